@@ -1,3 +1,3 @@
 import { parts } from '@/shell/parts'
 
-export default parts.w40k.page('StatsScreen')
+export default parts.w40k.page('BattleLogStatsScreen')

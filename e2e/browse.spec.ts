@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { KEPT_MS } from '../src/ui/buildAhead'
+import { BUILT_AHEAD_KEPT_MS } from '../src/ui/buildAhead'
 import { entry, list } from '../src/w40k/lists/testing'
 import { readTexts } from './deviceTexts'
 import { greenTideBattle } from './greenTide'
@@ -77,7 +77,7 @@ const comes = (page: Page, text: string) =>
           resolve()
         }).observe(document.body, { childList: true, subtree: true })
       })
-      // A page that was built ahead is dropped after `KEPT_MS` if nobody opens it. On a slow machine that could be
+      // A page that was built ahead is dropped after `BUILT_AHEAD_KEPT_MS` if nobody opens it. On a slow machine that could be
       // before it is complete, so the timeout only starts once the text is there.
       const wait = setTimeout
       const waitOnceThere = (...given: Parameters<typeof wait>) =>
@@ -86,7 +86,7 @@ const comes = (page: Page, text: string) =>
       // Wrapped in an object, since `evaluateHandle` would otherwise wait for the promise.
       return { coming }
     },
-    [text, KEPT_MS] as const,
+    [text, BUILT_AHEAD_KEPT_MS] as const,
   )
 
 test('a datasheet is built while the finger is still down, and dropped if the finger moves on', async () => {

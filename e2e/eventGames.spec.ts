@@ -140,7 +140,7 @@ test('a paired game is reported by one player and corrected by the other; the lo
   await shown(two.page, 'the organizer recorded 48-61')
 
   await press(two.page, 'Leave the Event')
-  await shown(two.page, 'You are paired no more')
+  await shown(two.page, 'You won’t be paired again')
   await press(two.page, 'Leave')
   await shown(two.page, 'DROPPED')
   await two.open('/battle/log')

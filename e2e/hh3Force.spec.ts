@@ -206,7 +206,7 @@ test('an advantage adds a slot of the player’s choice, and asks before removin
   await rowOf(page, 'Line Squad').getByRole('button').first().click()
   await button(page, 'Prime Advantage').click()
   await page.getByRole('radio', { name: 'Support', exact: true }).click()
-  await page.getByText('1 mustered unit stands in a slot that goes with this choice').waitFor()
+  await page.getByText('1 mustered unit loses its slot with this choice').waitFor()
   await button(page, 'Remove').last().click()
   await expect.poll(() => rowOf(page, 'Predator Squadron').count()).toBe(0)
   await rowOf(page, 'Support').waitFor()

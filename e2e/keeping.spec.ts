@@ -126,7 +126,7 @@ test('if the device’s storage is full, the battle says so, and everything is s
     document.title = 'full'
   })
   await up.click()
-  const notice = page.getByRole('alert').getByText('Your last changes are not saved yet')
+  const notice = page.getByRole('alert').getByText('Your last changes aren’t saved yet')
   await notice.waitFor({ timeout: 1000 })
   await shot('keeping/full')
   await page.evaluate(() => {

@@ -57,7 +57,7 @@ test('an organizer can run an event of eight players to its champion while two r
   }
   await press(page, 'Manage: Ian')
   await press(page, 'Remove from the Event')
-  await shown(page, 'Their entry and the list that they handed in go from the event.')
+  await shown(page, 'This removes them and the list they handed in from the event.')
   await press(page, 'Remove')
   await button(page, 'Manage: Ian').waitFor({ state: 'hidden' })
   await shot('organizer/players')
@@ -98,7 +98,7 @@ test('an organizer can run an event of eight players to its champion while two r
     await player!.client
       .rpc('report_pairing_result', { in_pairing_id: theirs.id, in_my_score, in_opp_score })
       .throwOnError()
-  await shown(page, 'The next round is drawn once you have settled')
+  await shown(page, 'You can draw the next round once you’ve settled')
   // Disputed games are listed first.
   await enterResult(page)
   // A cut that was drawn too early is updated with the results: it takes the four winners.
@@ -124,12 +124,12 @@ test('an organizer can run an event of eight players to its champion while two r
   await press(page, 'Take It Back')
   await press(page, 'TOP 4')
   await press(page, 'Save This Round')
-  await shown(page, 'The next round is drawn once every game')
+  await shown(page, 'You can draw the next round once every game')
   await enterResults(page)
   await press(page, 'Draw the Next Round')
   await shown(page, 'Final')
   await press(page, 'Save This Round')
-  await shown(page, 'The next round is drawn once every game')
+  await shown(page, 'You can draw the next round once every game')
   await enterResults(page)
   await shown(page, 'The event has its champion.')
   await shown(phones[1]!.page, 'Champion:')

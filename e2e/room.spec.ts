@@ -191,7 +191,7 @@ test('if both have tapped Auto Sync, one can type the other’s code, and sees h
   // As in browsers that opened the app over http.
   await bo.page.evaluate(() => Reflect.deleteProperty(Navigator.prototype, 'mediaDevices'))
   await press(bo.page, 'Scan QR')
-  await bo.page.getByText(/^Browsers give the camera only to/).waitFor()
+  await bo.page.getByText(/^Browsers only allow the camera on/).waitFor()
   await look(bo, 'no-camera')
   expect(await bo.page.getByRole('button', { name: 'Grant Camera Access' }).count()).toBe(0)
   await press(bo.page, 'CANCEL')

@@ -2,7 +2,7 @@ import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
-import { keepTidy, openDatabase } from './database.ts'
+import { openDatabase, startMaintenance } from './database.ts'
 
 const disk = vi.hoisted(() => ({ synced: 0 }))
 vi.mock('node:fs', async (original) => {
@@ -27,7 +27,7 @@ test('a confirmed change survives a power cut, and the log that this needs doesn
     (await db.query<{ at: string }>('select redo_lsn::text as at from pg_control_checkpoint()')).rows[0]!.at
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
   const begin = await logBegin()
-  const end = keepTidy(db, folder)
+  const end = startMaintenance(db, folder)
   await db.query(`select pg_logical_emit_message(true, '', repeat('x', 70000000))`)
   vi.advanceTimersByTime(5 * 60_000)
   await vi.waitFor(async () => expect(await logBegin()).not.toBe(begin), 10_000)

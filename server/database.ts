@@ -104,7 +104,7 @@ const ROOM = 64 * 1024 * 1024
  * Whether the folder's disk has too little room for the database to go on. Some shared disks report only zeros, and
  * don't count as full.
  */
-export const isFull = (folder: string): Promise<boolean> =>
+export const isDiskFull = (folder: string): Promise<boolean> =>
   statfs(folder).then(
     ({ blocks, bavail, bsize }) => blocks > 0 && bavail * bsize < ROOM,
     () => false,
@@ -170,7 +170,7 @@ export async function openFolder(folder?: string): Promise<Opened & { db: PGlite
     throw new FolderProblem(
       `a database has taken over ${folder}: set DATABASE_URL to its address, or delete ${takenOverIn(folder)} to use the folder as it was then`,
     )
-  if (folder && (await isFull(folder))) throw new FolderProblem(`the disk of ${folder} is full`)
+  if (folder && (await isDiskFull(folder))) throw new FolderProblem(`the disk of ${folder} is full`)
   const held = folder ? await hold(folder) : undefined
   const dataDir = folder && join(folder, 'postgres')
   // Tests open dozens of new databases, and copying one is much faster.
@@ -233,9 +233,9 @@ const LONG_LOG = 64 << 20
  * Clears old versions of rows, now and once a day, and the log of changes once it is long: the database itself keeps
  * all of them. Goes table by table, so that requests are answered in between. Returns the function that ends it.
  */
-export function keepTidy(db: Database, folder: string): () => Promise<void> {
+export function startMaintenance(db: Database, folder: string): () => Promise<void> {
   let ended = false
-  const mayGoOn = async () => !ended && !(await isFull(folder))
+  const mayGoOn = async () => !ended && !(await isDiskFull(folder))
   async function clearRows() {
     const tables = await db.query<{ name: string }>(
       `select format('%I.%I', schemaname, relname) as name from pg_stat_user_tables`,

@@ -1,5 +1,5 @@
 /** A map whose entries expire a fixed time after they were set. */
-export class Expiring<V> {
+export class ExpiringMap<V> {
   private readonly entries = new Map<string, { value: V; until: number }>()
 
   constructor(private readonly lifetimeMs: number) {}

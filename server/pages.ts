@@ -26,7 +26,7 @@ const TYPES = new Map([
 const NAMED_AFTER_CONTENT = /^\/(_expo\/static|assets)\/.*[.-][0-9a-f]{32}\./
 
 /** Whether the sender of a request accepts a gzipped answer. */
-export const takesPacked = ({ headers }: IncomingMessage): boolean =>
+export const acceptsGzip = ({ headers }: IncomingMessage): boolean =>
   /\bgzip\b(?!\s*;\s*q=0(\.0*)?\s*(,|$))/.test(String(headers['accept-encoding']))
 
 /** Sends the file of this path below `folder`; false when there is none. */
@@ -41,7 +41,7 @@ export async function sendFile(response: ServerResponse, folder: string, path: s
   const file = join(folder, name)
   const found = await stat(file).catch(() => undefined)
   if (!found?.isFile()) return false
-  const canPack = takesPacked(response.req)
+  const canPack = acceptsGzip(response.req)
   // The web build leaves a gzipped copy beside each file that shrinks; the service's own data is compressed as it is
   // sent.
   const packed = canPack ? await stat(`${file}.gz`).catch(() => undefined) : undefined

@@ -9,7 +9,7 @@ import {
   Refusal,
   type Transaction,
 } from './database.ts'
-import { takeIn } from './takeIn.ts'
+import { importFolder } from './importFolder.ts'
 
 /** Connects to a separate PostgreSQL, for servers that outgrow the embedded one (docs/hosting.md). */
 
@@ -222,7 +222,7 @@ export async function openPostgres(url: string, folder?: string): Promise<Opened
     // then would be lost.
     await migrate(opened.db, new Set(['hosted.sql']))
     await joinPlayers(opened.db)
-    const secret = await takeIn(opened.db, folder)
+    const secret = await importFolder(opened.db, folder)
     await migrate(opened.db)
     return { ...opened, secret }
   } catch (error) {

@@ -1,7 +1,7 @@
 import { Refusal } from './database.ts'
-import { Expiring } from './expiring.ts'
-import { drawToken } from './tokens.ts'
-import { Tries } from './tries.ts'
+import { ExpiringMap } from './expiring.ts'
+import { RateLimiter } from './rateLimiter.ts'
+import { randomToken } from './tokens.ts'
 
 /** An outside identity provider: its three OAuth addresses, and what matters in its user record. */
 interface Provider {
@@ -71,8 +71,8 @@ export function createSocialSignIn(
   providers = PROVIDERS,
   hostNames: readonly string[] = [],
 ) {
-  const attempts = new Expiring<Attempt>(ATTEMPT_MS)
-  const tries = new Tries(MOST_ATTEMPTS, MOST_ATTEMPTS)
+  const attempts = new ExpiringMap<Attempt>(ATTEMPT_MS)
+  const tries = new RateLimiter(MOST_ATTEMPTS, MOST_ATTEMPTS)
 
   async function addressAt(
     provider: Provider,
@@ -120,7 +120,7 @@ export function createSocialSignIn(
       tries.spend(caller, '')
       if (back.startsWith('https:') && new URL(back).host === asked.host) asked.protocol = 'https:'
       const ownAddress = asked.href
-      const state = drawToken()
+      const state = randomToken()
       const challenge = query.get('code_challenge') ?? ''
       attempts.set(state, { provider: name, back, challenge, ownAddress })
       const url = new URL(provider.authorize)

@@ -8,7 +8,7 @@ import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import WebSocket from 'ws'
-import { ownTime } from '../src/platform/testing/workTime.ts'
+import { usedCpuTime } from '../src/platform/testing/measureCpuTime.ts'
 import { callerOf } from './hosts.ts'
 import { startServer } from './server.ts'
 import { codeFor, connect, signUp } from './testing.ts'
@@ -640,13 +640,13 @@ test.each<[string, () => Promise<unknown>, unknown]>([
       const lines = await Promise.all(Array.from({ length: 20 }, () => dial(stranger)))
       for (let n = 0; n < 64; n++)
         await Promise.all(lines.map(({ socket }) => joinAs(socket, `crowd-${n}`, Array(16).fill(wish))))
-      const began = ownTime()
+      const began = usedCpuTime()
       await server.db.query(
         `insert into public.event_players (event_id, name) select $1, 'Guest ' || n from generate_series(1, 1000) n`,
         [event_id],
       )
       for (const { socket } of lines) socket.terminate()
-      return ownTime() - began < 1000
+      return usedCpuTime() - began < 1000
     },
     true,
   ],
@@ -693,7 +693,7 @@ test.each<[string, () => Promise<unknown>, unknown]>([
 ])('others still get an answer after %s', async (_, burden, answer) => {
   expect(await burden()).toEqual(answer)
   await server.db.exec(`update public.events set name = name`)
-  const began = ownTime()
+  const began = usedCpuTime()
   expect(await statusOf('/rest/v1/events', PHONE)).toBe(200)
-  expect(ownTime() - began).toBeLessThan(2000)
+  expect(usedCpuTime() - began).toBeLessThan(2000)
 })

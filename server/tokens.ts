@@ -3,7 +3,7 @@ import { promisify } from 'node:util'
 import { type Claims, Refusal } from './database.ts'
 
 /** Creates a secret for one use: a refresh token, or an authorisation code. */
-export const drawToken = () => randomBytes(24).toString('base64url')
+export const randomToken = () => randomBytes(24).toString('base64url')
 
 export const digest = (text: string) => createHash('sha256').update(text).digest('base64url')
 
@@ -23,7 +23,7 @@ let nobody: Promise<string> | undefined
 
 /** A refusal takes just as long without a stored hash, so that the time doesn't reveal who has an account. */
 export async function passwordMatches(password: string, stored: string | null | undefined): Promise<boolean> {
-  nobody ??= hashPassword(drawToken())
+  nobody ??= hashPassword(randomToken())
   const [salt, key] = (stored ?? (await nobody)).split('.').map((part) => Buffer.from(part, 'hex'))
   return timingSafeEqual(await derive(password, salt!, 32), key!) && !!stored
 }

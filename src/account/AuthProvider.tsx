@@ -3,7 +3,7 @@ import { createContext, type ReactNode, use, useCallback, useEffect, useMemo, us
 import { useStore } from 'zustand'
 import * as accounts from '@/account/accounts'
 import { account, identityOf, isSignedIn, watchAccount } from '@/account/identity'
-import { type Profile, readProfile, recallProfile } from '@/account/profile'
+import { fetchProfile, loadCachedProfile, type Profile } from '@/account/profile'
 
 export interface Auth {
   session: Session | null
@@ -59,7 +59,7 @@ export function AuthProvider({ children }: { children: ReactNode }) {
   const latestOwner = useRef(owner)
   latestOwner.current = owner
   const refreshProfile = useCallback(async () => {
-    const profile = userId ? await readProfile(userId).catch(() => null) : null
+    const profile = userId ? await fetchProfile(userId).catch(() => null) : null
     // An answer for a user who has gone meanwhile must not displace the present one's.
     if (userId && profile && latestOwner.current === userId) setRead({ userId, profile })
   }, [userId])
@@ -73,7 +73,7 @@ export function AuthProvider({ children }: { children: ReactNode }) {
   useEffect(() => {
     if (!owner) return
     const recall = async () => {
-      const profile = await recallProfile(owner).catch(() => null)
+      const profile = await loadCachedProfile(owner).catch(() => null)
       // The service's answer counts, even if it came first.
       if (profile && latestOwner.current === owner)
         setRead((known) => (known?.userId === owner ? known : { userId: owner, profile }))

@@ -210,7 +210,7 @@ test('signing out or deleting the account on another device leaves this one its 
 })
 
 test('after signing out offline of an account that was deleted elsewhere, the player gets their data back', async () => {
-  const { account, recallAccount, watchAccount } = identity
+  const { account, loadCachedAccount: recallAccount, watchAccount } = identity
   const id = await signedUp('ended@example.com')
   let stop = watchAccount()
   await expect.poll(() => account.getState().session?.user.id).toBe(id)

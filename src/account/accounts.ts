@@ -1,6 +1,6 @@
 import type { Session, SupabaseClient } from '@supabase/supabase-js'
-import { handToDevice } from '@/account/handover'
-import { account, lastUserKey, leftIsDeleted, leftKey } from '@/account/identity'
+import { moveToSignedOut } from '@/account/handover'
+import { account, isSignedOutAccountDeleted, lastUserKey, signedOutAccountKey } from '@/account/identity'
 import { backend, proofClient } from '@/backend/client'
 import { accountProblem } from '@/backend/errors'
 import { restartApp } from '@/backend/restart'
@@ -8,7 +8,7 @@ import { REFRESH_TIMEOUT_MS, withTimeout } from '@/backend/session'
 import { sessionKey } from '@/backend/storedSession'
 import { tr } from '@/i18n/tr'
 import { storage } from '@/platform/storage'
-import { sendLastChanges } from '@/sync/lastChanges'
+import { sendUnsentChanges } from '@/sync/lastChanges'
 
 /** How an account operation ended: without an error text it succeeded. */
 export interface Outcome {
@@ -164,22 +164,22 @@ async function endEverywhere(session: Session): Promise<Answer> {
  * signs in here again.
  */
 export async function signOut(): Promise<boolean> {
-  const hasAll = await withTimeout(sendLastChanges(), REFRESH_TIMEOUT_MS, false)
+  const hasAll = await withTimeout(sendUnsentChanges(), REFRESH_TIMEOUT_MS, false)
   const { session, cachedId } = account.getState()
   const id = session?.user.id ?? cachedId
   // A full device must not keep anybody signed in.
-  if (id) await storage.set(leftKey, id).catch(() => {})
+  if (id) await storage.set(signedOutAccountKey, id).catch(() => {})
   await endSession()
   if (session) void answerOf(endEverywhere(session))
-  void withTimeout(leftIsDeleted(), REFRESH_TIMEOUT_MS, false).then((deleted) => {
+  void withTimeout(isSignedOutAccountDeleted(), REFRESH_TIMEOUT_MS, false).then((deleted) => {
     if (deleted && !account.getState().session) void restartApp()
   })
   return hasAll
 }
 
 /** Gives the device's data to the signed-out user, since nobody can sign in to a deleted account again. */
-export async function leaveDeleted(userId: string): Promise<void> {
-  await handToDevice(userId, [sessionKey, lastUserKey])
+export async function signOutOfDeletedAccount(userId: string): Promise<void> {
+  await moveToSignedOut(userId, [sessionKey, lastUserKey])
   await endSession()
 }
 
@@ -192,5 +192,5 @@ export async function deleteAccount(userId: string | undefined): Promise<Outcome
     return { error: tr('Your account couldn’t be deleted. Try again later.') }
   if (error) return outcomeOf(error)
   if (data?.error) return { error: data.error }
-  return settle((userId ? leaveDeleted(userId) : endSession()).then(() => ({ error: null })))
+  return settle((userId ? signOutOfDeletedAccount(userId) : endSession()).then(() => ({ error: null })))
 }

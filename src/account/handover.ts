@@ -46,7 +46,7 @@ function joined(account: string, anon: string | null): string {
  * store whose keys end in ":" and the identity, perhaps followed by "@" and an edition. The stored sign-in is removed
  * in the same write: if the app started under the account once more, it would take everything back.
  */
-export async function handToDevice(userId: string, signInKeys: readonly string[]): Promise<void> {
+export async function moveToSignedOut(userId: string, signInKeys: readonly string[]): Promise<void> {
   const owned = `:${userId}`
   const keys = (await storage.keys('')).filter((key) => key.replace(/@\w+$/, '').endsWith(owned))
   const targets = keys.map((key) => signedOutKey(key, userId))

@@ -5,7 +5,7 @@ import { createMemoryStore, type MemoryStore } from '@/platform/testing/memorySt
 import { createDeviceStore } from '@/sync/deviceStore'
 import { accountKeys, type ItemKind } from '@/sync/itemKind'
 import { createSyncedStore } from '@/sync/syncedStore'
-import { account, lastUserKey, recallAccount, tieToAccount, watchAccount } from './identity'
+import { account, lastUserKey, loadCachedAccount, subscribeToAccount, watchAccount } from './identity'
 
 const fake = vi.hoisted(() => ({
   event: (_name: string, _session: Session | null) => {},
@@ -67,7 +67,7 @@ test('tied stores hold the items of whoever is signed in, and write each user’
   const add = (store: Pick<typeof late, 'data' | 'change'>, id: string) =>
     store.change({ items: [...store.data.getState().items, { id }] })
 
-  tieToAccount(synced.follow)
+  subscribeToAccount(synced.follow)
   watchAccount()
   await settle()
   add(synced, 'anon 1')
@@ -80,7 +80,7 @@ test('tied stores hold the items of whoever is signed in, and write each user’
 
   signIn('bob')
   await settle()
-  tieToAccount(late.follow)
+  subscribeToAccount(late.follow)
   await settle()
   expect([ids(synced), ids(late)]).toEqual([[], ['bob 0']])
   add(late, 'bob 1')
@@ -108,7 +108,7 @@ test('a new token does not mean a new user, and a store that is untied hears not
   const stop = watchAccount()
   await settle()
   const heard = vi.fn()
-  const untie = tieToAccount(heard)
+  const untie = subscribeToAccount(heard)
   signIn('ann')
   fake.event('TOKEN_REFRESHED', { user: { id: 'ann' } } as Session)
   // A session that can't be refreshed leaves the device's items where they are, but the cloud is out of reach.
@@ -125,7 +125,7 @@ test('a new token does not mean a new user, and a store that is untied hears not
 test('what the start has read of the account is not read again', async () => {
   await deviceStorage.remove(lastUserKey)
   fake.cachedUserId.mockClear()
-  await recallAccount()
+  await loadCachedAccount()
   const stop = watchAccount()
   await settle()
   signIn('ann')
@@ -139,7 +139,7 @@ test('a store that fails for a moment at the start signs nobody out', async () =
   const device = deviceStorage as MemoryStore
   device.texts.set(lastUserKey, 'ann')
   device.fail = true
-  await recallAccount()
+  await loadCachedAccount()
   const stop = watchAccount()
   await vi.advanceTimersByTimeAsync(100)
   fake.event('INITIAL_SESSION', null)
@@ -174,7 +174,7 @@ test('signing in to an account that is in use elsewhere takes over what was made
   const storage = createMemoryStore({ 'notes.v1:anon': '[{"id":"of a friend"}]' })
   const kind: ItemKind<Note, never> = { ...kindOf('notes'), keys: accountKeys('notes') }
   const store = createDeviceStore(storage, kind)
-  const untie = tieToAccount(store.follow)
+  const untie = subscribeToAccount(store.follow)
   const stop = watchAccount()
   await settle()
   const user = { id: 'dan', email_confirmed_at: '2020-01-01T00:00:00Z' }

@@ -1,4 +1,4 @@
-import { leaveDeleted } from '@/account/accounts'
+import { signOutOfDeletedAccount } from '@/account/accounts'
 import { isDeleted } from '@/account/identity'
 import { backend } from '@/backend/client'
 import { withSessionRetry } from '@/backend/session'
@@ -13,14 +13,14 @@ export interface Profile {
 const keyOf = (userId: string) => `quorvel.profile.v1:${userId}`
 
 /** The user's names as the service has them. The device keeps them for starts without a network. */
-export async function readProfile(userId: string): Promise<Profile | null> {
+export async function fetchProfile(userId: string): Promise<Profile | null> {
   const { data, error } = await withSessionRetry(backend, () =>
     backend.from('my_profile').select('username, display_name').eq('id', userId).maybeSingle(),
   )
   if (error) return null
   // A token outlives its account for a while.
   if (!data && (await isDeleted(userId))) {
-    await leaveDeleted(userId)
+    await signOutOfDeletedAccount(userId)
     return null
   }
   const profile = { username: data?.username ?? null, displayName: data?.display_name ?? null }
@@ -30,7 +30,7 @@ export async function readProfile(userId: string): Promise<Profile | null> {
 }
 
 /** The names that the device has stored; null if it has none, since only the service knows whether the user has any. */
-export async function recallProfile(userId: string): Promise<Profile | null> {
+export async function loadCachedProfile(userId: string): Promise<Profile | null> {
   const kept = asRecord(JSON.parse((await storage.get(keyOf(userId))) ?? 'null'))
   const [username = null, displayName = null] = [asText(kept?.username), asText(kept?.displayName)]
   return username || displayName ? { username, displayName } : null

@@ -10,7 +10,7 @@ interface Result {
 const resultOf = (error: { message: string } | null): Result => (error ? { error: error.message } : {})
 
 /** True in the window that a browser sign-in has opened: the app's own window takes over from here. */
-export const handedBack = finishBrowserSignIn()
+export const isSignInWindow = finishBrowserSignIn()
 
 /** The client identifier of the native Google sign-in; one that begins with "TODO" is none. */
 const googleClientId = process.env.EXPO_PUBLIC_GOOGLE_CLIENT_ID || 'TODO'

@@ -16,5 +16,5 @@ export const everyField = <T extends object>(fields: { [K in keyof Required<T>]:
   withFields(fields as T)
 
 /** Whether two plain values have the same content. */
-export const isSame = (one: unknown, other: unknown): boolean =>
+export const isSameJson = (one: unknown, other: unknown): boolean =>
   one === other || JSON.stringify(one) === JSON.stringify(other)

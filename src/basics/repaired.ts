@@ -32,7 +32,7 @@ export function repaired(record: Fields, rules: Record<string, FieldRule>): Fiel
 }
 
 /** The record with these fields, without undefined ones; returns the same object if nothing changes. */
-export const having = <T extends object>(record: T, fields: Partial<T>): T =>
+export const withChangedFields = <T extends object>(record: T, fields: Partial<T>): T =>
   Object.entries(fields).every(([name, value]) => record[name as keyof T] === value)
     ? record
     : withFields(record, fields)

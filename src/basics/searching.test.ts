@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { nameAnswers, normalizeSearch, searchable } from './searching'
+import { nameMatches, normalizeSearch, searchable } from './searching'
 
 test.each([
   ['Tech-Priest Dominus', ['tech priest', 'tech-priest', 'Techpriest', 'priest dom']],
@@ -19,6 +19,6 @@ test.each([
   ['Terminator Squad', ['terminatore', 'terminatoren', 'terminatorz', 'terminatorzy'], ['terminatorin']],
   ['Court of the Archon', ['archons'], ['then']],
 ])('"%s" is found by the plurals that players use', (name, queries, others) => {
-  const answers = (query: string) => nameAnswers(searchable(name), query)
+  const answers = (query: string) => nameMatches(searchable(name), query)
   expect([...queries, ...others].filter(answers)).toEqual(queries)
 })

@@ -31,11 +31,11 @@ export function searchable(text: string): string {
 const PLURAL = /^(?:(.{3,})s|(.{5,}?)(?:en?|zy?))$/
 
 /** Whether what was typed is the plural of words in the name: "Eradicators" finds an Eradicator Squad. */
-export function namesOneOf(name: string, typed: string): boolean {
+export function nameHasWord(name: string, typed: string): boolean {
   const [, english, other = english] = PLURAL.exec(typed) ?? []
   return other !== undefined && ` ${name} `.includes(` ${other} `)
 }
 
 /** Whether a name matches what was typed, both in search form. */
-export const nameAnswers = (name: string, typed: string): boolean =>
-  name.includes(typed) || namesOneOf(name, typed)
+export const nameMatches = (name: string, typed: string): boolean =>
+  name.includes(typed) || nameHasWord(name, typed)

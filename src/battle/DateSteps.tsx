@@ -5,8 +5,8 @@ import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { shiftDate } from '@/ui/dates'
 import { IconButton } from '@/ui/IconButton'
-import type { Way } from '@/ui/preparedPage'
 import { Text } from '@/ui/Text'
+import type { PressHandlers } from '@/ui/wayTo'
 import { formatBattleDate } from './battleDate'
 
 interface DateStepsProps {
@@ -14,7 +14,7 @@ interface DateStepsProps {
   onChange: (date: string) => void
   /** The last day that can be chosen. */
   latest?: string
-  wayToCalendar?: Way
+  wayToCalendar?: PressHandlers
 }
 
 /** A date with buttons to the day before and after. */

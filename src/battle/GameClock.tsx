@@ -9,7 +9,7 @@ import { Text } from '@/ui/Text'
 import { useLargeText } from '@/ui/useLargeText'
 import { ClockLimit } from './ClockLimit'
 import { type BattleClock, clockInUse, formatClock, formatCountdown, remainingNow, usedNow } from './clock'
-import { countTime, passClock, pauseClock, startClock, useBattleClock } from './clockStore'
+import { passClock, pauseClock, startClock, tickClock, useBattleClock } from './clockStore'
 import type { BySide, Side } from './sides'
 import { flip } from './sides'
 
@@ -35,8 +35,8 @@ export function GameClock(props: GameClockProps) {
   const isRunning = clock.running !== undefined
   useEffect(() => {
     if (!isRunning) return
-    countTime()
-    const timer = setInterval(countTime, SECOND)
+    tickClock()
+    const timer = setInterval(tickClock, SECOND)
     return () => clearInterval(timer)
   }, [isRunning])
   const isLarge = useLargeText()

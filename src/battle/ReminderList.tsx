@@ -1,6 +1,6 @@
 import { memo, useState } from 'react'
 import { View } from 'react-native'
-import { paired, tr, trn } from '@/i18n/tr'
+import { joinWithColon, tr, trn } from '@/i18n/tr'
 import { singleTap } from '@/platform/doubleTap'
 import { fadingEnd } from '@/platform/fadingEnd'
 import { Pressable } from '@/platform/Pressable'
@@ -174,7 +174,7 @@ const Reminder = memo(function Reminder({ row, isOpen, onOpen }: ReminderProps) 
           options.map((option) => (
             <Text key={option.name} variant="bodySm" tone="secondary">
               <Text variant="bodySm" color={accent}>
-                {paired(option.name, '')}
+                {joinWithColon(option.name, '')}
               </Text>
               {option.line}
             </Text>
@@ -185,7 +185,7 @@ const Reminder = memo(function Reminder({ row, isOpen, onOpen }: ReminderProps) 
 }, sameReminder)
 
 function Action({ name, label, onPress, framed, disabled, undo, on }: ReminderAction & { name: string }) {
-  const spoken = paired(label, name)
+  const spoken = joinWithColon(label, name)
   // The second tap of a double tap would take back what the first one did.
   const press = singleTap(onPress)
   if (framed) {

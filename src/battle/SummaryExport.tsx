@@ -7,7 +7,7 @@ import { asDataUri } from '@/platform/pictures'
 import { shareBase64File } from '@/platform/share'
 import { DarkPalette } from '@/theme/tokens'
 import { confirm } from '@/ui/confirm'
-import { handOver, tellFailure } from '@/ui/handOver'
+import { handOver, showExportError } from '@/ui/handOver'
 import type { BySide } from './sides'
 import { BAND_HEIGHT, PICTURE_WIDTH, type SummaryPicture } from './summaryPicture'
 
@@ -37,7 +37,7 @@ async function share(drawing: Svg | null, fileName: string): Promise<void> {
   }
   await handOver(
     () => shareBase64File(png, file),
-    (error) => tellFailure(tr('Export Unavailable'), error),
+    (error) => showExportError(tr('Export Unavailable'), error),
   )
 }
 

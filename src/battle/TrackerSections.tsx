@@ -7,9 +7,9 @@ import {
   useDeferredValue,
   useState,
 } from 'react'
-import { remember } from '@/basics/remember'
+import { memoize } from '@/basics/memoize'
 import { tr } from '@/i18n/tr'
-import { pageSection } from '@/platform/longPage'
+import { lazySection } from '@/platform/longPage'
 import { usePref } from '@/prefs/usePref'
 import { useFactionTheme, useThemeRepaint } from '@/theme/ThemeProvider'
 import { ArrangeList } from '@/ui/arrange/ArrangeList'
@@ -96,7 +96,7 @@ export function TrackerSections<Key extends string, View>(props: TrackerSections
     <>
       <ViewContext value={view}>
         <ArrangeList
-          itemStyle={pageSection}
+          itemStyle={lazySection}
           locked={layoutLocked}
           onDragging={onDragging}
           onMove={(key, slot) => save(moveBeforeKey(arrangement, key, keyAtSlot(shown, key, slot)))}
@@ -173,7 +173,7 @@ function SectionsSheet({ page, layoutOf, turns, ...sheet }: SectionsSheetProps) 
 /** Passes the view to the sections directly, so that a new one doesn't re-render the list that holds them. */
 const ViewContext = createContext<unknown>(undefined)
 
-const nodeOf = remember(({ Body }: TrackerSection<unknown>) => (hold: HoldHandlers) => (
+const nodeOf = memoize(({ Body }: TrackerSection<unknown>) => (hold: HoldHandlers) => (
   <Section Body={Body} hold={hold} />
 ))
 

@@ -20,10 +20,11 @@ interface Activations {
 }
 
 /** How many enemy activations are over, at most `theirs`: some may have been of enemies that have fallen since. */
-export const theirsDone = ({ theirActivations = 0 }: Activations, theirs: number): number =>
+export const theirActivatedCount = ({ theirActivations = 0 }: Activations, theirs: number): number =>
   Math.min(theirActivations, theirs)
 
-export const theirsLeft = (battle: Activations, theirs: number): number => theirs - theirsDone(battle, theirs)
+export const theirReadyCount = (battle: Activations, theirs: number): number =>
+  theirs - theirActivatedCount(battle, theirs)
 
 /**
  * Our models that can still activate, and the number of enemy activations this round (for `turnNow`: of those still to
@@ -36,7 +37,7 @@ interface Models {
 
 const leftIn = (battle: Activations, { ready, theirs }: Models) => ({
   us: ready.length > 0,
-  them: theirsLeft(battle, theirs) > 0,
+  them: theirReadyCount(battle, theirs) > 0,
 })
 
 /** Records an activation, by its entry in `acted`, and passes the turn to the other side, if that has anybody left. */
@@ -69,7 +70,7 @@ export function countTheirActivation<T extends Activations>(battle: T, models: M
 
 /** Who activated last, as in `acted`; battles that were begun without it only count theirs. */
 const lastActed = (battle: Activations, theirs: number): string | undefined =>
-  battle.acted?.at(-1) ?? (theirsDone(battle, theirs) ? '' : undefined)
+  battle.acted?.at(-1) ?? (theirActivatedCount(battle, theirs) ? '' : undefined)
 
 export const canUndo = (battle: Activations, theirs: number): boolean =>
   lastActed(battle, theirs) !== undefined
@@ -93,13 +94,13 @@ export function undoLast<T extends Activations>(
   const before = withFields(battle, { acted, turn } as Partial<T>)
   return last
     ? resume(before, last)
-    : { ...before, theirActivations: Math.max(0, theirsDone(battle, theirs) - 1) }
+    : { ...before, theirActivations: Math.max(0, theirActivatedCount(battle, theirs) - 1) }
 }
 
 // ---- Theirs who fall ----
 
 /** All enemy activations this round, including those of enemies that fell afterwards. */
-export const theirsActing = ({ theirFallen = [] }: Activations, standing: number): number =>
+export const theirTotalWithFallen = ({ theirFallen = [] }: Activations, standing: number): number =>
   Math.max(
     0,
     theirFallen.reduce<number>((sum, activated) => sum + Number(activated), standing),
@@ -107,27 +108,29 @@ export const theirsActing = ({ theirFallen = [] }: Activations, standing: number
 
 /** Whether an enemy that falls now had already activated; undefined if only the player can tell. */
 export function hadActivated(battle: Activations, standing: number, turn: ActingSide): boolean | undefined {
-  const ready = theirsLeft(battle, theirsActing(battle, standing))
+  const ready = theirReadyCount(battle, theirTotalWithFallen(battle, standing))
   if (!ready) return true
   // In the enemy's turn, it may fall during its own activation.
   return turn === 'us' && ready === standing ? false : undefined
 }
 
 /** Records the fall of an enemy, which counts as not activated until the player says otherwise. */
-export const noteFall = <T extends Activations>(battle: T, activated: boolean | number = false): T => ({
+export const withFallen = <T extends Activations>(battle: T, activated: boolean | number = false): T => ({
   ...battle,
   theirFallen: [...(battle.theirFallen ?? []), activated],
 })
 
-export const lastFellActivated = <T extends Activations>(battle: T, activated: boolean | number = true): T =>
-  noteFall(forgetFall(battle), activated)
+export const withLastFallenActivated = <T extends Activations>(
+  battle: T,
+  activated: boolean | number = true,
+): T => withFallen(withoutLastFallen(battle), activated)
 
 /** For a round that goes on although the next one had begun: enemies that have fallen since had all activated in it. */
-export const noteFallsSince = <T extends Activations>(battle: T, { theirFallen = [] }: Activations): T =>
-  theirFallen.reduce((now) => noteFall(now, true), battle)
+export const withFallenSince = <T extends Activations>(battle: T, { theirFallen = [] }: Activations): T =>
+  theirFallen.reduce((now) => withFallen(now, true), battle)
 
 /** Undoes the last fall, which was recorded by mistake. */
-export const forgetFall = <T extends Activations>(battle: T): T => ({
+export const withoutLastFallen = <T extends Activations>(battle: T): T => ({
   ...battle,
   theirFallen: (battle.theirFallen ?? []).slice(0, -1),
 })

@@ -7,11 +7,11 @@ export type Channels = Pick<SupabaseClient, 'channel' | 'getChannels' | 'removeC
 
 const RETRY_MS = { first: 2500, longest: 10_000 }
 
-export const doubling = ({ first, longest }: typeof RETRY_MS, times: number) =>
+export const backoffDelay = ({ first, longest }: typeof RETRY_MS, times: number) =>
   Math.min(first * 2 ** times, longest)
 
 /** How long to wait before reopening a channel that has failed this many times. */
-export const retryDelay = (failures: number): number => doubling(RETRY_MS, failures)
+export const retryDelay = (failures: number): number => backoffDelay(RETRY_MS, failures)
 
 /** Whether some part of this phone is on the channel, or on its way there. */
 export const isInUse = (client: Channels, name: string): boolean =>

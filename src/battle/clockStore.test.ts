@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { storage } from '@/platform/testing/storage'
-import { countTime, currentClock, followPhase, hydrateClock, startClock } from './clockStore'
+import { currentClock, followPhase, hydrateClock, startClock, tickClock } from './clockStore'
 
 const leave = vi.hoisted(() => [] as ((activity: string) => void)[])
 vi.mock('@/platform/appState', () => ({ onAppActivity: (listener: () => void) => leave.push(listener) }))
@@ -35,7 +35,7 @@ test('a clock that another window has started goes on here, too', async () => {
 test('a window that the browser had frozen since yesterday doesn’t overwrite today’s clock', async () => {
   const yesterday = Date.now()
   vi.useFakeTimers({ now: yesterday + 24 * 3_600_000 })
-  countTime()
+  tickClock()
   await vi.advanceTimersByTimeAsync(1000)
   expect(JSON.parse(storage.texts.get(KEY)!).since).toBeLessThanOrEqual(yesterday)
   vi.useRealTimers()

@@ -99,7 +99,7 @@ export const pauseClock = (battle: string): void => change(battle, (clock) => pa
  * Adds the time that has passed. Called every second, so that little is lost if the phone's own clock is set. Stores
  * nothing: another window may have gone on with the clock while this one was frozen.
  */
-export function countTime(): void {
+export function tickClock(): void {
   const clock = currentClock()
   if (clock?.running) store.setState({ clock: settleClock(clock, Date.now()) })
 }
@@ -107,7 +107,7 @@ export function countTime(): void {
 // Store the time when the app is left: if it is closed and opened on another day, the time up to now would be lost.
 onAppActivity((activity) => {
   if (activity === 'active' || !currentClock()?.running) return
-  countTime()
+  tickClock()
   save()
 })
 

@@ -6,7 +6,15 @@ import { appActivity } from '@/platform/appState'
 import { onNetworkLoss, onNetworkReturn } from '@/platform/network'
 import { onOtherWindow, tellOtherWindows } from '@/platform/windows'
 import { onForeground } from '@/sync/times'
-import { type Channels, doubling, freshChannel, isInUse, leaveChannel, listen, retryDelay } from './channel'
+import {
+  backoffDelay,
+  type Channels,
+  freshChannel,
+  isInUse,
+  leaveChannel,
+  listen,
+  retryDelay,
+} from './channel'
 import { BEACON_MS, livePeers, noteChannelFailure, PEER_TTL_MS, presenceTrackAllowed } from './presenceGuard'
 import { logSync, setSyncTag } from './syncLog'
 
@@ -319,7 +327,7 @@ export function createRoomLink(client: Channels, protocol: RoomProtocol) {
     }
     const now = Date.now()
     outageSince ??= now
-    const wait = doubling(WATCHDOG_MS, reopened)
+    const wait = backoffDelay(WATCHDOG_MS, reopened)
     if (isWithin(outageSince, wait, now)) return
     reopened += 1
     outageSince = now

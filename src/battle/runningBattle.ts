@@ -1,13 +1,13 @@
 import { createStore } from 'zustand/vanilla'
+import { afterNextPaint } from '@/platform/afterNextPaint'
+import { createSerialQueue } from '@/platform/serialQueue'
 import type { TextQueue } from '@/platform/textQueue'
 import type { TextStore } from '@/platform/textStore'
-import { createTurns } from '@/platform/turns'
-import { whenAnswered } from '@/platform/whenAnswered'
 import { onOtherWindow, tellOtherWindows } from '@/platform/windows'
 import { noteDamage } from '@/sync/damage'
 import { sideKey } from '@/sync/savedItems'
 import { newLateKey, newWaitingKey, waitingKeys } from '@/sync/shelf'
-import { ANON, takesUnasked } from '@/sync/signedOut'
+import { ANON, adoptsWithoutAsking } from '@/sync/signedOut'
 import { onForeground } from '@/sync/times'
 import { createUndoHistory, saveUndo, sessionHead } from './undoHistory'
 
@@ -32,7 +32,7 @@ export interface RunningBattle<Session> {
 }
 
 /** How a game stores its battles. */
-export interface BattleForm<Session> {
+export interface BattleStoreConfig<Session> {
   /** The name of the store, used in messages to other windows and in the keys of further battles. */
   name: string
   keyOf(identity: string): string
@@ -51,12 +51,12 @@ export interface BattleForm<Session> {
 
 /** Owns the current battle and its undo history. `putAside` stores a battle that has to give way to a newer one. */
 export function createRunningBattle<Session extends object>(
-  form: BattleForm<Session>,
+  config: BattleStoreConfig<Session>,
   storage: Pick<TextStore, 'keys'>,
   queue: TextQueue,
   putAside: (session: Session) => void,
 ) {
-  const { name, undoKeyOf } = form
+  const { name, undoKeyOf } = config
   const lateKeys = `${name}.late.v1.`
   const data = createStore<RunningBattle<Session>>(() => ({
     identity: null,
@@ -67,7 +67,7 @@ export function createRunningBattle<Session extends object>(
     readings: 0,
   }))
   const history = createUndoHistory<Session>()
-  const inTurn = createTurns()
+  const inTurn = createSerialQueue()
   let loads = 0
   /**
    * Taps made while the battle is being read again. They are applied after that, since another window may have changed
@@ -84,8 +84,8 @@ export function createRunningBattle<Session extends object>(
 
   /** Serialised only when written, once for all changes of one event. */
   function put(at: string, session: Session | null, steps = history.list()): void {
-    queue.put(at, session && (() => form.write(session)))
-    queue.put(undoKeyOf(at), session && (() => saveUndo(steps, session, sessionHead(form.write(session)))))
+    queue.put(at, session && (() => config.write(session)))
+    queue.put(undoKeyOf(at), session && (() => saveUndo(steps, session, sessionHead(config.write(session)))))
   }
 
   function change(session: Session | null): void {
@@ -100,7 +100,7 @@ export function createRunningBattle<Session extends object>(
     // Cancel any reading: what another window has stored is older.
     loads += 1
     catchUp()
-    whenAnswered(() => void queue.flush().then(() => tellOtherWindows({ store: name, identity })))
+    afterNextPaint(() => void queue.flush().then(() => tellOtherWindows({ store: name, identity })))
   }
 
   function catchUp(): void {
@@ -117,7 +117,7 @@ export function createRunningBattle<Session extends object>(
     const { session } = data.getState()
     const changed = session && next(session)
     if (!changed || changed === session) return
-    if (isStep && form.keepsStep(session, changed)) history.push(session)
+    if (isStep && config.keepsStep(session, changed)) history.push(session)
     change(changed)
   }
 
@@ -127,7 +127,7 @@ export function createRunningBattle<Session extends object>(
     if (text === null) return []
     // A battle can do without its undo steps, so a failure to read them is ignored.
     const [undoText = null] = await queue.read([undoKeyOf(at)]).catch(() => [])
-    const battle = form.read(text, undoText)
+    const battle = config.read(text, undoText)
     if (battle) return [{ ...battle, at }]
     queue.put(await sideKey(storage, at), text)
     queue.put(at, null)
@@ -139,10 +139,10 @@ export function createRunningBattle<Session extends object>(
   async function readAll(identity: string) {
     const late = (await storage.keys(lateKeys)).filter((kept) => kept.endsWith(`:${identity}`))
     if (identity === data.getState().identity && !isRead()) late.push(key)
-    const kept = await read(form.keyOf(identity))
-    if (!kept.length && form.oldKey) kept.push(...(await read(form.oldKey)))
+    const kept = await read(config.keyOf(identity))
+    if (!kept.length && config.oldKey) kept.push(...(await read(config.oldKey)))
     for (const at of new Set(late)) kept.push(...(await read(at)))
-    return kept.sort((a, b) => form.startedAt(b.session).localeCompare(form.startedAt(a.session)))
+    return kept.sort((a, b) => config.startedAt(b.session).localeCompare(config.startedAt(a.session)))
   }
 
   async function readWaiting(identity: string) {
@@ -164,13 +164,13 @@ export function createRunningBattle<Session extends object>(
   }
 
   async function readStored(identity: string, own: number): Promise<void> {
-    const home = form.keyOf(identity)
+    const home = config.keyOf(identity)
     try {
       const kept = await readAll(identity)
-      const isSignedOut = home === form.keyOf(ANON)
+      const isSignedOut = home === config.keyOf(ANON)
       const signedOut = isSignedOut ? [] : await readAll(ANON)
       // A battle begun before signing in moves to the account, or waits if the account has one.
-      if (takesUnasked(identity, kept.length)) kept.push(...signedOut.splice(0, 1))
+      if (adoptsWithoutAsking(identity, kept.length)) kept.push(...signedOut.splice(0, 1))
       const waiting = [...signedOut, ...(await readWaiting(identity))]
       if (!isSignedOut) waiting.push(...(await readWaiting(ANON)))
       if (own !== loads) return

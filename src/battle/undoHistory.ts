@@ -1,4 +1,4 @@
-import { remember } from '@/basics/remember'
+import { memoize } from '@/basics/memoize'
 
 /**
  * Undo history of a record that is never changed in place. On the device, each step is the difference that turns the
@@ -125,7 +125,7 @@ function stepText(older: Fields, newer: Fields): string | undefined {
 }
 
 /** Cached, so that two neighbouring values are compared only once. */
-const stepsFrom = remember((_older: object) => new WeakMap<object, string | undefined>())
+const stepsFrom = memoize((_older: object) => new WeakMap<object, string | undefined>())
 
 function rememberedStep(older: object, newer: object): string | undefined {
   const known = stepsFrom(older)

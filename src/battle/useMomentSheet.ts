@@ -1,8 +1,8 @@
 import { useState } from 'react'
+import { afterNextPaint } from '@/platform/afterNextPaint'
 import { singleTap } from '@/platform/doubleTap'
-import { whenAnswered } from '@/platform/whenAnswered'
-import type { Way } from '@/ui/preparedPage'
 import { useSheetOf } from '@/ui/SheetOf'
+import type { PressHandlers } from '@/ui/wayTo'
 
 export interface Popup<Moment, Reminder> {
   moment: Moment
@@ -17,7 +17,7 @@ export type ReachOf<Battle, Moment> = (
   moment: Moment,
   change: (battle: Battle) => Battle,
   who?: string,
-) => Way
+) => PressHandlers
 
 interface BattleShelf<Battle> {
   view(): { battle: Battle | null }
@@ -56,7 +56,7 @@ export function useMomentSheet<Battle, Moment extends string, Reminder>(
           if (!popup) return edit()
           sheet.way(popup).onPress()
           // The page behind the sheet can update after it.
-          whenAnswered(edit)
+          afterNextPaint(edit)
         }),
       }
     },

@@ -1,6 +1,6 @@
 import { useMemo, useState } from 'react'
 import { View } from 'react-native'
-import { nameAnswers, normalizeSearch, searchable } from '@/basics/searching'
+import { nameMatches, normalizeSearch, searchable } from '@/basics/searching'
 import { tr } from '@/i18n/tr'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { Chip } from '@/ui/Chip'
@@ -102,7 +102,7 @@ function Options({ game, faction, taken, accent, onPick }: OptionsProps) {
     () => game.units(faction).map((unit) => ({ unit, text: searchable(`${unit.name} ${tg(unit.name)}`) })),
     [game, faction, tg],
   )
-  const found = options.filter(({ unit, text }) => !taken.includes(unit.id) && nameAnswers(text, query))
+  const found = options.filter(({ unit, text }) => !taken.includes(unit.id) && nameMatches(text, query))
   return (
     <>
       <SearchField

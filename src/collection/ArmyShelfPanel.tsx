@@ -11,7 +11,7 @@ import { useCollection } from './CollectionProvider'
 import type { ShoppingRow } from './coverage'
 import { liveEntries } from './queries'
 import type { CollectionEdition, CollectionTarget } from './records'
-import { countedModels } from './ShelfCount'
+import { modelCountText } from './ShelfCount'
 import { shoppingListText } from './shoppingList'
 import { WishChip } from './WishChip'
 
@@ -54,7 +54,7 @@ export function ArmyShelfPanel({
               {tg(name)}
             </Text>
             <Text variant="caption" tone="muted">
-              {counting === 'copies' ? `${models} ${trn(models, 'unit', 'units')}` : countedModels(models)}
+              {counting === 'copies' ? `${models} ${trn(models, 'unit', 'units')}` : modelCountText(models)}
             </Text>
             <WishChip
               target={{ factionId, unitId, name, ...(edition && { edition }) }}

@@ -1,8 +1,8 @@
 import { createContext, type ReactNode, use, useState } from 'react'
-import { tieToAccount } from '@/account/identity'
+import { subscribeToAccount } from '@/account/identity'
 import { storage } from '@/platform/storage'
 import { usePageEffect } from '@/ui/pageOpening'
-import { useStoreOfPage } from '@/ui/useStoreOfPage'
+import { useStoreWhileVisible } from '@/ui/useStoreWhileVisible'
 import { collectionCloud } from './collectionCloud'
 import {
   type CollectionData,
@@ -26,7 +26,7 @@ function openStore(datasheets: CollectionProviderProps['datasheets']): Collectio
   if (!store) {
     const upgrade = async (old: Collection) => upgraded(old, await datasheets())
     store = createCollectionStore({ storage, cloud: collectionCloud, upgrade })
-    tieToAccount(store.follow)
+    subscribeToAccount(store.follow)
   }
   return store
 }
@@ -39,7 +39,7 @@ export function CollectionProvider({ datasheets, children }: CollectionProviderP
   return <CollectionContext value={opened}>{children}</CollectionContext>
 }
 
-function useOpened(): CollectionStore {
+function useCollectionStore(): CollectionStore {
   const opened = use(CollectionContext)
   if (!opened) throw new Error('useCollection must be used within a CollectionProvider')
   return opened
@@ -47,16 +47,16 @@ function useOpened(): CollectionStore {
 
 /** Re-renders the caller only when what it selects changes. */
 export const useCollection = <T,>(select: (state: CollectionData) => T): T =>
-  useStoreOfPage(useOpened().data, select)
+  useStoreWhileVisible(useCollectionStore().data, select)
 
 /** For pages that show shelves: while one is open, changes from other devices arrive within seconds. */
-export function useOpenShelves(): void {
-  const { watch } = useOpened()
+export function useLiveCollectionSync(): void {
+  const { watch } = useCollectionStore()
   usePageEffect(() => watch(), [watch])
 }
 
 /** Gives the function through which screens change the collection. */
-export const useEditCollection = (): ((edit: CollectionEdit) => void) => useOpened().edit
+export const useEditCollection = (): ((edit: CollectionEdit) => void) => useCollectionStore().edit
 
 /** Gives the function that answers whether the account takes over models that were entered signed out. */
-export const useAnswerModelsOffer = (): ((yes: boolean) => Promise<void>) => useOpened().answerOffer
+export const useAnswerModelsOffer = (): ((yes: boolean) => Promise<void>) => useCollectionStore().answerOffer

@@ -4,16 +4,16 @@ import type { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { AutoSaveField } from '@/ui/AutoSaveField'
 import { confirm } from '@/ui/confirm'
 import { useGameText } from '@/ui/gameText'
 import { IconButton } from '@/ui/IconButton'
 import { Labelled } from '@/ui/Labelled'
 import { LinkButton } from '@/ui/LinkButton'
 import { StepperLock } from '@/ui/ModelStepper'
-import { SavedField } from '@/ui/SavedField'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
-import { LeavingContext, useLeftFields } from '@/ui/typedText'
+import { FieldsToSaveContext, useFieldsToSave } from '@/ui/typedText'
 import { AlsoAsPanel } from './AlsoAsPanel'
 import { useCollection, useEditCollection } from './CollectionProvider'
 import { fixedCopySize } from './counting'
@@ -50,7 +50,7 @@ export const EntryRow = memo(function EntryRow({ entry: known, ...props }: Entry
   const tg = useGameText()
   const locked = use(StepperLock)
   const edit = useEditCollection()
-  const { fields, afterFields } = useLeftFields()
+  const { fields, afterFields } = useFieldsToSave()
   // The page around it is deferred, so its entry may be a moment behind.
   const entry = useCollection(({ collection }) => entryFor(collection, known)) ?? known
   const faction = shelfFaction(entry.factionId)
@@ -74,7 +74,7 @@ export const EntryRow = memo(function EntryRow({ entry: known, ...props }: Entry
       ],
     })
   return (
-    <LeavingContext value={fields}>
+    <FieldsToSaveContext value={fields}>
       <View style={[styles.frame, { borderLeftColor: accent }]} testID={`shelved-${entry.unitId}`}>
         <View style={styles.row}>
           <View style={styles.texts}>
@@ -116,7 +116,7 @@ export const EntryRow = memo(function EntryRow({ entry: known, ...props }: Entry
             {!locked && (
               <>
                 <Labelled tone="muted" label={tr('Name')}>
-                  <SavedField
+                  <AutoSaveField
                     stored={label}
                     longest={LABEL_MAX}
                     label={tr('Name for {name}', { name })}
@@ -137,7 +137,7 @@ export const EntryRow = memo(function EntryRow({ entry: known, ...props }: Entry
           </View>
         )}
       </View>
-    </LeavingContext>
+    </FieldsToSaveContext>
   )
 })
 

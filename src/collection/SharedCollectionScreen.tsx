@@ -16,7 +16,7 @@ import { Text } from '@/ui/Text'
 import { factionTheme, factionTitle } from './factionNames'
 import { HobbyBar, hobbyText } from './Hobby'
 import { HH3 } from './records'
-import { countedModels } from './ShelfCount'
+import { modelCountText } from './ShelfCount'
 import {
   readSharedCollection,
   type SharedCollection,
@@ -147,7 +147,7 @@ function UnitLine({ unit, count, withHobby = false }: UnitLineProps) {
           {unit.edition === HH3 ? tgHeresy(unit.name) : tg(unit.name)}
         </Text>
         <Text variant="bodySm" color={accent}>
-          {countedModels(count)}
+          {modelCountText(count)}
         </Text>
       </View>
       {!withHobby && (

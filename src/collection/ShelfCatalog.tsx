@@ -4,11 +4,11 @@ import { tr, trn } from '@/i18n/tr'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { CollapsibleGroup, useCollapsedGroups } from '@/ui/Collapsible'
 import { EmptyState } from '@/ui/EmptyState'
-import { ListPage, PageList } from '@/ui/ListScreen'
+import { ListPage, ListPageRows } from '@/ui/ListScreen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { SearchBox } from '@/ui/SearchField'
 import { Text } from '@/ui/Text'
-import { useCollection, useOpenShelves } from './CollectionProvider'
+import { useCollection, useLiveCollectionSync } from './CollectionProvider'
 import type { CollectionEdition } from './records'
 import { type Collection, editionOf } from './records'
 import { CountByBar } from './ShelfCount'
@@ -50,7 +50,7 @@ type Row<Unit> =
 export function ShelfCatalog<Unit>(props: ShelfCatalogProps<Unit>) {
   const { title, total, groups, keyOf, renderUnit, sought, onSearch, placeholder, sorts } = props
   const { isOpen, toggle } = useCollapsedGroups()
-  useOpenShelves()
+  useLiveCollectionSync()
   const searching = sought.trim() !== ''
   const shown = groups.reduce((sum, { units }) => sum + units.length, 0)
 
@@ -99,7 +99,7 @@ export function ShelfCatalog<Unit>(props: ShelfCatalogProps<Unit>) {
         </View>
       }
     >
-      <PageList
+      <ListPageRows
         belowHeader
         rows={rows}
         renderRow={renderRow}

@@ -81,7 +81,7 @@ export function ShelfCount({ target, entry, unit, label, accent, boxOnFirst }: S
         ))}
         {(loose > 0 || sizes.length > 1) && (
           <Text variant="caption" tone="muted">
-            {countedModels(models) + (loose ? ` · ${tr('{loose} loose', { loose })}` : '')}
+            {modelCountText(models) + (loose ? ` · ${tr('{loose} loose', { loose })}` : '')}
           </Text>
         )}
       </View>
@@ -101,7 +101,7 @@ export function ShelfCount({ target, entry, unit, label, accent, boxOnFirst }: S
 }
 
 /** "12 models" */
-export const countedModels = (models: number): string => `${models} ${trn(models, 'model', 'models')}`
+export const modelCountText = (models: number): string => `${models} ${trn(models, 'model', 'models')}`
 
 /** Explains how a character with companions is counted. */
 export const countingCaption = (unit: Countable | undefined): string => {

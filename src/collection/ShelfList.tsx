@@ -7,12 +7,12 @@ import { tr, trn } from '@/i18n/tr'
 import { WISHLIST_SECTION } from '@/prefs/sectionOrder'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { CollapsibleGroup, useCollapsedGroups } from '@/ui/Collapsible'
-import { PageList } from '@/ui/ListScreen'
-import type { Way } from '@/ui/preparedPage'
+import { ListPageRows } from '@/ui/ListScreen'
 import { Text } from '@/ui/Text'
-import { useCollection, useOpenShelves } from './CollectionProvider'
+import type { PressHandlers } from '@/ui/wayTo'
+import { useCollection, useLiveCollectionSync } from './CollectionProvider'
 import { EntryRow } from './EntryRow'
-import { type FieldedLine, FieldsBlock } from './FieldsBlock'
+import { FieldableBlock, type FieldableLine } from './FieldableBlock'
 import type { CollectionGame } from './game'
 import { groupCollectionByShelf, type ShelfGroup, wishEntries } from './queries'
 import { type CollectionEntry, entryKey, shelfTitle } from './records'
@@ -35,8 +35,8 @@ export function useShelves(game: CollectionGame) {
 export type Shelves = ReturnType<typeof useShelves>
 
 /** What a shelf puts on the table. */
-export interface ShelfFields {
-  lines: readonly FieldedLine[]
+export interface FieldableSummary {
+  lines: readonly FieldableLine[]
   points: number
   /** "3 datasheets" */
   count: string
@@ -47,12 +47,12 @@ interface ShelfListProps {
   shelves: Shelves
   /** The shelves and the wish list, in the order to show. */
   sections: readonly string[]
-  fields: ReadonlyMap<string, ShelfFields | undefined>
+  fields: ReadonlyMap<string, FieldableSummary | undefined>
   paintedOnly: boolean
   onPaintedOnly: (on: boolean) => void
   /** Title of the button under the units that a shelf can field. */
   start: string
-  wayToStart: (shelf: string) => Way
+  wayToStart: (shelf: string) => PressHandlers
   /** Shown at the end of a shelf. */
   tools?: (group: ShelfGroup) => ReactElement
   /** Asks which other shelf of the faction to move to. */
@@ -64,7 +64,7 @@ type Row =
   | { type: 'wishes'; key: string; count: number }
   | { type: 'wish'; key: string; entry: CollectionEntry; shelf: string }
   | { type: 'shelf'; key: string; group: ShelfGroup; open: boolean }
-  | { type: 'fields'; key: string; group: ShelfGroup; fields: ShelfFields; open: boolean }
+  | { type: 'fields'; key: string; group: ShelfGroup; fields: FieldableSummary; open: boolean }
   | { type: 'entry'; key: string; entry: CollectionEntry; open: boolean; canMove: boolean }
   | { type: 'tools'; key: string; group: ShelfGroup }
 
@@ -76,7 +76,7 @@ export function ShelfList(props: ShelfListProps) {
     props
   const { groups, ofFaction, wishes } = shelves
   const { isOpen, toggle } = useCollapsedGroups()
-  useOpenShelves()
+  useLiveCollectionSync()
   const [openEntries, setOpenEntries] = useState(NONE)
   const [openFields, setOpenFields] = useState(NONE)
 
@@ -136,7 +136,7 @@ export function ShelfList(props: ShelfListProps) {
           )
         case 'fields':
           return (
-            <FieldsBlock
+            <FieldableBlock
               {...row.fields}
               accent={game.accent(row.group.factionId)}
               open={row.open}
@@ -165,7 +165,14 @@ export function ShelfList(props: ShelfListProps) {
     [game, paintedOnly, onPaintedOnly, start, wayToStart, tools, onMove, toggle, toggleEntry],
   )
   return (
-    <PageList belowHeader rows={rows} renderRow={renderRow} keyOf={keyOf} typeOf={typeOf} head={props.head} />
+    <ListPageRows
+      belowHeader
+      rows={rows}
+      renderRow={renderRow}
+      keyOf={keyOf}
+      typeOf={typeOf}
+      head={props.head}
+    />
   )
 }
 

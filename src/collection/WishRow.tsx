@@ -7,7 +7,7 @@ import { useGameText } from '@/ui/gameText'
 import { LinkButton } from '@/ui/LinkButton'
 import { ModelStepper, StepperLock } from '@/ui/ModelStepper'
 import { Text } from '@/ui/Text'
-import { LeavingContext, useLeftFields } from '@/ui/typedText'
+import { FieldsToSaveContext, useFieldsToSave } from '@/ui/typedText'
 import { useEditCollection } from './CollectionProvider'
 import { fulfilWish, setWant } from './edits'
 import { type CollectionGame, nameOf } from './game'
@@ -26,7 +26,7 @@ export const WishRow = memo(function WishRow({ entry, game, shelf }: WishRowProp
   const tg = useGameText()
   const edit = useEditCollection()
   const locked = use(StepperLock)
-  const { fields, afterFields } = useLeftFields()
+  const { fields, afterFields } = useFieldsToSave()
   const faction = shelfFaction(entry.factionId)
   const accent = game.accent(faction)
   const name = tg(nameOf(entry, game.unit(faction, entry.unitId)))
@@ -50,7 +50,7 @@ export const WishRow = memo(function WishRow({ entry, game, shelf }: WishRowProp
           />
         )}
       </View>
-      <LeavingContext value={fields}>
+      <FieldsToSaveContext value={fields}>
         <ModelStepper
           small
           value={want}
@@ -59,7 +59,7 @@ export const WishRow = memo(function WishRow({ entry, game, shelf }: WishRowProp
           accessibilityLabel={tr('{name} wanted', { name })}
           onChange={(count) => edit((now, at) => setWant(now, entry, count, at))}
         />
-      </LeavingContext>
+      </FieldsToSaveContext>
     </View>
   )
 })

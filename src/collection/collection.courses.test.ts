@@ -1,6 +1,6 @@
 import { expect } from 'vitest'
-import { playCourses } from '@/platform/testing/courses'
-import { type Account, accountWith, type Line, somewhere } from '@/sync/testing/devices'
+import { playRandomCourses } from '@/platform/testing/courses'
+import { type Account, accountWith, type Line, onSomeDevice } from '@/sync/testing/devices'
 import { nextEdit } from '@/sync/testing/edits'
 import { instant, nextAfter } from '@/sync/times'
 import type { CollectionCloud, createCollectionStore } from './collectionStore'
@@ -49,7 +49,7 @@ const account = await accountWith(
     }),
 )
 
-const counts = somewhere<Store, Counted>(({ store, device }, table, chance) => {
+const counts = onSomeDevice<Store, Counted>(({ store, device }, table, chance) => {
   const unitId = chance.oneOf(['boyz', 'gretchin'])
   const target = { factionId: 'orks', unitId }
   const timeIn = (stored: unknown) => entryFor(readCollection(stored) ?? EMPTY_COLLECTION, target)?.updatedAt
@@ -69,7 +69,7 @@ const counts = somewhere<Store, Counted>(({ store, device }, table, chance) => {
   return `counts ${models} ${unitId} as ${name}, after ${before?.name}`
 })
 
-playCourses<Counted>('no count of models falls back to an earlier one, wherever it was made', {
+playRandomCourses<Counted>('no count of models falls back to an earlier one, wherever it was made', {
   times: 50,
   length: 70,
   begin: async (chance) => ({ ...(await account.begin(chance)), made: 0, wanted: new Map() }),

@@ -1,19 +1,25 @@
 import { createStore } from 'zustand/vanilla'
+import { afterNextPaint } from '@/platform/afterNextPaint'
 import { createTextQueue } from '@/platform/textQueue'
 import type { TextStore } from '@/platform/textStore'
-import { whenAnswered } from '@/platform/whenAnswered'
 import { onOtherWindow, tellOtherWindows } from '@/platform/windows'
 import { noteDamage } from '@/sync/damage'
-import { noteHeld } from '@/sync/held'
-import { onLastChanges } from '@/sync/lastChanges'
+import { noteDataOnDevice } from '@/sync/dataOnDevice'
+import { onBeforeSignOut } from '@/sync/lastChanges'
 import { sideKey } from '@/sync/savedItems'
 import { newLateKey } from '@/sync/shelf'
-import { ANON, mayBeTaken, takesUnasked } from '@/sync/signedOut'
+import { ANON, adoptsWithoutAsking, mayBeAdopted } from '@/sync/signedOut'
 import { createSyncRunner } from '@/sync/syncRunner'
 import { onForeground, stampAfter } from '@/sync/times'
 import { modelsHeld } from './queries'
 import { type Collection, type CollectionEntry, EMPTY_COLLECTION, entryFor, entryKey } from './records'
-import { collectionText, isOld, mergeCollections, parseCollection, readCollection } from './savedCollection'
+import {
+  isOld,
+  mergeCollections,
+  parseCollection,
+  readCollection,
+  serializeCollection,
+} from './savedCollection'
 import { splitDeclined, withAnon } from './signedOut'
 
 const NAME = 'quorvel.collection'
@@ -27,7 +33,7 @@ const declinedKeyOf = (identity: string) => `${NAME}.declined.v1:${identity}`
 const takenKeyOf = (identity: string) => `${NAME}.taken.v1:${identity}`
 
 const takenText = (entries: readonly CollectionEntry[]): string | null =>
-  entries.length ? collectionText({ ...EMPTY_COLLECTION, entries: [...entries] }) : null
+  entries.length ? serializeCollection({ ...EMPTY_COLLECTION, entries: [...entries] }) : null
 
 export interface CollectionData {
   /** Whose collection it is. Stays the previous user's until the current one's has been read. */
@@ -93,7 +99,7 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
     unread: false,
     offer: 0,
   }))
-  data.subscribe(({ collection }) => noteHeld(NAME, collection.entries.length ? 'account' : null))
+  data.subscribe(({ collection }) => noteDataOnDevice(NAME, collection.entries.length ? 'account' : null))
   const queue = createTextQueue(storage)
   const current = async (collection: Collection) => (isOld(collection) ? upgrade(collection) : collection)
 
@@ -113,7 +119,7 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
     const { identity } = before
     if (!identity) return
     if (!heard) tell(identity, before.collection, collection)
-    put(lateKey ?? keyOf(identity), () => collectionText(collection))
+    put(lateKey ?? keyOf(identity), () => serializeCollection(collection))
     if (before.unread) readAgain()
     runner.changed()
   }
@@ -128,7 +134,7 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
     }
     tellOtherWindows(message)
     // Send it again once it is stored: a window that opens in between has neither received nor read it.
-    whenAnswered(() => void queue.flush().then(() => tellOtherWindows(message)))
+    afterNextPaint(() => void queue.flush().then(() => tellOtherWindows(message)))
   }
 
   const endWindows = onOtherWindow((message) => {
@@ -136,7 +142,7 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
     if (store !== NAME) return
     const { identity: own, collection } = data.getState()
     const theirs = readCollection({ entries: changed })
-    const put = mayBeTaken(identity, at) ? queue.renew : queue.put
+    const put = mayBeAdopted(identity, at) ? queue.renew : queue.put
     if (identity === own && theirs) change(mergeCollections(collection, theirs), true, put)
     // The collection that is being read may not have the change yet, so read it again.
     else if (identity && identity === wanted) void load(identity)
@@ -176,7 +182,7 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
         if (text && (!isWhole || key !== own)) changes.push([key, null])
         collection = mergeCollections(collection, await current(found))
       }
-      if (changes.length) changes.push([own, collectionText(collection)])
+      if (changes.length) changes.push([own, serializeCollection(collection)])
       return { collection, changes }
     }
 
@@ -191,9 +197,9 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
     if (!offer && modelsHeld(anon.collection))
       changes.push([declinedKeyOf(identity), anon.collection.updatedAt])
     // If there are only wishes, they stay where they are.
-    if (!offer || !takesUnasked(identity, modelsHeld(collection)))
+    if (!offer || !adoptsWithoutAsking(identity, modelsHeld(collection)))
       return { collection, changes, offer, taken }
-    changes.push([keyOf(ANON), rest], [keyOf(identity), collectionText(all)])
+    changes.push([keyOf(ANON), rest], [keyOf(identity), serializeCollection(all)])
     changes.push([takenKeyOf(identity), takenText(news)])
     return { collection: all, changes, offer: 0, taken: news }
   }
@@ -205,7 +211,7 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
     return {
       all,
       news: all.entries.filter((entry) => !collection.entries.includes(entry)),
-      rest: left.entries.length ? collectionText(left) : null,
+      rest: left.entries.length ? serializeCollection(left) : null,
     }
   }
 
@@ -330,7 +336,7 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
     pushChanges,
   })
 
-  const endLastChanges = onLastChanges(async () => !row || pushChanges(row.userId))
+  const endLastChanges = onBeforeSignOut(async () => !row || pushChanges(row.userId))
 
   function followCloud(): void {
     const { identity, loaded } = data.getState()
@@ -353,7 +359,7 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
         const { identity: owner, collection } = data.getState()
         if (!owner) {
           lateKey = newLateKey(NAME, identity)
-          if (collection.entries.length) queue.put(lateKey, collectionText(collection))
+          if (collection.entries.length) queue.put(lateKey, serializeCollection(collection))
           data.setState({ identity })
         }
         data.setState({ loaded: false })

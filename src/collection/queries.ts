@@ -1,5 +1,5 @@
 import { groupBy } from '@/basics/grouping'
-import { remember } from '@/basics/remember'
+import { memoize } from '@/basics/memoize'
 import { clampHobby } from './edits'
 import {
   type Collection,
@@ -31,7 +31,7 @@ const modelsOf = (entries: readonly CollectionEntry[]): number =>
 /** Of all games. */
 export const modelsHeld = (collection: Collection): number => modelsOf(liveEntries(collection))
 
-const summaries = remember((collection: Collection) => {
+const summaries = memoize((collection: Collection) => {
   const summaryOf = (edition: CollectionEdition) => {
     const live = liveEntries(collection, edition)
     return {
@@ -70,7 +70,7 @@ export type UnitIds = string | readonly string[]
 const unitKey = (unitId: string, edition: CollectionEdition) => `${edition}:${unitId}`
 
 /** The entries with models, by their own datasheet and by those that they can be fielded as. */
-const byUnit = remember((collection: Collection) => {
+const byUnit = memoize((collection: Collection) => {
   const live = liveEntries(collection)
   const uses = live.flatMap((entry) => (entry.alsoAs ?? []).map((unitId) => ({ entry, unitId })))
   return {

@@ -1,4 +1,4 @@
-import { remember } from '@/basics/remember'
+import { memoize } from '@/basics/memoize'
 
 /** The player's own models. Records are never mutated, so what is derived from one can be cached. */
 
@@ -83,7 +83,7 @@ export const isShelfName = ({ unitId }: Pick<CollectionEntry, 'unitId'>): boolea
 export const entryKey = ({ factionId, unitId, ...entry }: CollectionTarget): string =>
   `${editionOf(entry) === HH3 ? `${HH3}:` : ''}${factionId}/${unitId}`
 
-const indexOf = remember(
+const indexOf = memoize(
   ({ entries }: Collection) => new Map(entries.map((entry) => [entryKey(entry), entry])),
 )
 
@@ -98,7 +98,7 @@ export function entryFor(collection: Collection, target: CollectionTarget): Coll
 // ---- Names of shelves ----
 
 /** The names that players have given to 40k shelves. */
-export const shelfNames = remember(
+export const shelfNames = memoize(
   ({ entries }: Collection): ReadonlyMap<string, string> =>
     new Map(
       entries.flatMap((entry) => {

@@ -1,6 +1,6 @@
 import { everyField, withFields } from '@/basics/fields'
 import { asRecord, asText } from '@/basics/readers'
-import { savedText, textOf } from '@/sync/savedItems'
+import { serializeItems, textOf } from '@/sync/savedItems'
 import { sameTime } from '@/sync/seen'
 import { instant } from '@/sync/times'
 import { type Countable, fixedCopySize, wholeCount } from './counting'
@@ -110,8 +110,8 @@ export function parseCollection(text: string | null): { collection: Collection; 
 }
 
 /** An entry is written out once, however often its neighbours change. */
-export const collectionText = ({ entries, ...head }: Collection): string =>
-  `{"entries":${savedText(entries)},${JSON.stringify(head).slice(1)}`
+export const serializeCollection = ({ entries, ...head }: Collection): string =>
+  `{"entries":${serializeItems(entries)},${JSON.stringify(head).slice(1)}`
 
 /** Whether it was kept before characters with companions counted as one. */
 export const isOld = ({ v = 0 }: Collection): boolean => v < COLLECTION_V

@@ -5,13 +5,13 @@ import { tr } from '@/i18n/tr'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { AccentButton } from '@/ui/AccentButton'
 import { Chip } from '@/ui/Chip'
-import { useWayTo } from '@/ui/preparedPage'
 import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
+import { useWayTo } from '@/ui/wayTo'
 import type { Place } from './places'
 import type { Venue } from './records'
 import { listHomeVenues } from './service/profiles'
-import { useAnswer } from './useAnswer'
+import { useQuery } from './useQuery'
 import { VenueFinder } from './VenueFinder'
 
 interface CenterChooserProps {
@@ -55,7 +55,7 @@ function VenuePicker({ text, onChangeText, onPick, onClose, style }: VenuePicker
   useThemeRepaint()
   const wayTo = useWayTo()
   const userId = useAuth().user?.id
-  const homes = useAnswer(userId, () => listHomeVenues(userId!)).data ?? []
+  const homes = useQuery(userId, () => listHomeVenues(userId!)).data ?? []
   const [unpinned, setUnpinned] = useState<Venue>()
 
   const pick = (venue: Venue) => {

@@ -1,5 +1,5 @@
 import { View } from 'react-native'
-import { paired, tr } from '@/i18n/tr'
+import { joinWithColon, tr } from '@/i18n/tr'
 import { AccentButton } from '@/ui/AccentButton'
 import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
@@ -31,7 +31,7 @@ export function InvitedRow({ player, state, busy, onTakeBack }: InvitedRowProps)
           size="sm"
           variant="ghost"
           title={tr('Take Back')}
-          accessibilityLabel={paired(tr('Take Back'), name)}
+          accessibilityLabel={joinWithColon(tr('Take Back'), name)}
           disabled={busy}
           onPress={onTakeBack}
         />

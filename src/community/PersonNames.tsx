@@ -1,8 +1,8 @@
 import { tr } from '@/i18n/tr'
 import { Pressable } from '@/platform/Pressable'
 import { themedSheet } from '@/theme/tokens'
-import { useWayTo } from '@/ui/preparedPage'
 import { Text } from '@/ui/Text'
+import { useWayTo } from '@/ui/wayTo'
 import { playerLabel } from './labels'
 import type { PlayerNames } from './records'
 

@@ -5,12 +5,12 @@ import { Chip } from '@/ui/Chip'
 import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
 import { TextField } from '@/ui/TextField'
-import { useRested } from '@/ui/useRested'
+import { useDebounced } from '@/ui/useDebounced'
 import { isValidHandle, normalizeHandle } from './handles'
 import type { PlayerHit } from './records'
 import { searchPlayers } from './service/friends'
 import { SHORTEST_SEARCH } from './service/lookups'
-import { useAnswer } from './useAnswer'
+import { useQuery } from './useQuery'
 
 /** Room for an "@" before the longest handle. */
 const HANDLE_MAX = 25
@@ -38,9 +38,9 @@ interface PlayerFinderProps {
 export function PlayerFinder(props: PlayerFinderProps) {
   const { text, onChangeText, label, send, restMs = 250, among, nobody, busy, onPick } = props
   const handle = normalizeHandle(text)
-  const asked = useRested(handle, restMs)
+  const asked = useDebounced(handle, restMs)
   const searches = handle.length >= SHORTEST_SEARCH
-  const search = useAnswer(searches ? asked : undefined, () => searchPlayers(asked, SEARCHED))
+  const search = useQuery(searches ? asked : undefined, () => searchPlayers(asked, SEARCHED))
   const known = (searches && !search.error && search.latest) || []
   // Keep the results of an earlier text only if they fit the current one.
   const found = known.filter(({ username }) => username.startsWith(handle))

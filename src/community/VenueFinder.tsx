@@ -5,7 +5,7 @@ import { TextField, type TextFieldProps } from '@/ui/TextField'
 import type { Venue } from './records'
 import { SHORTEST_SEARCH } from './service/lookups'
 import { searchVenues } from './service/venues'
-import { useAnswer } from './useAnswer'
+import { useQuery } from './useQuery'
 
 const MOST_FOUND = 8
 
@@ -13,7 +13,7 @@ const MOST_FOUND = 8
 export function useVenueSearch(text: string): Venue[] {
   const typed = text.trim()
   const searches = typed.length >= SHORTEST_SEARCH
-  const search = useAnswer(searches ? typed : undefined, () => searchVenues(typed, MOST_FOUND))
+  const search = useQuery(searches ? typed : undefined, () => searchVenues(typed, MOST_FOUND))
   return (searches && !search.error && search.latest) || []
 }
 

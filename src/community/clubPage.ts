@@ -1,10 +1,10 @@
 import { isBackendMissing } from '@/backend/errors'
-import { isRunner } from './permissions'
+import { runsClub } from './permissions'
 import type { ChangeRequest, Club, ClubInvite, ClubMember, ClubRoster, HostedEvent, Venue } from './records'
 import type { CommunityResult, FoundResult } from './service/answers'
+import { listClubRosters } from './service/clubRosters'
 import { getClubByHandle, getClubById, listMyClubs, transferClubOwnership } from './service/clubs'
 import { listClubEvents, listVenueEvents } from './service/hostedEvents'
-import { listClubRosters } from './service/houseArmies'
 import { clubAdminsAvailable, clubInvitesAvailable } from './service/lookups'
 import { listClubInvites, listClubMembers, setClubRole } from './service/members'
 import { listHomes } from './service/profiles'
@@ -92,7 +92,7 @@ export async function readClubPage(
 async function clubsRunBy(userId: string): Promise<CommunityResult<string[]>> {
   const mine = await listMyClubs(userId)
   if (mine.error !== null) return mine
-  return { data: mine.data.filter(isRunner).map(({ club }) => club.id), error: null }
+  return { data: mine.data.filter(runsClub).map(({ club }) => club.id), error: null }
 }
 
 export async function readVenuePage(
@@ -135,7 +135,7 @@ export function clubViewer({ members, invites }: ClubPage, userId: string | unde
   const me = userId ? members.find((member) => member.userId === userId) : undefined
   const invite = me ? undefined : invites.find((each) => each.userId === userId && each.status === 'open')
   const belongs = me?.status === 'active'
-  return { me, invite, belongs, runs: !!me && isRunner(me), owns: belongs && me.role === 'owner' }
+  return { me, invite, belongs, runs: !!me && runsClub(me), owns: belongs && me.role === 'owner' }
 }
 
 /** Only an admin can be handed the club, so a plain member becomes one first. */

@@ -11,35 +11,35 @@ export const CHANGE_REQUEST_MAX = 500
 const COOLDOWN_MS = CLUB_INVITE_COOLDOWN_DAYS * 86_400_000
 
 /** The owner and the admins run a club. */
-export const isRunner = ({ role, status }: Pick<ClubMember, 'role' | 'status'>): boolean =>
+export const runsClub = ({ role, status }: Pick<ClubMember, 'role' | 'status'>): boolean =>
   status === 'active' && role !== 'member'
 
 /** How many people run the club. */
-export const runningCount = (members: readonly ClubMember[]): number => members.filter(isRunner).length
+export const runningCount = (members: readonly ClubMember[]): number => members.filter(runsClub).length
 
 export const atAdminCap = (running: number): boolean => running >= CLUB_ADMIN_CAP
 
 export type MemberAction = 'makeAdmin' | 'makeMember' | 'handOver' | 'stepDown' | 'remove'
 
-/** What I may do with a member, in the order shown. `administers`: the service knows admins and handing over. */
+/** What I may do with a member, in the order shown. `supportsClubAdmins`: the service knows admins and handing over. */
 export function memberActions(
   me: ClubMember | undefined,
   target: ClubMember,
   running: number,
-  administers: boolean,
+  supportsClubAdmins: boolean,
 ): MemberAction[] {
   if (me?.status !== 'active' || target.status !== 'active' || target.role === 'owner') return []
   const full = atAdminCap(running)
   if (me.role === 'owner') {
     if (target.role === 'admin')
-      return administers ? ['makeMember', 'handOver', 'remove'] : ['makeMember', 'remove']
-    if (!administers) return ['makeAdmin', 'remove']
+      return supportsClubAdmins ? ['makeMember', 'handOver', 'remove'] : ['makeMember', 'remove']
+    if (!supportsClubAdmins) return ['makeAdmin', 'remove']
     return full ? ['remove'] : ['makeAdmin', 'handOver', 'remove']
   }
   if (me.role !== 'admin') return []
-  if (target.userId === me.userId) return administers ? ['stepDown'] : []
+  if (target.userId === me.userId) return supportsClubAdmins ? ['stepDown'] : []
   if (target.role === 'admin') return []
-  return administers && !full ? ['makeAdmin', 'remove'] : ['remove']
+  return supportsClubAdmins && !full ? ['makeAdmin', 'remove'] : ['remove']
 }
 
 // ---- Invitations ----
@@ -66,11 +66,11 @@ export function invitablePlayers<T extends { userId: string }>(
 type MyId = string | null | undefined
 type ClubIds = readonly Club['id'][]
 
-const runsKeeper = ({ claimedByClub }: Venue, clubsIRun: ClubIds) =>
+const runsClaimingClub = ({ claimedByClub }: Venue, clubsIRun: ClubIds) =>
   claimedByClub !== undefined && clubsIRun.includes(claimedByClub)
 
 export const mayEditVenue = (venue: Venue | null | undefined, myId: MyId, clubsIRun: ClubIds): boolean =>
-  !!venue && !!myId && (venue.createdBy === myId || runsKeeper(venue, clubsIRun))
+  !!venue && !!myId && (venue.createdBy === myId || runsClaimingClub(venue, clubsIRun))
 
 export function mayDeleteVenue(
   venue: Venue | null | undefined,
@@ -80,7 +80,7 @@ export function mayDeleteVenue(
 ): boolean {
   if (!venue || !myId) return false
   if (!venue.claimedByClub) return venue.createdBy === myId && listedBy.length === 0
-  return runsKeeper(venue, clubsIRun) && listedBy.every((id) => id === venue.claimedByClub)
+  return runsClaimingClub(venue, clubsIRun) && listedBy.every((id) => id === venue.claimedByClub)
 }
 
 export const mayReleaseVenue = (venue: Venue | null | undefined, myId: MyId, clubsIRun: ClubIds): boolean =>

@@ -1,7 +1,7 @@
 import { everyField } from '@/basics/fields'
 import { asGameResult, type GameResult, resultFromScores } from '@/basics/gameResult'
+import { memoize } from '@/basics/memoize'
 import { asRecord, isCount, within } from '@/basics/readers'
-import { remember } from '@/basics/remember'
 import { cutText } from '@/i18n/cutText'
 import { haversineKm, type Position } from './places'
 import type { FeedItem } from './records'
@@ -89,14 +89,14 @@ export function readGamePayload(value: unknown): SharedGamePayload {
 }
 
 /** The card of a shared game, read once. */
-export const gameCard = remember((item: FeedItem): SharedGamePayload => readGamePayload(item.payload))
+export const gameCard = memoize((item: FeedItem): SharedGamePayload => readGamePayload(item.payload))
 
 /** A venue that the reader may not know stays unnamed. */
 export const venueNameOf = (item: FeedItem): string | undefined =>
   item.venueName ?? (item.kind === 'game' && !item.venueId ? gameCard(item).venueName : undefined)
 
 /** Where the game was played, and for which club and event. */
-export const placesOf = (item: FeedItem): string =>
+export const placeText = (item: FeedItem): string =>
   [venueNameOf(item), item.clubName, item.eventName].filter(Boolean).join(' · ')
 
 // ---- The feed ----

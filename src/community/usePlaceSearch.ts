@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { type DistanceUnit, type Place, type RADIUS_CHOICES, toKm } from './places'
-import { findPlayer } from './service/location'
+import { locateForSearch } from './service/location'
 
 type Radius = (typeof RADIUS_CHOICES)[number]
 
@@ -18,7 +18,7 @@ export function usePlaceSearch() {
   const locate = async () => {
     setLocating(true)
     setNotFound(false)
-    const place = await findPlayer()
+    const place = await locateForSearch()
     setLocating(false)
     if (!place) return setNotFound(true)
     const found = { ...place, lat: roughly(place.lat), lng: roughly(place.lng) }

@@ -7,7 +7,7 @@ import {
   View,
   type ViewStyle,
 } from 'react-native'
-import { remember } from '@/basics/remember'
+import { memoize } from '@/basics/memoize'
 import { translatedLabels } from '@/i18n/content'
 import { withLetters } from '@/i18n/glossary'
 import { tr } from '@/i18n/tr'
@@ -61,7 +61,7 @@ const withoutMargins = (style: TextStyle | undefined): TextStyle =>
   Object.fromEntries(Object.entries(style ?? {}).filter(([key]) => !MARGINS.test(key)))
 
 /** Includes the English keywords, since lines without a translation have those. */
-const translatedCapitals = remember((tg: (text: string) => string): string[] =>
+const translatedCapitals = memoize((tg: (text: string) => string): string[] =>
   CAPS_KEYWORDS.flatMap((keyword) => [keyword, tg(keyword)]).map((keyword) => keyword.toUpperCase()),
 )
 

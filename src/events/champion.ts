@@ -2,12 +2,12 @@ import { teamFormatFor } from './kinds'
 import type { Event, Pairing } from './records'
 import { pairingWinner } from './swiss'
 
-export const isCut = ({ stage }: Pick<Pairing, 'stage'>): boolean => stage === 'cut'
+export const isCutGame = ({ stage }: Pick<Pairing, 'stage'>): boolean => stage === 'cut'
 
 /** The games of the bracket. Empty until it is drawn, and in open and team events, which have none. */
 export function bracketOf({ kind, pairing }: Pick<Event, 'kind' | 'pairing'>, pairings: readonly Pairing[]) {
   if (pairing === 'open' || teamFormatFor(kind) !== 'none') return []
-  return pairing === 'elimination' ? pairings : pairings.filter(isCut)
+  return pairing === 'elimination' ? pairings : pairings.filter(isCutGame)
 }
 
 /** Whether the player can still be paired: once the bracket is drawn, nobody can enter it or return to it. */
@@ -28,7 +28,7 @@ export function mayBePaired(
 
 /** The winner of the final, the only game of the last round. The bracket is the cut, or a whole elimination. */
 export function championOf(pairings: readonly Pairing[], elimination: boolean): string | null {
-  const games = elimination ? pairings : pairings.filter(isCut)
+  const games = elimination ? pairings : pairings.filter(isCutGame)
   const last = Math.max(...games.map(({ round }) => round))
   const [final, other] = games.filter(({ round }) => round === last)
   return final && !other ? pairingWinner(final) : null

@@ -3,7 +3,7 @@ import type { Event, EventPlayer, Pairing } from './records'
 
 /** Who takes part in an event, and who still can. */
 
-export const isRunning = ({ status }: Pick<Event, 'status'>): boolean =>
+export const isNotOver = ({ status }: Pick<Event, 'status'>): boolean =>
   status === 'setup' || status === 'active'
 
 export const activeCount = (players: readonly Pick<EventPlayer, 'dropped'>[]): number =>
@@ -16,11 +16,11 @@ export const isFull = (
 ): boolean => Boolean(maxPlayers) && activeCount(players) >= maxPlayers!
 
 /** Closed once the bracket is drawn, since anyone who joined after that would never play. */
-export const isRegistering = (event: Event, pairings: readonly Pairing[]): boolean =>
-  isRunning(event) && event.registrationOpen && !bracketOf(event, pairings).length
+export const isRegistrationOpen = (event: Event, pairings: readonly Pairing[]): boolean =>
+  isNotOver(event) && event.registrationOpen && !bracketOf(event, pairings).length
 
 export const takesEntries = (
   event: Event,
   players: readonly EventPlayer[],
   pairings: readonly Pairing[],
-): boolean => isRegistering(event, pairings) && !isFull(event, players)
+): boolean => isRegistrationOpen(event, pairings) && !isFull(event, players)

@@ -67,7 +67,7 @@ export const awaitsAnswer = (game: Pairing, player: string): boolean =>
   !reportBy(game, player, 'mine')
 
 /** Changes with a new round, and with others' reports and rulings. What the player was told before is then outdated. */
-export const saidByOthers = (pairings: readonly Pairing[], player: string): string =>
+export const othersReportsKey = (pairings: readonly Pairing[], player: string): string =>
   JSON.stringify([
     organizerRoundNumbers(pairings)[0],
     pairings.flatMap((game) => {

@@ -1,5 +1,5 @@
 import { shuffle } from '@/basics/shuffle'
-import { bracketOf, championOf, isCut } from './champion'
+import { bracketOf, championOf, isCutGame } from './champion'
 import { teamFormatFor } from './kinds'
 import { nextOrganizerRound, pairLeagueRound, roundNumbers } from './league'
 import type { Event, EventBundle, Pairing } from './records'
@@ -32,14 +32,14 @@ const after = (contests: readonly { round: number }[]): number =>
 
 /** Whether the best can still be sent into a cut. */
 export const canStartCut = ({ kind, pairing }: Event, pairings: readonly Pairing[]): boolean =>
-  pairing === 'swiss' && teamFormatFor(kind) === 'none' && pairings.length > 0 && !pairings.some(isCut)
+  pairing === 'swiss' && teamFormatFor(kind) === 'none' && pairings.length > 0 && !pairings.some(isCutGame)
 
 /** Rounds planned before the cut; 0 if the number is open or depends on the number of players. */
 export const plannedRounds = ({ pairing, rounds }: Event, pairings: readonly Pairing[]): number =>
-  pairing === 'swiss' && !pairings.some(isCut) ? rounds : 0
+  pairing === 'swiss' && !pairings.some(isCutGame) ? rounds : 0
 
 /** Everything that a draw depends on, as a key: once it changes, the plan is out of date. */
-export const drawnFrom = ({ players, pairings, teams, matches }: EventBundle): string =>
+export const planInputsKey = ({ players, pairings, teams, matches }: EventBundle): string =>
   JSON.stringify([
     players.map(({ id, dropped, teamId }) => [id, dropped, teamId]),
     pairings.map(({ id, result, p1Score, p2Score }) => [id, result, p1Score, p2Score]),

@@ -14,10 +14,10 @@ import {
 import {
   gameToReport,
   handReportRefusal,
+  othersReportsKey,
   readScore,
   reportEffect,
   reportHint,
-  saidByOthers,
 } from './handReports'
 import type { EventStatus } from './kinds'
 import {
@@ -368,16 +368,16 @@ describe('reports', () => {
 
   test('the message about a report stays until somebody else reports or rules, or a round begins', () => {
     const round = { stage: 'swiss', round: 1 } as const
-    const before = saidByOthers([game('A-B', round)], 'A')
+    const before = othersReportsKey([game('A-B', round)], 'A')
     const own = game('A-B', { ...round, p1Report: { p1: 60, p2: 50 }, result: 'p1' })
     const others = game('C-D', { ...round, p1Report: { p1: 1, p2: 2 }, organizerRuled: true })
-    expect(saidByOthers([own, others], 'A')).toBe(before)
+    expect(othersReportsKey([own, others], 'A')).toBe(before)
     for (const later of [
       [{ ...own, p2Report: { p1: 60, p2: 50 } }],
       [{ ...own, organizerRuled: true }],
       [own, game('A-C', { ...round, round: 2 })],
     ])
-      expect(saidByOthers(later, 'A')).not.toBe(before)
+      expect(othersReportsKey(later, 'A')).not.toBe(before)
   })
 
   test('each player reads their own score first', () => {

@@ -39,7 +39,7 @@ function severalOf(piece: string, nameOf: (part: string) => string | null | unde
 const ONE_WEAPON = /\s(?:beak|claws|fangs) and talons$/i
 
 /** Wargear in the language of the game data: "2× Bolt pistol and power fist". */
-export function gearShown(text: string): string {
+export function translatedGear(text: string): string {
   const shown = tg(text)
   const lang = dataLanguage()
   if (shown !== text || lang === 'en' || ONE_WEAPON.test(text)) return shown
@@ -54,4 +54,4 @@ export function gearShown(text: string): string {
 
 /** A unit's gear as one line. Non-breaking spaces keep each number with its weapon. */
 export const gearLine = (gear: readonly string[]): string =>
-  gear.map((piece) => gearShown(piece).replace(/^(\d+×) /, '$1\u00a0')).join('\u00a0· ')
+  gear.map((piece) => translatedGear(piece).replace(/^(\d+×) /, '$1\u00a0')).join('\u00a0· ')

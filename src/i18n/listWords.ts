@@ -1,5 +1,5 @@
 import { tg } from './content'
-import { gearShown } from './gearNames'
+import { translatedGear } from './gearNames'
 import { colonOf, dataLanguage, type Lang, type PluralForms, pluralCategory } from './tr'
 
 export type ListLang = Exclude<Lang, 'en'>
@@ -327,7 +327,7 @@ export function listVoice(localized = false): ListVoice {
     word: (key) => words[key],
     count: (key, n) => counted(lang, words[key], n),
     name: tg,
-    gear: gearShown,
+    gear: translatedGear,
   }
 }
 

@@ -80,7 +80,8 @@ export function tr(text: string, values?: TextValues): string {
 }
 
 /** "Combat Drugs: Hypex", with the space that some languages put before the colon. */
-export const paired = (name: TextValue, text: TextValue): string => tr('{name}: {text}', { name, text })
+export const joinWithColon = (name: TextValue, text: TextValue): string =>
+  tr('{name}: {text}', { name, text })
 
 /** French puts a non-breaking space before the colon. */
 export const colonOf = (language: Lang): string => (language === 'fr' ? '\u00a0:' : ':')

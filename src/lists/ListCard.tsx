@@ -10,12 +10,12 @@ import { CoverImage, type CoverSource } from '@/ui/CoverImage'
 import { useGameText } from '@/ui/gameText'
 import { Icon, type IconName } from '@/ui/Icon'
 import { IssueMark } from '@/ui/IssueMark'
-import type { Way } from '@/ui/preparedPage'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
 import { ThemedGradient } from '@/ui/ThemedGradient'
+import type { PressHandlers } from '@/ui/wayTo'
 
-interface ListCardProps extends Way {
+interface ListCardProps extends PressHandlers {
   /** As the player wrote it. */
   name: string
   /** A line below the name. */

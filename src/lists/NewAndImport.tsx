@@ -5,7 +5,7 @@ import { useFactionTheme } from '@/theme/ThemeProvider'
 import { inkOn, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Icon } from '@/ui/Icon'
-import { useWayTo } from '@/ui/preparedPage'
+import { useWayTo } from '@/ui/wayTo'
 
 interface NewAndImportProps {
   /** What the first button makes. */

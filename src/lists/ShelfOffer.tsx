@@ -8,7 +8,7 @@ import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
 
 /** Asked if the account has no such items here: a friend may have signed in for a moment. */
-export const askWhoseItIs = () =>
+export const madeSignedOutText = () =>
   tr('This was made on this device before you signed in. If it is yours, add it to your account.')
 
 interface ShelfOfferProps {
@@ -32,7 +32,7 @@ export function ShelfOffer({ offer, forBattle, title, caption, onAnswer }: Shelf
     <Panel accent title={title}>
       <View style={styles.body}>
         <Text variant="bodySm" tone="secondary">
-          {offer.isFirst ? askWhoseItIs() : caption}
+          {offer.isFirst ? madeSignedOutText() : caption}
         </Text>
         {hasBattle && (
           <Text variant="bodySm" tone="secondary">

@@ -2,7 +2,7 @@ import { type Href, useRouter } from 'expo-router'
 import type { ReactNode } from 'react'
 import { View } from 'react-native'
 import { useSignedIn } from '@/account/AuthProvider'
-import { paired } from '@/i18n/tr'
+import { joinWithColon } from '@/i18n/tr'
 import type { GameSystemId } from '@/prefs/gameSystems'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { inkOn, Spacing, themedSheet } from '@/theme/tokens'
@@ -14,10 +14,10 @@ import { SimulatorPanel } from '@/ui/home/SimulatorPanel'
 import { SystemsPanel } from '@/ui/home/SystemsPanel'
 import { Icon } from '@/ui/Icon'
 import { Panel } from '@/ui/Panel'
-import { useWayTo } from '@/ui/preparedPage'
 import { rowStyles } from '@/ui/rowStyles'
 import { Screen } from '@/ui/Screen'
 import { Text } from '@/ui/Text'
+import { useWayTo } from '@/ui/wayTo'
 import { useLayout } from '@/ui/windowLayout'
 import { StoreTrouble } from './StoreTrouble'
 
@@ -109,7 +109,7 @@ function ActivePanel({ title, trouble, inUse, none, battle, otherPlayed }: Activ
             <AccentButton
               fullWidth
               variant="outline"
-              title={otherPlayed === undefined ? battle.title : paired(battle.title, otherPlayed)}
+              title={otherPlayed === undefined ? battle.title : joinWithColon(battle.title, otherPlayed)}
               {...wayTo(battle.path)}
             />
           </>

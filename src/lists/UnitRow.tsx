@@ -9,11 +9,11 @@ import { useOwnPicture } from '@/ui/factionArt'
 import { useGameText } from '@/ui/gameText'
 import { Icon } from '@/ui/Icon'
 import type { HoldHandlers } from '@/ui/Panel'
-import type { Way } from '@/ui/preparedPage'
-import { onPicture, RowArt } from '@/ui/RowArt'
+import { overArtStyles, RowArt } from '@/ui/RowArt'
 import { Text } from '@/ui/Text'
+import type { PressHandlers } from '@/ui/wayTo'
 
-interface UnitRowProps extends Partial<Way> {
+interface UnitRowProps extends Partial<PressHandlers> {
   name: string
   /** Absent where the army is not played by points. */
   points?: string | number
@@ -69,7 +69,7 @@ export function UnitRow(props: UnitRowProps) {
             {children}
           </View>
           {points !== undefined && (
-            <View style={[styles.points, picture && [styles.atTop, onPicture.ground]]}>
+            <View style={[styles.points, picture && [styles.atTop, overArtStyles.ground]]}>
               <Text variant="stat" tone="accent" color={props.pointsColor}>
                 {points}
               </Text>
@@ -93,7 +93,7 @@ const unbroken = (line: string) =>
     .join('\u00a0· ')
 
 /** Lines of figures under a unit's name. */
-export function FigureLines({ text, lines = 3 }: { text: string; lines?: number }) {
+export function FactLines({ text, lines = 3 }: { text: string; lines?: number }) {
   useThemeRepaint()
   return text.split('\n').map((line) => (
     <Text key={line} variant="caption" tone="secondary" numberOfLines={lines} style={styles.figures}>

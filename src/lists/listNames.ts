@@ -8,7 +8,7 @@ export const LIST_NAME_MAX = 60
  * A list's name as events and clubs keep it: without NULs and halves of an emoji. That of an imported one may be a whole
  * title.
  */
-export const enteredName = (name: string): string => cutText(name.replace(/[\0\ud800-\udfff]/gu, ''), 200)
+export const cleanListName = (name: string): string => cutText(name.replace(/[\0\ud800-\udfff]/gu, ''), 200)
 
 /** The name for a copy of `name` that none of the `taken` names equals. */
 export function copyName(name: string, taken: readonly string[]): string {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { unquoted } from './pastedText'
+import { cleanPastedText } from './pastedText'
 import { wrapped } from './testing/sentText'
 
 const LIST = `Saturday - Orks - War Horde, Da Big Hunt and the Green Tide of Ullanor (1100 points)
@@ -17,7 +17,7 @@ test.each([
   ['a mail that marks its breaks', mailed.replace(/(?<=\S)\n(?=[^\n•])/g, ' \n')],
   ['an answer', `${'Looks good to me! '.repeat(5)}\n\n${mailed.replace(/^/gm, '> ')}`],
 ])('broken lines are joined again after %s', (_, text) => {
-  expect(unquoted(text).replace(/ $/gm, '')).toContain(LIST)
+  expect(cleanPastedText(text).replace(/ $/gm, '')).toContain(LIST)
 })
 
 test.each([
@@ -71,7 +71,7 @@ test.each([
     'Boyz (80 pts), slugga, choppa\nGretchin\nWarboss (75 pts), kombi-weapon, power klaw, twin slugga and attack squig\nNobz',
   ],
 ])('a line that nobody has broken isn’t joined with %s', (_, text) => {
-  expect(unquoted(text)).toBe(text)
+  expect(cleanPastedText(text)).toBe(text)
 })
 
 test.each([
@@ -80,5 +80,5 @@ test.each([
   ['**Boyz** - 85 pts', 'Boyz - 85 pts'],
   ['**Green Tide (new)** - Orks (85 pts)', '**Green Tide (new)** - Orks (85 pts)'],
 ])('marks of bold type are removed, but not from a title: %s', (text, plain) => {
-  expect(unquoted(text)).toBe(plain)
+  expect(cleanPastedText(text)).toBe(plain)
 })

@@ -69,7 +69,7 @@ function unwrapped(text: string): string {
 }
 
 /** A pasted list without what chats put around it. Files are left as they are. */
-export function unquoted(text: string): string {
+export function cleanPastedText(text: string): string {
   if (/^\s*[{<]/.test(text)) return text
   const signs = text
     // Some systems write "é" as two characters.

@@ -4,8 +4,8 @@ import type { KTBattle, KTRoster } from '@/killteam/lists/records'
 import { testGame, testRoster, testBattle as withRoster } from '@/killteam/testing'
 import type { NecroBattle, NecroGang } from '@/necromunda/lists/records'
 import { testGang, testBattle as withGang } from '@/necromunda/testing'
-import { type Courses, playCourses } from '@/platform/testing/courses'
-import { type Account, type App, accountWith, CALM, somewhere, sync } from '@/sync/testing/devices'
+import { type Courses, playRandomCourses } from '@/platform/testing/courses'
+import { type Account, type App, accountWith, FIXED_CHANCE, onSomeDevice, sync } from '@/sync/testing/devices'
 import { type Edited, editIn, editsOf, nextEdit, noEdits } from '@/sync/testing/edits'
 import type { ShelfBattle, ShelfItem, ShelfState, SystemShelf } from './systemShelf'
 
@@ -56,7 +56,7 @@ function movesWith<T extends ShelfItem, B extends ShelfBattle & { id: string }>(
       store.remove(id)
     },
   })
-  const begins = somewhere<Shelf, Played<Shelf>>(({ store }, table, chance) => {
+  const begins = onSomeDevice<Shelf, Played<Shelf>>(({ store }, table, chance) => {
     const { items, battle } = store.view()
     const item = chance.oneOf(items)
     if (!item || battle) return
@@ -65,7 +65,7 @@ function movesWith<T extends ShelfItem, B extends ShelfBattle & { id: string }>(
     table.played.set(id, originOf(item.id))
     return `begins battle ${id} with ${item.name}`
   })
-  const ends = somewhere<Shelf, Played<Shelf>>(({ store }, { played }) => {
+  const ends = onSomeDevice<Shelf, Played<Shelf>>(({ store }, { played }) => {
     const { battle } = store.view()
     if (!battle) return
     store.setBattle(null)
@@ -85,7 +85,7 @@ const gangs = await accountWith(
   ({ createSystemShelf, GANGS }, storage, cloud): GangShelf => createSystemShelf(storage, GANGS, cloud),
 )
 
-playCourses<Played<GangShelf>>('no edit of a gang is lost, nor a battle that is played with it', {
+playRandomCourses<Played<GangShelf>>('no edit of a gang is lost, nor a battle that is played with it', {
   times: 50,
   length: 70,
   begin: async (chance) => ({ ...(await gangs.begin(chance)), ...nothing() }),
@@ -112,7 +112,7 @@ const rosters = await accountWith(
 )
 const gamesIn = ({ games = [] }: KTRoster) => games.map(({ id }) => id)
 
-const logs = somewhere<RosterShelf, Played<RosterShelf>>(({ store }, table, chance) => {
+const logs = onSomeDevice<RosterShelf, Played<RosterShelf>>(({ store }, table, chance) => {
   const roster = chance.oneOf(store.view().items)
   if (!roster) return
   const id = nextEdit(table)
@@ -121,7 +121,7 @@ const logs = somewhere<RosterShelf, Played<RosterShelf>>(({ store }, table, chan
   return `logs game ${id} with ${roster.name}`
 })
 
-const takesOut = somewhere<RosterShelf, Played<RosterShelf>>(({ store }, { played, mistaken }, chance) => {
+const takesOut = onSomeDevice<RosterShelf, Played<RosterShelf>>(({ store }, { played, mistaken }, chance) => {
   const roster = chance.oneOf(store.view().items)
   const [game] = roster ? gamesIn(roster) : []
   if (!roster || !game) return
@@ -131,7 +131,7 @@ const takesOut = somewhere<RosterShelf, Played<RosterShelf>>(({ store }, { playe
   return `takes game ${game} out of ${roster.name}`
 })
 
-playCourses<Played<RosterShelf>>('no game of a roster is lost, nor a battle that is played with it', {
+playRandomCourses<Played<RosterShelf>>('no game of a roster is lost, nor a battle that is played with it', {
   times: 50,
   length: 70,
   begin: async (chance) => ({ ...(await rosters.begin(chance)), ...nothing() }),
@@ -169,7 +169,7 @@ describe('cases that the random tests meet only once in thousands of runs', () =
   afterEach(() => void vi.useRealTimers())
 
   test('an automatic merge never counts as later than what a player changes next', async () => {
-    const { apps } = await rosters.begin(CALM)
+    const { apps } = await rosters.begin(FIXED_CHANCE)
     const [phone, tablet] = apps as [App<RosterShelf>, App<RosterShelf>]
     const rename = (name: string) => tablet.store.edit('i', (roster) => ({ ...roster, name }))
     phone.store.add(testRoster('i', { updatedAt: now() }))
@@ -193,7 +193,7 @@ describe('cases that the random tests meet only once in thousands of runs', () =
   })
 
   test('two devices whose clocks are behind a gang’s time give their versions the same time, and a third one keeps both', async () => {
-    const { apps } = await gangs.begin(CALM)
+    const { apps } = await gangs.begin(FIXED_CHANCE)
     const [first, second, ahead] = apps as [App<GangShelf>, App<GangShelf>, App<GangShelf>]
     const rename = ({ store }: App<GangShelf>, name: string) => store.edit('i', (gang) => ({ ...gang, name }))
     first.store.add(testGang('i', { updatedAt: '2026-03-01T11:00:00.000Z' }))
@@ -208,7 +208,7 @@ describe('cases that the random tests meet only once in thousands of runs', () =
   })
 
   test('deleting a gang before hearing that the account has it loses no edit made elsewhere', async () => {
-    const { apps } = await gangs.begin(CALM)
+    const { apps } = await gangs.begin(FIXED_CHANCE)
     const [phone, tablet] = apps as [App<GangShelf>, App<GangShelf>]
     const rename = ({ store }: App<GangShelf>, name: string) => store.edit('i', (gang) => ({ ...gang, name }))
     phone.device.hears = false
@@ -229,7 +229,7 @@ describe('cases that the random tests meet only once in thousands of runs', () =
   })
 
   test('a version that was kept apart and then deleted elsewhere does not come back from the device that made it', async () => {
-    const { apps, rows } = await gangs.begin(CALM)
+    const { apps, rows } = await gangs.begin(FIXED_CHANCE)
     const [phone, tablet] = apps as [App<GangShelf>, App<GangShelf>]
     const rename = ({ store }: App<GangShelf>, name: string) => store.edit('i', (gang) => ({ ...gang, name }))
     phone.store.add(testGang('i', { createdAt: now(), updatedAt: now() }))
@@ -250,7 +250,7 @@ describe('cases that the random tests meet only once in thousands of runs', () =
   })
 
   test('a roster that one window brings back, since a game was played with it, is not deleted by another one', async () => {
-    const { apps } = await rosters.begin(CALM)
+    const { apps } = await rosters.begin(FIXED_CHANCE)
     const [phone, , first, second] = apps as [App<RosterShelf>, unknown, App<RosterShelf>, App<RosterShelf>]
     phone.store.add(testRoster('i', { updatedAt: now() }))
     for (const app of apps) await sync(app)
@@ -268,7 +268,7 @@ describe('cases that the random tests meet only once in thousands of runs', () =
   })
 
   test('a window that was frozen does not overwrite a game that was logged elsewhere since', async () => {
-    const { apps } = await rosters.begin(CALM)
+    const { apps } = await rosters.begin(FIXED_CHANCE)
     const [, tablet, first, second] = apps as [unknown, App<RosterShelf>, App<RosterShelf>, App<RosterShelf>]
     second.window!.isFrozen = true
     first.device.hears = false
@@ -290,7 +290,7 @@ describe('cases that the random tests meet only once in thousands of runs', () =
   })
 
   test('a window that was frozen does not ask about a gang that the account has taken in since', async () => {
-    const { apps } = await gangs.begin(CALM)
+    const { apps } = await gangs.begin(FIXED_CHANCE)
     const [first, second] = apps.slice(2) as [App<GangShelf>, App<GangShelf>]
     first.device.identity = 'anon'
     for (const app of [first, second]) await sync(app)
@@ -308,7 +308,7 @@ describe('cases that the random tests meet only once in thousands of runs', () =
   })
 
   test('a gang made signed out is kept even if only another window was open long enough to store it', async () => {
-    const { apps } = await gangs.begin(CALM)
+    const { apps } = await gangs.begin(FIXED_CHANCE)
     const [first, second] = apps.slice(2) as [App<GangShelf>, App<GangShelf>]
     const { device } = first
     device.identity = 'anon'
@@ -326,7 +326,7 @@ describe('cases that the random tests meet only once in thousands of runs', () =
   })
 
   test('two windows show the same version of a gang that was changed elsewhere at the same time', async () => {
-    const { apps } = await gangs.begin(CALM)
+    const { apps } = await gangs.begin(FIXED_CHANCE)
     const [phone, , first, second] = apps as [App<GangShelf>, unknown, App<GangShelf>, App<GangShelf>]
     phone.store.add(testGang('i', { updatedAt: '2026-03-01T11:00:00.000Z' }))
     for (const app of apps) await sync(app)

@@ -11,7 +11,7 @@ export function stampEdit<T extends Stamped>(item: T, time: string): T {
 }
 
 /** Marks a change at `time` that is no content edit, and keeps the time of the last one. */
-export const stampAside = <T extends Stamped>(item: T, time: string): T => ({
+export const stampWithoutEdit = <T extends Stamped>(item: T, time: string): T => ({
   ...item,
   updatedAt: time,
   editedAt: item.editedAt ?? item.updatedAt,

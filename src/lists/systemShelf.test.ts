@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { createMemoryStore, type MemoryStore } from '@/platform/testing/memoryStore'
 import { onOtherWindow } from '@/platform/windows'
-import { createSystemShelf, type ShelfForm, type ShelfItem } from './systemShelf'
+import { createSystemShelf, type ShelfConfig, type ShelfItem } from './systemShelf'
 
 vi.mock('@/backend/client', () => ({ backend: {} }))
 vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {}, appActivity: () => 'active' }))
@@ -26,7 +26,7 @@ interface Battle {
 
 const BATTLE: Battle = { gang: 'gang', points: 1, startedAt: '2026-01-01T00:00:00.000Z' }
 
-const FORM: ShelfForm<ShelfItem, Battle> = {
+const FORM: ShelfConfig<ShelfItem, Battle> = {
   system: 'necromunda',
   items: 'gangs',
   read: (value) => value as ShelfItem,

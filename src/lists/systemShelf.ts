@@ -1,19 +1,19 @@
-import { remember } from '@/basics/remember'
+import { memoize } from '@/basics/memoize'
+import { afterNextPaint } from '@/platform/afterNextPaint'
 import type { TextStore } from '@/platform/textStore'
-import { whenAnswered } from '@/platform/whenAnswered'
 import { onOtherWindow, tellOtherWindows } from '@/platform/windows'
 import { createCloudTable } from '@/sync/cloudTable'
 import type { StoreData } from '@/sync/deviceStore'
 import type { ItemKind } from '@/sync/itemKind'
 import type { SyncedItem } from '@/sync/records'
 import { readArray } from '@/sync/savedItems'
-import { isApartFrom, isIdOfVersion, sameTime } from '@/sync/seen'
+import { isConflictCopyId, isConflictCopyOf, sameTime } from '@/sync/seen'
 import type { AnonOffer } from '@/sync/signedOut'
 import { createSyncedStore, type ItemCloud } from '@/sync/syncedStore'
 import { type ShelfExtra, type ShelfSystem, systemKeys } from '@/sync/systemKeys'
 import { instant } from '@/sync/times'
 import { whenLoaded } from '@/sync/whenLoaded'
-import { stampAside, stampEdit } from './stamps'
+import { stampEdit, stampWithoutEdit } from './stamps'
 
 /** A roster or gang of one of the smaller games. */
 export interface ShelfItem extends SyncedItem {
@@ -33,7 +33,7 @@ export interface ShelfBattle {
   startedAt: string
 }
 
-export interface ShelfForm<T extends ShelfItem, B extends ShelfBattle>
+export interface ShelfConfig<T extends ShelfItem, B extends ShelfBattle>
   extends Pick<ItemKind<T, string>, 'read' | 'setApart' | 'withRest'> {
   system: ShelfSystem
   /** What the storage keys call the items. */
@@ -75,14 +75,14 @@ export interface ShelfState<T, B> {
   setApart: readonly string[]
 }
 
-const waitingText = (battles: readonly unknown[]): string | null =>
+const serializeBattles = (battles: readonly unknown[]): string | null =>
   battles.length ? JSON.stringify(battles) : null
 
 /** Of two running battles the account's goes on, and the other one waits. */
 const joinExtras: ItemKind<never, ShelfExtra>['joinExtras'] = (own, signedOut) => ({
   battle: own.battle ?? signedOut.battle,
   active: own.active ?? signedOut.active,
-  waiting: waitingText([
+  waiting: serializeBattles([
     ...readArray(own.waiting),
     ...(own.battle && signedOut.battle ? readArray(`[${signedOut.battle}]`) : []),
     ...readArray(signedOut.waiting),
@@ -96,14 +96,14 @@ export type SystemShelf<T extends ShelfItem, B extends ShelfBattle> = ReturnType
 /** The player's items of one game, the one in use and the running battle, on the device and in the account. */
 export function createSystemShelf<T extends ShelfItem, B extends ShelfBattle>(
   storage: TextStore,
-  form: ShelfForm<T, B>,
+  config: ShelfConfig<T, B>,
   cloud: ItemCloud<T> = createCloudTable({
     table: 'system_shelves',
     key: 'user_id,system,id',
-    columns: { system: form.system },
+    columns: { system: config.system },
   }),
 ) {
-  const { read, setApart, withRest, system } = form
+  const { read, setApart, withRest, system } = config
   const kind: ItemKind<T, ShelfExtra> = {
     // Must not begin like the keys of the items: those don't name the signed-out user, but the keys made from this do.
     name: `quorvel.shelf.${system}`,
@@ -122,9 +122,9 @@ export function createSystemShelf<T extends ShelfItem, B extends ShelfBattle>(
         instant(returnedAt) > instant(startedAt) && instant(deleted) >= instant(returnedAt)
       return !battlesWith(id).every(isKnown)
     },
-    stampAside: (item, time) => ({ ...stampAside(item, time), returnedAt: time }),
+    stampAside: (item, time) => ({ ...stampWithoutEdit(item, time), returnedAt: time }),
     joinExtras,
-    keys: (identity) => systemKeys(system, form.items, identity),
+    keys: (identity) => systemKeys(system, config.items, identity),
   }
   const store = createSyncedStore(storage, kind, cloud)
   const { data, get, change } = store
@@ -136,7 +136,7 @@ export function createSystemShelf<T extends ShelfItem, B extends ShelfBattle>(
     if (text === known.text) return known.battle
     let battle: B | undefined
     try {
-      battle = text ? form.readBattle(JSON.parse(text)) : undefined
+      battle = text ? config.readBattle(JSON.parse(text)) : undefined
     } catch {
       console.warn(`The stored battle of ${system} cannot be read`)
     }
@@ -148,24 +148,24 @@ export function createSystemShelf<T extends ShelfItem, B extends ShelfBattle>(
 
   function waitingIn(text: string | null): readonly B[] {
     if (text !== knownWaiting.text)
-      knownWaiting = { text, battles: readArray(text).flatMap((battle) => form.readBattle(battle) ?? []) }
+      knownWaiting = { text, battles: readArray(text).flatMap((battle) => config.readBattle(battle) ?? []) }
     return knownWaiting.battles
   }
 
   /** Newest first. A version that was kept apart from an item comes after it. */
-  const newestFirst = remember((items: readonly T[]) =>
+  const newestFirst = memoize((items: readonly T[]) =>
     [...items].sort(
       (a, b) =>
         (instant(b.createdAt) || 0) - (instant(a.createdAt) || 0) ||
-        Number(isApartFrom(a, b)) - Number(isApartFrom(b, a)),
+        Number(isConflictCopyOf(a, b)) - Number(isConflictCopyOf(b, a)),
     ),
   )
 
-  const viewOf = remember((state: StoreData<T, ShelfExtra>): ShelfState<T, B> => {
+  const viewOf = memoize((state: StoreData<T, ShelfExtra>): ShelfState<T, B> => {
     const { extras, loaded, trouble, offer } = state
     const items = newestFirst(state.items)
     const battle = battleIn(extras.battle)
-    const playedIn = (one: B) => items.find(({ id }) => id === form.playedWith(one))
+    const playedIn = (one: B) => items.find(({ id }) => id === config.playedWith(one))
     const played = battle ? playedIn(battle) : undefined
     return {
       items,
@@ -184,7 +184,7 @@ export function createSystemShelf<T extends ShelfItem, B extends ShelfBattle>(
   /** The unfinished battles that are played with an item. */
   function battlesWith(id: string): B[] {
     const { battle, waiting } = view()
-    return [battle, ...waiting].flatMap((one) => (one && form.playedWith(one) === id ? one : []))
+    return [battle, ...waiting].flatMap((one) => (one && config.playedWith(one) === id ? one : []))
   }
 
   const extrasWith = (next: Partial<Record<ShelfExtra, string | null>>) => ({
@@ -208,7 +208,7 @@ export function createSystemShelf<T extends ShelfItem, B extends ShelfBattle>(
     const message: BattleMessage = { store: battleStore, identity: data.getState().identity }
     follows = message.identity
     tellOtherWindows({ ...message, battle: text, waiting })
-    whenAnswered(() => void store.saved().then(() => tellOtherWindows(message)))
+    afterNextPaint(() => void store.saved().then(() => tellOtherWindows(message)))
   }
 
   /**
@@ -216,18 +216,18 @@ export function createSystemShelf<T extends ShelfItem, B extends ShelfBattle>(
    * that stays in use.
    */
   const endMoves = data.subscribe(({ items }, before) => {
-    const { playedOnWith } = form
+    const { playedOnWith } = config
     if (items === before.items || !playedOnWith) return
     const { battle, waiting, played, active } = viewOf(before)
-    const apartOf = (item: T | undefined) => item && items.find(({ id }) => isIdOfVersion(id, item))
+    const apartOf = (item: T | undefined) => item && items.find(({ id }) => isConflictCopyId(id, item))
     const moved = (one: B): B => {
-      const apart = apartOf(before.items.find(({ id }) => id === form.playedWith(one)))
+      const apart = apartOf(before.items.find(({ id }) => id === config.playedWith(one)))
       return apart ? playedOnWith(one, apart.id) : one
     }
     const next = waiting.map(moved)
     const apart = apartOf(played)
     if (apart || next.some((one, at) => one !== waiting[at]))
-      setBattle(battle && moved(battle), waitingText(next))
+      setBattle(battle && moved(battle), serializeBattles(next))
     if (apart && active === played) change(extrasWith({ active: apart.id }))
   })
 
@@ -273,7 +273,7 @@ export function createSystemShelf<T extends ShelfItem, B extends ShelfBattle>(
     /** Changes the item as it is stored now. Returning the same object changes nothing. */
     edit: (id: string, next: (item: T) => T) => replace(id, next, stampEdit),
     /** The same for what is no edit of the item itself, such as a game played with it. */
-    editAside: (id: string, next: (item: T) => T) => replace(id, next, stampAside),
+    editAside: (id: string, next: (item: T) => T) => replace(id, next, stampWithoutEdit),
     /** A new item comes into use at once. */
     add: (item: T) => change({ items: [item, ...data.getState().items], ...extrasWith({ active: item.id }) }),
     /** Whether an unfinished battle is played with the item. */
@@ -285,8 +285,8 @@ export function createSystemShelf<T extends ShelfItem, B extends ShelfBattle>(
       // Before the item: one with a battle in another window would survive its deletion.
       if (battlesWith(id).length) {
         const { battle, waiting } = view()
-        const stays = (one: B) => form.playedWith(one) !== id
-        setBattle(battle && stays(battle) ? battle : null, waitingText(waiting.filter(stays)))
+        const stays = (one: B) => config.playedWith(one) !== id
+        setBattle(battle && stays(battle) ? battle : null, serializeBattles(waiting.filter(stays)))
       }
       const { active } = data.getState().extras
       store.remove(item, extrasWith({ active: active === id ? null : active }))
@@ -297,7 +297,7 @@ export function createSystemShelf<T extends ShelfItem, B extends ShelfBattle>(
     takeUp(next: B): void {
       const { battle, waiting } = view()
       const left = waiting.filter((other) => other !== next)
-      if (left.length < waiting.length) setBattle(next, waitingText(battle ? [...left, battle] : left))
+      if (left.length < waiting.length) setBattle(next, serializeBattles(battle ? [...left, battle] : left))
     },
     /** Changes the running battle as it is stored now, so that two quick taps both count. */
     editBattle(next: (battle: B) => B): void {

@@ -1,8 +1,8 @@
-import { useStoreOfPage } from '@/ui/useStoreOfPage'
+import { useStoreWhileVisible } from '@/ui/useStoreWhileVisible'
 import type { ShelfBattle, ShelfItem, ShelfState, SystemShelf } from './systemShelf'
 
 /** Re-renders the caller when what it selects changes; on a covered page, only once that is seen again. */
 export const useShelf = <T extends ShelfItem, B extends ShelfBattle, S>(
   shelf: SystemShelf<T, B>,
   select: (state: ShelfState<T, B>) => S,
-): S => useStoreOfPage(shelf.data, (data) => select(shelf.viewOf(data)))
+): S => useStoreWhileVisible(shelf.data, (data) => select(shelf.viewOf(data)))

@@ -6,7 +6,7 @@ import { themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { choiceListStyle } from '@/ui/ChoiceRow'
 import { Dialog } from '@/ui/Dialog'
-import { tellFailure } from '@/ui/handOver'
+import { showExportError } from '@/ui/handOver'
 import { ShareRow } from '@/ui/ShareRow'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { SwitchRow } from '@/ui/SwitchRow'
@@ -32,7 +32,7 @@ export function ReferenceDialog({ visible, onClose, onPrint, children }: Referen
   const print = (layout: ReferenceChoices['layout']) => {
     schedule(() => {
       onPrint({ player, themed, layout }).catch((error) =>
-        tellFailure(tr('Couldn’t Build The Reference'), error),
+        showExportError(tr('Couldn’t Build The Reference'), error),
       )
     })
     onClose()

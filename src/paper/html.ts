@@ -1,6 +1,6 @@
 import { escaped } from '@/basics/markup'
 import { tg } from '@/i18n/content'
-import { paired } from '@/i18n/tr'
+import { joinWithColon } from '@/i18n/tr'
 
 /** Markup of a printed document. Only `html` makes it, so that every text in it has been escaped. */
 export class Html {
@@ -23,7 +23,7 @@ export const html = (parts: TemplateStringsArray, ...values: HtmlContent[]): Htm
   new Html(parts.reduce((text, part, at) => text + written(values[at - 1]) + part))
 
 /** Markup that was not made by `html`: style sheets and drawings of the app itself. */
-export const ownMarkup = (text: string): Html => new Html(text)
+export const trustedHtml = (text: string): Html => new Html(text)
 
 /** Each line of a text as a paragraph. */
 export const para = (text: string | undefined): Html[] =>
@@ -34,4 +34,4 @@ export const para = (text: string | undefined): Html[] =>
     .map((line) => html`<p>${line}</p>`)
 
 /** "WHEN: …" */
-export const labelled = (label: string, text: string): string => paired(label, tg(text))
+export const labelled = (label: string, text: string): string => joinWithColon(label, tg(text))

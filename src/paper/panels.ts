@@ -10,8 +10,8 @@ export const panel = (title: string, contents: readonly Html[], kind = 'panel'):
 export const row = (label: HtmlContent, text: string | undefined): Html =>
   html`<div class="row"><span class="rn">${label}</span>${text && html`<span class="rt">${text}</span>`}</div>`
 
-export const tagged = (tag: string): Html => html` <span class="tag">${tag}</span>`
+export const tagSpan = (tag: string): Html => html` <span class="tag">${tag}</span>`
 
 /** A rule under its name. */
 export const ruleBlock = (name: string, tag: string, text?: string): Html =>
-  html`<div class="ab"><div class="an">${name}${tag && tagged(tag)}</div>${para(text)}</div>`
+  html`<div class="ab"><div class="an">${name}${tag && tagSpan(tag)}</div>${para(text)}</div>`

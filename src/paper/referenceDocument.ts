@@ -1,7 +1,7 @@
-import { paired, tr } from '@/i18n/tr'
+import { joinWithColon, tr } from '@/i18n/tr'
 import { canPrint, printDocument } from '@/platform/printing'
 import { embeddedFontCss } from './fontCss'
-import { type HtmlContent, html, ownMarkup } from './html'
+import { type HtmlContent, html, trustedHtml } from './html'
 import { musteredLabel } from './musteredLabel'
 import { referenceCss } from './referenceCss'
 import type { ReferenceOptions } from './referenceLayouts'
@@ -26,7 +26,7 @@ export const referenceDocument = (
 <meta charset="utf-8">
 <meta name="viewport" content="width=device-width, initial-scale=1">
 <title>${name} | ${tr('Battle reference')}</title>
-<style>${ownMarkup(referenceCss(options, css))}</style>
+<style>${trustedHtml(referenceCss(options, css))}</style>
 </head>
 <body>
 <header class="head"><div class="rname">${name}</div><div class="rmeta">${meta.filter(Boolean).join(' · ')}</div></header>
@@ -47,5 +47,5 @@ export async function printReference(
   checkPrinting()
   const fontCss = choices.themed ? await embeddedFontCss() : undefined
   const document = build({ ...choices, fontCss, dateLabel: musteredLabel() })
-  await printDocument(document, paired(name, tr('Battle reference')))
+  await printDocument(document, joinWithColon(name, tr('Battle reference')))
 }

@@ -6,9 +6,9 @@ import { pickPhoto } from '@/platform/photoPicker'
 import { NoPictureError } from '@/platform/pickedPhoto'
 import { confirm } from '@/ui/confirm'
 import { BANNER_ASPECT, needsBand } from '@/ui/coverFit'
-import type { Way } from '@/ui/preparedPage'
 import { SheetHost, useSheetOf } from '@/ui/SheetOf'
-import { useStoreOfPage } from '@/ui/useStoreOfPage'
+import { useStoreWhileVisible } from '@/ui/useStoreWhileVisible'
+import type { PressHandlers } from '@/ui/wayTo'
 import { type Framing, PhotoBandSheet } from './PhotoBandSheet'
 import { PhotoViewer } from './PhotoViewer'
 import { PhotoTooLargeError } from './photoStore'
@@ -28,7 +28,7 @@ export interface PhotoChooserProps {
 
 interface ChooserProps extends PhotoChooserProps {
   /** Renders the button. `way` opens the picture, or lets the player choose the first one. */
-  children: (way: Way, hasPhoto: boolean) => ReactNode
+  children: (way: PressHandlers, hasPhoto: boolean) => ReactNode
 }
 
 /** A picture of which a part is being chosen. */
@@ -44,7 +44,7 @@ export function PhotoChooser(props: ChooserProps) {
 }
 
 function Chooser({ photos, photoKey, title, copies = 1, children }: ChooserProps & { photos: Photos }) {
-  const photo = useStoreOfPage(photos.data, (state) => photos.resolve(photoKey, state))
+  const photo = useStoreWhileVisible(photos.data, (state) => photos.resolve(photoKey, state))
   const viewer = useSheetOf<'photo'>()
   const framer = useSheetOf<Framed>()
   const [busy, setBusy] = useState(false)
@@ -92,7 +92,7 @@ function Chooser({ photos, photoKey, title, copies = 1, children }: ChooserProps
   }
 
   const wayToViewer = viewer.way('photo')
-  const wayToPhoto: Way = {
+  const wayToPhoto: PressHandlers = {
     ...wayToViewer,
     onPress() {
       setProblem(undefined)

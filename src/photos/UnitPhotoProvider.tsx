@@ -1,9 +1,9 @@
 import { type ReactNode, useRef, useState } from 'react'
-import { remember } from '@/basics/remember'
+import { memoize } from '@/basics/memoize'
 import type { BandedImageSource } from '@/ui/coverFit'
 import { type OwnPictures, OwnPicturesContext } from '@/ui/factionArt'
 import { usePageEffect } from '@/ui/pageOpening'
-import { useStoreOfPage } from '@/ui/useStoreOfPage'
+import { useStoreWhileVisible } from '@/ui/useStoreWhileVisible'
 import { ArtButton } from './buttons'
 import type { ListEvent, PhotoList } from './listPhotos'
 import type { PhotoData } from './photoStore'
@@ -42,7 +42,7 @@ export function UnitPhotoProvider({ olderKeys, lists, onListEvent, children }: U
 }
 
 function picturesOf(photos: Photos): OwnPictures {
-  const sourceOf = remember((photo: UnitPhoto): BandedImageSource | undefined => {
+  const sourceOf = memoize((photo: UnitPhoto): BandedImageSource | undefined => {
     const { file, width, height, band } = photo
     const uri = photos.addressOf(photo)
     return uri ? { uri, width, height, band, onError: () => photos.noteUndrawable(file) } : undefined
@@ -53,6 +53,6 @@ function picturesOf(photos: Photos): OwnPictures {
   }
   return {
     ArtButton,
-    usePicture: (key) => useStoreOfPage(photos.data, (state) => pictureOf(key, state)),
+    usePicture: (key) => useStoreWhileVisible(photos.data, (state) => pictureOf(key, state)),
   }
 }

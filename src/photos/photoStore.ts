@@ -2,9 +2,9 @@ import { createStore } from 'zustand/vanilla'
 import { withFields } from '@/basics/fields'
 import { isBannerKey, sheetKeyOf } from '@/basics/photoKeys'
 import type { PhotoFiles } from '@/platform/photoFiles'
+import { createSerialQueue } from '@/platform/serialQueue'
 import { createSignal } from '@/platform/signal'
 import type { TextStore } from '@/platform/textStore'
-import { createTurns } from '@/platform/turns'
 import { onOtherWindow, tellOtherWindows } from '@/platform/windows'
 import { noteDamage } from '@/sync/damage'
 import { sideKey } from '@/sync/savedItems'
@@ -17,7 +17,7 @@ import {
   readIndex,
   readTombstones,
   resolvePhoto,
-  savedMap,
+  serializeMap,
   type Tombstones,
   type UnitPhoto,
 } from './records'
@@ -93,9 +93,9 @@ export function createPhotoStore({
   }))
   /** The player changed something, here or in another window. */
   const changed = createSignal<'here' | 'elsewhere'>()
-  const inTurn = createTurns()
+  const inTurn = createSerialQueue()
   /** Handles changes to the lists one by one, in the order in which they happened. */
-  const inListTurn = createTurns()
+  const inListTurn = createSerialQueue()
   let gone: Tombstones = new Map()
   /** False until the stored index has been read undamaged. */
   let isSound = false
@@ -136,8 +136,8 @@ export function createPhotoStore({
       result = next(draft)
       return [
         ...(!stored && aside ? [[aside, indexText] as const] : []),
-        [INDEX_KEY, savedMap(draft.index)],
-        [GONE_KEY, savedMap(draft.gone)],
+        [INDEX_KEY, serializeMap(draft.index)],
+        [GONE_KEY, serializeMap(draft.gone)],
       ]
     })
     isSound = true

@@ -1,7 +1,7 @@
 import { sha256 } from '@noble/hashes/sha2.js'
 import { bytesToHex } from '@noble/hashes/utils.js'
 import { expect, vi } from 'vitest'
-import { type Chance, type Move, playCourses } from '@/platform/testing/courses'
+import { type Chance, type Move, playRandomCourses } from '@/platform/testing/courses'
 import { createMemoryStore } from '@/platform/testing/memoryStore'
 import { type Browser, type BrowserWindow, inWindowOf } from '@/platform/testing/windows'
 import type { PhotoStore } from './photoStore'
@@ -166,31 +166,34 @@ const freezes: Move<Table> = ({ apps }) => {
   return `${name} is frozen`
 }
 
-playCourses<Table>('no picture is lost or falls back to an earlier one, in whatever window it was picked', {
-  times: 20,
-  length: 40,
-  begin,
-  moves: [
-    [6, picks],
-    [2, deletes],
-    [1, starts],
-    [2, connects],
-    [2, freezes],
-    [1, setsClock],
-  ],
-  async end({ apps, wanted }) {
-    for (const { device, window } of apps) {
-      device.isOnline = true
-      window?.thaw()
-    }
-    await pass(120_000)
-    for (const [key, versions] of wanted) {
-      const there = apps.map((app) => versionIn(app, key))
-      expect(new Set(there).size, `${key}: ${there}`).toBe(1)
-      if (versions.size) expect([...versions], key).toContain(there[0])
-    }
+playRandomCourses<Table>(
+  'no picture is lost or falls back to an earlier one, in whatever window it was picked',
+  {
+    times: 20,
+    length: 40,
+    begin,
+    moves: [
+      [6, picks],
+      [2, deletes],
+      [1, starts],
+      [2, connects],
+      [2, freezes],
+      [1, setsClock],
+    ],
+    async end({ apps, wanted }) {
+      for (const { device, window } of apps) {
+        device.isOnline = true
+        window?.thaw()
+      }
+      await pass(120_000)
+      for (const [key, versions] of wanted) {
+        const there = apps.map((app) => versionIn(app, key))
+        expect(new Set(there).size, `${key}: ${there}`).toBe(1)
+        if (versions.size) expect([...versions], key).toContain(there[0])
+      }
+    },
+    clear({ apps }) {
+      for (const { engine } of apps) engine.close()
+    },
   },
-  clear({ apps }) {
-    for (const { engine } of apps) engine.close()
-  },
-})
+)

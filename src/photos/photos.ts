@@ -1,7 +1,7 @@
 import { createContext } from 'react'
 import { Dimensions } from 'react-native'
 import { account } from '@/account/identity'
-import { lateBackend } from '@/backend/lateBackend'
+import { lazyBackend } from '@/backend/lazyBackend'
 import { trk } from '@/i18n/tr'
 import { photoFiles } from '@/platform/photoFiles'
 import { storage } from '@/platform/storage'
@@ -33,7 +33,7 @@ export function openPhotos(olderKeys: OlderKeys): Photos {
   if (photos) return photos
   const keepsTombstones = () => sync.isOn()
   const store = createPhotoStore({ storage, files: photoFiles, olderKeys, keepsTombstones })
-  const sync = createPhotoSync(lateBackend, store, deviceLabel())
+  const sync = createPhotoSync(lazyBackend, store, deviceLabel())
   sync.follow(account.getState().session?.user ?? null)
   account.subscribe(({ session }) => sync.follow(session?.user ?? null))
   void store.start()

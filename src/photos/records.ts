@@ -73,7 +73,8 @@ export const readTombstones = (text: string | null): Map<string, number> =>
     ),
   )
 
-export const savedMap = (map: ReadonlyMap<string, unknown>): string => JSON.stringify(Object.fromEntries(map))
+export const serializeMap = (map: ReadonlyMap<string, unknown>): string =>
+  JSON.stringify(Object.fromEntries(map))
 
 /** Always a ".jpg", whatever the picture's real format is. */
 export const fileFor = (key: string, time: number): string =>

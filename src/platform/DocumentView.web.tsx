@@ -1,13 +1,13 @@
 import { useEffect, useRef, useState } from 'react'
 import type { DocumentViewProps } from './DocumentView'
-import { usePlayerWaits } from './waits'
+import { useMarkNetworkBusy } from './networkIdle'
 
 /** Shows an HTML document in its full height. No script runs in it. */
 export function DocumentView({ title, write, children, testID }: DocumentViewProps) {
   const [written, setWritten] = useState<{ html?: string }>()
   const [height, setHeight] = useState(0)
   const stop = useRef(() => {})
-  usePlayerWaits(!written)
+  useMarkNetworkBusy(!written)
   useEffect(() => {
     let wanted = true
     write().then(

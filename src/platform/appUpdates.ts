@@ -78,4 +78,4 @@ export const appUpdates: AppUpdates = {
 }
 
 /** Does nothing here: only in a browser does the app itself have to see to it that it opens offline. */
-export function keepAppHere(): void {}
+export function cacheAppForOffline(): void {}

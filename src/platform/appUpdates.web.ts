@@ -1,10 +1,10 @@
 import type { AppUpdates, UpdateState } from './appUpdates'
+import { whenNetworkIdle } from './networkIdle'
+import { retryUntilDone } from './retryUntilDone'
 import { createSignal } from './signal'
-import { untilDone } from './untilDone'
-import { lineIsFree } from './waits'
 
 /** Browsers allow service workers only for pages from this computer or over https. */
-export const canKeepApp = !__DEV__ && globalThis.isSecureContext === true && 'serviceWorker' in navigator
+export const canCacheApp = !__DEV__ && globalThis.isSecureContext === true && 'serviceWorker' in navigator
 
 const changed = createSignal()
 let registration: ServiceWorkerRegistration | undefined
@@ -34,7 +34,7 @@ function look(): void {
  * browser then gives up.
  */
 async function register(): Promise<void> {
-  await lineIsFree()
+  await whenNetworkIdle()
   const workers = navigator.serviceWorker
   await workers.register('/service-worker.js')
   // Don't use what `register` returns: browsers under remote control may return nothing.
@@ -61,7 +61,7 @@ async function register(): Promise<void> {
 const TAKEN_OVER_MS = 5000
 
 export const appUpdates: AppUpdates = {
-  enabled: canKeepApp,
+  enabled: canCacheApp,
   runningId: null,
   embedded: false,
   runtime: null,
@@ -100,8 +100,8 @@ export const appUpdates: AppUpdates = {
 }
 
 /** Makes the browser store the whole app, so that it opens without a network. */
-export function keepAppHere(): void {
-  if (!canKeepApp || registration) return
+export function cacheAppForOffline(): void {
+  if (!canCacheApp || registration) return
   const workers = navigator.serviceWorker
   let isControlled = workers.controller !== null
   workers.addEventListener('controllerchange', () => {
@@ -109,5 +109,5 @@ export function keepAppHere(): void {
     isControlled = true
     look()
   })
-  void untilDone(register)
+  void retryUntilDone(register)
 }

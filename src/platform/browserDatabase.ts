@@ -1,4 +1,4 @@
-import { reread } from './reread'
+import { readWithRetries } from './readWithRetries'
 
 /** An object store in the browser's database, for the modules that keep the app's data there. */
 export interface BrowserStore {
@@ -117,7 +117,7 @@ export function browserStore(database: string, name: string): BrowserStore {
   return {
     async within(mode, work) {
       await ready
-      return mode === 'readonly' ? reread(() => once(mode, work)) : once(mode, work)
+      return mode === 'readonly' ? readWithRetries(() => once(mode, work)) : once(mode, work)
     },
   }
 }

@@ -14,4 +14,4 @@ export const openBrowserSignIn = (address: string): Promise<{ type: string; url?
   WebBrowser.openAuthSessionAsync(address, redirectAddress)
 
 /** The link that has opened the app. */
-export const openingLink = (): Promise<string | null> => Linking.getInitialURL()
+export const launchLink = (): Promise<string | null> => Linking.getInitialURL()

@@ -1,4 +1,4 @@
-import { tellsDrawings } from './browser/tellsDrawings'
+import { canReadCanvas } from './browser/canReadCanvas'
 import type { CaptureSize } from './capture'
 import { blobAsBase64, readUriAsBase64 } from './files.web'
 import type { StagedFile } from './share'
@@ -65,7 +65,7 @@ async function painted(
   image: HTMLImageElement,
   { width, height, opaque }: Required<CaptureSize>,
 ): Promise<Blob> {
-  if (!tellsDrawings()) throw new Error('This browser blocks making pictures.')
+  if (!canReadCanvas()) throw new Error('This browser blocks making pictures.')
   const canvas = document.createElement('canvas')
   Object.assign(canvas, { width, height })
   // The pixels are read back at once: without the hint they would take a detour through the graphics card.

@@ -1,5 +1,5 @@
 import type { PressableProps } from 'react-native'
-import { steadyTap } from './steadyTap'
+import { withoutScrollJump } from './withoutScrollJump'
 
 export interface Point {
   readonly x: number
@@ -93,5 +93,5 @@ export function pressOf(
 ): Press {
   const givesBack = CHOICES.has(role) || state?.expanded !== undefined
   const once = givesBack ? singleTap(press) : press
-  return givesBack || state?.selected !== undefined ? steadyTap(once) : once
+  return givesBack || state?.selected !== undefined ? withoutScrollJump(once) : once
 }

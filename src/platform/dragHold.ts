@@ -2,6 +2,6 @@
  * Keeps the page still under a finger that drags. Only browsers need this: on phones, a page turns its own scrolling
  * off.
  */
-export const holdTouches = (_view: unknown, _dragging: () => boolean): (() => void) => releaseNothing
+export const preventScrollWhile = (_view: unknown, _dragging: () => boolean): (() => void) => releaseNothing
 
 const releaseNothing = () => {}

@@ -2,7 +2,7 @@
  * Keeps the browser from scrolling while `dragging` returns true. It only asks listeners that were there before the
  * finger came down, so call this when the view is mounted. Returns the function that removes the listener.
  */
-export function holdTouches(view: unknown, dragging: () => boolean): () => void {
+export function preventScrollWhile(view: unknown, dragging: () => boolean): () => void {
   if (!(view instanceof HTMLElement)) return () => {}
   const keepStill = (event: TouchEvent) => {
     if (dragging() && event.cancelable) event.preventDefault()

@@ -29,7 +29,7 @@ export function eachWhenIdle<T>(items: readonly T[], work: (item: T) => void): (
 const WORK_MS = 30
 
 /** Runs the generator to the end, yielding to the event loop every `workMs` so that taps are still handled. */
-export async function inPauses<T>(steps: Generator<unknown, T>, workMs = WORK_MS): Promise<T> {
+export async function runInSlices<T>(steps: Generator<unknown, T>, workMs = WORK_MS): Promise<T> {
   let since = Date.now()
   for (;;) {
     const step = steps.next()

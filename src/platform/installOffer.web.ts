@@ -1,4 +1,4 @@
-import { canKeepApp } from './appUpdates.web'
+import { canCacheApp } from './appUpdates.web'
 import { isApple } from './browser/isApple'
 import type { InstallOffer } from './installOffer'
 import { createSignal } from './signal'
@@ -21,7 +21,7 @@ const isAndroid = () => /android/i.test(navigator.userAgent)
 
 function current(): InstallOffer {
   // If the browser can't store the app, it works only online, and the offer promises more.
-  if (!canKeepApp || isInstalled()) return { kind: 'none', prompt: unavailable }
+  if (!canCacheApp || isInstalled()) return { kind: 'none', prompt: unavailable }
   if (storeUrl && (/apple\./.test(storeUrl) ? isApple() : isAndroid()))
     return { kind: 'store', url: storeUrl, prompt: unavailable }
   const event = asked

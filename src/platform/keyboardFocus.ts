@@ -1,10 +1,10 @@
 /** Keeps the keyboard focus inside a layer; only browsers need this. */
-export const holdFocus = (_layer: unknown): (() => void) => releaseNothing
+export const trapFocus = (_layer: unknown): (() => void) => releaseNothing
 
 const releaseNothing = () => {}
 
 /** Returns a function that restores the focus, once it is lost, to where it is now or to whatever followed that. */
-export const keepPlace = (): (() => void) => releaseNothing
+export const saveFocus = (): (() => void) => releaseNothing
 
 /** Focuses the field that is typed in first, for browsers that open the keyboard only during the tap. */
 export const focusWithinTap = (_field: unknown): (() => void) => releaseNothing
@@ -13,16 +13,16 @@ export const focusWithinTap = (_field: unknown): (() => void) => releaseNothing
 export const visitPane = (_pane: unknown): (() => void) => releaseNothing
 
 /** Makes the keyboard continue from a place that can't be pressed itself; a screen reader says what begins there. */
-export const goOnFrom = (_place: unknown): void => {}
+export const moveFocusTo = (_place: unknown): void => {}
 
 /** The smallest text size for text fields: here any size will do. */
-export const smallestTyped = 0
+export const minInputFontSize = 0
 
 /** Style for whatever shows its focus in another way. */
 export const noFocusRing = {}
 
 /** Makes the keyboard go through a list's rows from top to bottom, in whatever order they were rendered. */
-export const reachInOrder = (_row: unknown): (() => void) => releaseNothing
+export const tabInVisualOrder = (_row: unknown): (() => void) => releaseNothing
 
 /** Dragging a page closes the keyboard. */
 export const dismissKeyboard = 'on-drag'

@@ -1,7 +1,7 @@
+import { afterNextPaint } from './afterNextPaint'
 import { isApple } from './browser/isApple'
 import { scrollerOf } from './browser/scrollerOf'
 import { pageShown } from './stackedPages.web'
-import { whenAnswered } from './whenAnswered'
 
 const holders: HTMLElement[] = []
 
@@ -20,8 +20,8 @@ document.addEventListener('focusin', ({ target, relatedTarget: from }) => {
 const isLost = () => !document.activeElement || document.activeElement === document.body
 
 /** What can be pressed. Not text fields: focusing one would open a phone's keyboard. */
-export const PRESSED = 'button, a[href], [tabindex="0"]:not(input, textarea)'
-const PLACES = `${PRESSED}, input, textarea`
+export const PRESSABLES = 'button, a[href], [tabindex="0"]:not(input, textarea)'
+const PLACES = `${PRESSABLES}, input, textarea`
 /** Whether Tab can reach the element. A page built ahead has its layout, but is hidden. */
 const canBeReached = (element: HTMLElement) =>
   element.tabIndex === 0 &&
@@ -32,13 +32,13 @@ const canBeReached = (element: HTMLElement) =>
  * Returns a function that restores the focus to where it is now, once it is lost. If that element is gone, such as the
  * row of a removed unit, the focus goes to whatever followed it in the same list, or on the page.
  */
-export function keepPlace(
+export function saveFocus(
   place: EventTarget | null = document.activeElement,
   page?: Element | null,
 ): () => void {
   if (!(place instanceof HTMLElement) || place === document.body) return () => {}
   const start = visit?.pane.contains(place) ? visit.row : place
-  const others = [...((page ?? scrollerOf(start))?.querySelectorAll<HTMLElement>(PRESSED) ?? [])]
+  const others = [...((page ?? scrollerOf(start))?.querySelectorAll<HTMLElement>(PRESSABLES) ?? [])]
   const follows = (other: Node) => start.compareDocumentPosition(other) & Node.DOCUMENT_POSITION_FOLLOWING
   const after = others.filter(follows)
   const before = others.filter((other) => !follows(other)).reverse()
@@ -60,7 +60,7 @@ function goOnBehind(covered: HTMLElement | null): void {
 }
 
 /** Makes the keyboard continue from a place that can't be pressed itself; a screen reader says what begins there. */
-export function goOnFrom(place: unknown): void {
+export function moveFocusTo(place: unknown): void {
   if (place instanceof HTMLElement) place.focus({ preventScroll: true })
 }
 
@@ -78,7 +78,7 @@ export function focusWithinTap(field: unknown): () => void {
 }
 
 /** An iPhone zooms into the whole page for a field with smaller text, and doesn't zoom out again. */
-export const smallestTyped = isApple() ? 16 : 0
+export const minInputFontSize = isApple() ? 16 : 0
 
 let visit: { pane: HTMLElement; row: HTMLElement } | undefined
 
@@ -138,11 +138,11 @@ function firstWords(dialog: Element): Element | null {
  * Labels the layer, moves the keyboard focus into it and keeps it there, until the returned function gives it back. Of
  * several layers, the last one has the focus.
  */
-export function holdFocus(layer: unknown): () => void {
+export function trapFocus(layer: unknown): () => void {
   if (!(layer instanceof HTMLElement)) return () => {}
   let release = () => {}
   // The browser lays out the whole page before it moves the focus, so let the layer show first.
-  const callOff = whenAnswered(() => {
+  const callOff = afterNextPaint(() => {
     release = takeFocus(layer)
   })
   return () => {
@@ -154,7 +154,7 @@ export function holdFocus(layer: unknown): () => void {
 function takeFocus(layer: HTMLElement): () => void {
   // A field in the layer may have taken the focus already.
   const isInside = layer.contains(document.activeElement)
-  const giveBack = keepPlace(isInside ? leftBehind : document.activeElement)
+  const giveBack = saveFocus(isInside ? leftBehind : document.activeElement)
   if (!isInside) layer.focus({ preventScroll: true })
   holders.push(layer)
   const unname = nameDialog(layer.closest('[aria-modal="true"]'))
@@ -197,7 +197,7 @@ const rows = new Set<HTMLElement>()
  * Makes Tab go through the rows from top to bottom. The browser follows the order in the document, where a reused row
  * may be anywhere, so the rows are sorted just before it looks.
  */
-export function reachInOrder(row: unknown): () => void {
+export function tabInVisualOrder(row: unknown): () => void {
   if (!(row instanceof HTMLElement)) return () => {}
   if (!rows.size) document.addEventListener('keydown', sortRows, true)
   rows.add(row)

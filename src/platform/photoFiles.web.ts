@@ -1,4 +1,4 @@
-import { tellsDrawings } from './browser/tellsDrawings'
+import { canReadCanvas } from './browser/canReadCanvas'
 import { browserStore, settled } from './browserDatabase'
 import type { PhotoFiles } from './photoFiles'
 
@@ -31,7 +31,7 @@ async function isJpeg(photo: Blob): Promise<boolean> {
 }
 
 async function smallCopy(photo: Blob, edge: number): Promise<Blob | undefined> {
-  if (!tellsDrawings()) return undefined
+  if (!canReadCanvas()) return undefined
   const canvas = document.createElement('canvas')
   try {
     const picture = await createImageBitmap(photo)

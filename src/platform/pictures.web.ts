@@ -1,9 +1,9 @@
 import { readUriAsBase64 } from './files'
-import { lineIsFree } from './waits'
+import { whenNetworkIdle } from './networkIdle'
 
 /** Loads the pictures once the first screen has been drawn, so that it doesn't wait for them over a network. */
 export async function preloadPictures(pictures: readonly unknown[]): Promise<void> {
-  void lineIsFree().then(() => {
+  void whenNetworkIdle().then(() => {
     const { Asset } = require('expo-asset') as typeof import('expo-asset')
     Asset.loadAsync(pictures as number[]).catch(() => {})
   })

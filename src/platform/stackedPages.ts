@@ -4,7 +4,7 @@ import { createSignal } from './signal'
 export const pageShown = createSignal()
 
 /** Whether covered pages are still drawn beneath the one in front. */
-export const DRAWS_UNSEEN = true
+export const DRAWS_COVERED_PAGES = true
 
 /**
  * Shows another page, and only then tells the router that the player leaves this one. The returned function keeps the

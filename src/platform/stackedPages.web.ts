@@ -1,6 +1,6 @@
+import { afterNextPaint } from './afterNextPaint'
 import { pageChanged } from './doubleTap'
 import { createSignal } from './signal'
-import { whenAnswered } from './whenAnswered'
 
 /**
  * Styles of the pages in a stack, which lie on top of each other. Covered ones keep their layout, so that a tap can
@@ -14,7 +14,7 @@ export const COVERED = { contentVisibility: 'hidden', visibility: 'inherit', zIn
  */
 export const BUILT_AHEAD = { contentVisibility: 'initial', visibility: 'hidden', zIndex: -1 } as const
 /** Older browsers draw covered pages all the same, beneath the one in front. Those mustn't take the focus. */
-export const DRAWS_UNSEEN = !CSS.supports('content-visibility', 'hidden')
+export const DRAWS_COVERED_PAGES = !CSS.supports('content-visibility', 'hidden')
 
 function place(id: string, style: typeof IN_FRONT | typeof COVERED): boolean {
   const page = document.getElementById(id)
@@ -34,5 +34,5 @@ export function showPage(id: string): boolean {
 
 export function leavePage(page: string, other: string, leave: () => void): () => void {
   if (place(other, IN_FRONT)) place(page, COVERED)
-  return whenAnswered(leave)
+  return afterNextPaint(leave)
 }

@@ -1,7 +1,7 @@
 import { openDatabaseAsync, type SQLiteDatabase } from 'expo-sqlite'
-import { reread } from './reread'
+import { readWithRetries } from './readWithRetries'
+import { createSerialQueue } from './serialQueue'
 import type { TextChanges, TextStore } from './textStore'
-import { createTurns } from './turns'
 
 let opening: Promise<SQLiteDatabase> | null = null
 
@@ -27,7 +27,7 @@ const REMOVE = 'DELETE FROM texts WHERE key = ?'
  * Runs one write at a time: a transaction has its own connection, and the database refuses a write while another
  * connection is writing.
  */
-const inTurn = createTurns()
+const inTurn = createSerialQueue()
 
 async function readAll(
   from: Pick<SQLiteDatabase, 'getAllAsync'>,
@@ -52,7 +52,7 @@ async function write(to: SQLiteDatabase, changes: TextChanges): Promise<void> {
 
 export const storage: TextStore = {
   get: (key) =>
-    reread(async () => {
+    readWithRetries(async () => {
       const row = await (await database()).getFirstAsync<{ value: string }>(
         'SELECT value FROM texts WHERE key = ?',
         key,
@@ -61,7 +61,7 @@ export const storage: TextStore = {
     }),
   set: (key, value) => storage.setMany([[key, value]]),
   remove: (key) => storage.setMany([[key, null]]),
-  getMany: (keys) => reread(async () => readAll(await database(), keys)),
+  getMany: (keys) => readWithRetries(async () => readAll(await database(), keys)),
   setMany: (changes) =>
     inTurn(async () => {
       const db = await database()
@@ -77,7 +77,7 @@ export const storage: TextStore = {
       )
     }),
   keys: (prefix) =>
-    reread(async () => {
+    readWithRetries(async () => {
       const rows = await (await database()).getAllAsync<{ key: string }>(
         'SELECT key FROM texts WHERE substr(key, 1, ?) = ? ORDER BY key',
         prefix.length,

@@ -1,6 +1,6 @@
+import { afterNextPaint } from './afterNextPaint'
 import { pageChanged } from './doubleTap'
 import { storage } from './storage'
-import { whenAnswered } from './whenAnswered'
 
 let onStepBack: (() => void) | undefined
 
@@ -18,7 +18,7 @@ export function onSystemBack(listener: () => void): () => void {
   window.addEventListener('keyup', pressed, true)
   onStepBack = listener
   // Nobody steps back from what doesn't show yet.
-  const callOff = whenAnswered(putEntryBelow)
+  const callOff = afterNextPaint(putEntryBelow)
   return () => {
     callOff()
     window.removeEventListener('keydown', pressed, true)
@@ -96,7 +96,7 @@ export function stepBack(): boolean {
   if (!below) return false
   const leave = () => window.history.go(below.index - here.index)
   // This may end the document, along with anything not stored yet. A read waits until that is stored.
-  whenAnswered(() => void storage.get('').then(leave, leave))
+  afterNextPaint(() => void storage.get('').then(leave, leave))
   // Until then, the second tap of a double tap would step back again, even out of the app.
   pageChanged()
   return true

@@ -1,8 +1,8 @@
+import { afterNextPaint } from './afterNextPaint'
 import { onAppActivity } from './appState'
+import { createSerialQueue } from './serialQueue'
 import type { TextStore } from './textStore'
-import { createTurns } from './turns'
-import { noteSaving } from './unsaved'
-import { whenAnswered } from './whenAnswered'
+import { noteSaveResult } from './unsaved'
 
 /** A text, or a function that creates it only when it is written; null removes the key. */
 export type QueuedText = string | null | (() => string)
@@ -30,7 +30,7 @@ export function createTextQueue(
   onWritten: (stored: boolean) => void = () => {},
 ): TextQueue {
   const waiting = new Map<string, QueuedText>()
-  const inTurn = createTurns()
+  const inTurn = createSerialQueue()
   let timer: ReturnType<typeof setTimeout> | undefined
 
   const textOf = (text: QueuedText) => (typeof text === 'function' ? text() : text)
@@ -44,13 +44,13 @@ export function createTextQueue(
       if (!batch.length) return
       try {
         await storage.setMany(batch.map(([key, text]) => [key, textOf(text)]))
-        noteSaving(waiting, true)
+        noteSaveResult(waiting, true)
         onWritten(true)
       } catch (error) {
         console.warn(`Failed to save ${batch.map(([key]) => key).join(', ')}`, error)
         for (const [key, text] of batch) if (!waiting.has(key)) waiting.set(key, text)
         timer ??= setTimeout(flush, RETRY_MS)
-        noteSaving(waiting, false)
+        noteSaveResult(waiting, false)
         onWritten(false)
       }
     })
@@ -66,7 +66,7 @@ export function createTextQueue(
     flush,
     put(key, text) {
       waiting.set(key, text)
-      whenAnswered(flush)
+      afterNextPaint(flush)
     },
     renew(key, text) {
       if (waiting.has(key)) waiting.set(key, text)

@@ -7,7 +7,7 @@ export const unsaved = createStore(() => ({ isRefused: false }))
 const refused = new Set<object>()
 
 /** Records whether the last write of a part succeeded; `part` is any object that identifies it. */
-export function noteSaving(part: object, stored: boolean): void {
+export function noteSaveResult(part: object, stored: boolean): void {
   if (stored) refused.delete(part)
   else refused.add(part)
   if (unsaved.getState().isRefused !== refused.size > 0) unsaved.setState({ isRefused: refused.size > 0 })

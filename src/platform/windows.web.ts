@@ -1,4 +1,4 @@
-import { whenAnswered } from './whenAnswered'
+import { afterNextPaint } from './afterNextPaint'
 
 const channel = typeof BroadcastChannel === 'undefined' ? undefined : new BroadcastChannel('quorvel')
 
@@ -9,7 +9,7 @@ const channel = typeof BroadcastChannel === 'undefined' ? undefined : new Broadc
 export function tellOtherWindows(message: unknown, isUrgent = false): void {
   if (!channel) return
   if (isUrgent) channel.postMessage(message)
-  else whenAnswered(() => channel.postMessage(message))
+  else afterNextPaint(() => channel.postMessage(message))
 }
 
 export function onOtherWindow(listener: (message: unknown) => void): () => void {

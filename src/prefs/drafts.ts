@@ -1,4 +1,4 @@
-import { isSame } from '@/basics/fields'
+import { isSameJson } from '@/basics/fields'
 import { asRecord, type Fields, finite } from '@/basics/readers'
 import { pref } from './pref'
 import { readObject } from './readers'
@@ -24,7 +24,7 @@ const drafts = pref({
  */
 export function draftAt(place: string, over?: object, lastsMs?: number): Fields | undefined {
   const draft = asRecord(drafts.get()[place])
-  return isSame(draft?.over, over) && isRemembered(draft, lastsMs) ? asRecord(draft?.typed) : undefined
+  return isSameJson(draft?.over, over) && isRemembered(draft, lastsMs) ? asRecord(draft?.typed) : undefined
 }
 
 export function keepDraft(place: string, typed: object, over?: object): void {

@@ -82,7 +82,7 @@ test('names that come late still tell which texts of English game data are the g
   const { language, shown } = await start({ language: 'pl', dataLanguage: 'en', waitedInVain: '1' })
   expect(shown).toBe('Język Herszt Move')
   device.stalled = false
-  void language.rulesThere()
+  void language.ensureRuleTexts()
   const { tg } = await import('@/i18n/content')
   await vi.waitFor(() => expect(tg('Warlord')).toBe('Warlord'))
 })

@@ -16,7 +16,7 @@ import {
   type TranslationCatalog,
 } from '@/i18n/tr'
 import { locale, pageLanguage, tellLanguage } from '@/platform/environment'
-import { type Pref, pref, prefsRead, settlePrefs } from './pref'
+import { type Pref, pref, settlePrefs, whenPrefsLoaded } from './pref'
 import { accepting, isOn } from './readers'
 
 const language = pref({ key: 'language', first: 'auto', read: accepting(isLangPref), synced: false })
@@ -66,7 +66,7 @@ export function initLanguage(): Promise<Lang> {
 }
 
 async function start(): Promise<Lang> {
-  await prefsRead()
+  await whenPrefsLoaded()
   const chosen = languagePref()
   await activate(resolveLanguagePref(chosen), resolveDataLanguage(dataLanguagePref(), chosen))
   tellLanguage(currentLanguage())
@@ -142,7 +142,7 @@ let installing: Promise<boolean> | undefined
  * Installs the texts of rules in the language of the game data; the start doesn't wait for them. Resolves to false
  * while they can't be had: rules are then in English until a later call succeeds.
  */
-export async function rulesThere(): Promise<boolean> {
+export async function ensureRuleTexts(): Promise<boolean> {
   installing ??= getLateTexts().then(
     () => true,
     () => {
@@ -155,9 +155,9 @@ export async function rulesThere(): Promise<boolean> {
 
 /** Wraps the loading of a page that shows rules, so that it opens with these in the reader's language. */
 export async function withRules<T>(loading: Promise<T>): Promise<T> {
-  void rulesThere()
+  void ensureRuleTexts()
   const loaded = await loading
-  await rulesThere()
+  await ensureRuleTexts()
   return loaded
 }
 

@@ -24,7 +24,7 @@ async function start(texts: Record<string, string> = {}) {
 }
 
 test('a start stores nothing, since defaults are not choices', async () => {
-  const { prefsRead, settlePrefs, storage, sent } = await start({ [ORDER]: '{}' })
+  const { whenPrefsLoaded: prefsRead, settlePrefs, storage, sent } = await start({ [ORDER]: '{}' })
   await import('@/w40k/screens/shared/sheetPrefs')
   await prefsRead()
   await settlePrefs()
@@ -62,7 +62,14 @@ test('a change made before the stored values were read is applied on top of them
 })
 
 test('a store that fails is not overwritten, and waiting changes are stored with the next one', async () => {
-  const { unitSort, legendsShown, prefsRead, settlePrefs, storage, sent } = await start({ [SORT]: 'alpha' })
+  const {
+    unitSort,
+    legendsShown,
+    whenPrefsLoaded: prefsRead,
+    settlePrefs,
+    storage,
+    sent,
+  } = await start({ [SORT]: 'alpha' })
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   storage.fail = true
   await prefsRead()
@@ -77,7 +84,7 @@ test('a store that fails is not overwritten, and waiting changes are stored with
 })
 
 test('what a sync or another window has stored is shown, and neither sent back nor undone', async () => {
-  const { unitSort, trackerOrder, prefsRead, settlePrefs, storage, sent } = await start()
+  const { unitSort, trackerOrder, whenPrefsLoaded: prefsRead, settlePrefs, storage, sent } = await start()
   await prefsRead()
   await settlePrefs()
   sent.mockClear()
@@ -96,7 +103,7 @@ test('what a sync or another window has stored is shown, and neither sent back n
 })
 
 test('a page that is loaded later gets the stored value at once', async () => {
-  const { pref, prefsRead } = await start({ 'quorvel.prefs.turnLayouts': '1' })
+  const { pref, whenPrefsLoaded: prefsRead } = await start({ 'quorvel.prefs.turnLayouts': '1' })
   await prefsRead()
   expect(pref({ key: 'turnLayouts', first: false, read: onOrOff, synced: true }).get()).toBe(true)
 })

@@ -1,7 +1,7 @@
+import { createSerialQueue } from '@/platform/serialQueue'
 import { createSignal } from '@/platform/signal'
 import { storage } from '@/platform/storage'
-import { createTurns } from '@/platform/turns'
-import { noteSaving } from '@/platform/unsaved'
+import { noteSaveResult } from '@/platform/unsaved'
 import { onOtherWindow, tellOtherWindows } from '@/platform/windows'
 import { SYNCED_PREF_KEYS, type SyncedPrefKey } from './syncedKeys'
 
@@ -54,14 +54,14 @@ const RETRY_MS = 5000
 /** Marks the messages in which windows tell each other what they have stored. */
 const WINDOWS = 'quorvel.prefs'
 let retry: ReturnType<typeof setTimeout> | undefined
-const inTurn = createTurns()
+const inTurn = createSerialQueue()
 const syncedPrefStored = createSignal()
 let firstRead: Promise<void> | undefined
 
 export const onSyncedPrefStored = syncedPrefStored.on
 
 /** Resolves once the preferences have been read for the first time, all together, or couldn't be. */
-export function prefsRead(): Promise<void> {
+export function whenPrefsLoaded(): Promise<void> {
   firstRead ??= new Promise((resolve) => {
     void settlePrefs(SYNCED_PREF_KEYS, resolve).then(() => resolve())
   })
@@ -97,7 +97,7 @@ export function settlePrefs(keys: readonly string[] = [], onRead = () => {}): Pr
             return text === undefined ? [] : [[key, text] as const]
           }),
         )
-      noteSaving(due, true)
+      noteSaveResult(due, true)
       for (const key of batch) held.get(key)?.settle()
       for (const key of toWrite) held.get(key)?.tell()
       if (toWrite.length) tellOtherWindows({ store: WINDOWS, keys: toWrite })
@@ -106,7 +106,7 @@ export function settlePrefs(keys: readonly string[] = [], onRead = () => {}): Pr
     } catch (error) {
       console.warn('Preferences could not be read or stored', error)
       for (const key of batch) due.add(key)
-      if (toWrite.length) noteSaving(due, false)
+      if (toWrite.length) noteSaveResult(due, false)
       clearTimeout(retry)
       retry = setTimeout(settlePrefs, RETRY_MS)
       return false

@@ -1,5 +1,5 @@
 import { expect, vi } from 'vitest'
-import { type Chance, type Move, playCourses } from '@/platform/testing/courses'
+import { type Chance, type Move, playRandomCourses } from '@/platform/testing/courses'
 import { createMemoryStore, type MemoryStore } from '@/platform/testing/memoryStore'
 import type { PrefRow } from './prefsSync'
 
@@ -80,7 +80,7 @@ const syncs: Move<Table> = async ({ devices, line }, chance) => {
   return `${name} syncs${line.isOnline ? '' : ' in vain'}${line.hears ? '' : ' and hears no answer'}`
 }
 
-playCourses<Table>('devices agree on a setting, and none falls back to what was changed since', {
+playRandomCourses<Table>('devices agree on a setting, and none falls back to what was changed since', {
   times: 200,
   length: 30,
   begin,

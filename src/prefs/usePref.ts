@@ -8,7 +8,7 @@ export const usePref = <T>({ get, set, on }: Pref<T>): [value: T, set: Pref<T>['
 ]
 
 /** For a long list whose order is chosen above it: the tap is answered first, and the list re-renders afterwards. */
-export function useLatePref<T>({ get, on }: Pref<T>): T {
+export function useDeferredPref<T>({ get, on }: Pref<T>): T {
   const [value, setValue] = useState(get)
   useEffect(() => {
     const follow = () => startTransition(() => setValue(get))

@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { View } from 'react-native'
 import { useAnswerModelsOffer, useCollection } from '@/collection/CollectionProvider'
 import { tr, trn } from '@/i18n/tr'
-import { askWhoseItIs } from '@/lists/ShelfOffer'
+import { madeSignedOutText } from '@/lists/ShelfOffer'
 import type { AnonOffer } from '@/sync/signedOut'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
@@ -69,7 +69,7 @@ function Offer({ lists, games, tournaments, models }: OfferProps) {
                 'You built an army before signing in, and this account already has lists on this device. Add it too?',
                 'You built {n} armies before signing in, and this account already has lists on this device. Add them too?',
               )
-            : askWhoseItIs()
+            : madeSignedOutText()
         }
       />
       <View style={styles.names}>

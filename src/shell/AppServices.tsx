@@ -1,12 +1,12 @@
 import { useEffect, useState } from 'react'
-import { lateAddition } from '@/ui/lateAddition'
+import { lazyWhenIdle } from '@/ui/lazyWhenIdle'
 import { onRosterEvent } from '@/w40k/lists/events'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 
 /** The first screen and what it still fetches take precedence. */
 const LATER_MS = 3000
 
-const LateServices = lateAddition(() => import('./lateServices'))
+const LateServices = lazyWhenIdle(() => import('./lateServices'))
 
 /**
  * Marks the news as read for players who create or import their first list, maybe from a link: they had nothing that

@@ -9,7 +9,7 @@ import { AccentButton } from '@/ui/AccentButton'
 import { LinkButton } from '@/ui/LinkButton'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { Text } from '@/ui/Text'
-import { useTypedFont } from '@/ui/TextField'
+import { useInputFont } from '@/ui/TextField'
 import { useFirstFocus } from '@/ui/useFirstFocus'
 import { DISPLAY_NAME_MAX, needsDisplayName, saveDisplayName } from './account/displayName'
 import { PromptCard } from './PromptCard'
@@ -33,7 +33,7 @@ function NameForm() {
   const [saving, setSaving] = useState(false)
   const [error, setError] = useState<string | null>(null)
   const border = { borderColor: error ? Palette.danger : faction.accent }
-  const font = useTypedFont([styles.field, noFocusRing, border])
+  const font = useInputFont([styles.field, noFocusRing, border])
 
   const save = async () => {
     if (!user || saving) return

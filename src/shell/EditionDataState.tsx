@@ -10,7 +10,7 @@ import { useEditionData } from '@/w40k/data/downloads'
 import { GO_TO_EDITION, useEditionId } from '@/w40k/data/edition'
 import { type DownloadedEdition, PRESENT_EDITION } from '@/w40k/data/editionIds'
 import { useBackToPresentEdition } from './backToPresentEdition'
-import { Coming } from './latePart'
+import { LoadingPage } from './lazyPart'
 
 /** Shown in place of an edition's pages until its datasheets are there. */
 export function EditionDataState({ edition }: { edition: DownloadedEdition }) {
@@ -20,7 +20,7 @@ export function EditionDataState({ edition }: { edition: DownloadedEdition }) {
   // False if a list or battle of this edition was opened from another one's home.
   const isOnScreen = useEditionId() === edition
   // Datasheets that the device has stored are there in a moment.
-  if (loading && !downloading) return <Coming />
+  if (loading && !downloading) return <LoadingPage />
   return (
     <Screen>
       {error === null ? (

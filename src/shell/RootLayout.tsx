@@ -5,7 +5,7 @@ import { memo, type ReactNode, useDeferredValue, useEffect, useLayoutEffect, use
 import { StyleSheet, View } from 'react-native'
 import { SafeAreaProvider } from 'react-native-safe-area-context'
 import { AuthProvider } from '@/account/AuthProvider'
-import { recallAccount } from '@/account/identity'
+import { loadCachedAccount } from '@/account/identity'
 import { installCrashLogger } from '@/app-services/crashLog'
 import { CollectionProvider } from '@/collection/CollectionProvider'
 import { tr } from '@/i18n/tr'
@@ -14,17 +14,17 @@ import { setBrowserTheme } from '@/platform/browserTheme'
 import { loadFonts } from '@/platform/fonts'
 import { watchInstallOffer } from '@/platform/installOffer'
 import { useAppKeepAwake } from '@/platform/keepAwake'
+import { useMarkNetworkBusy } from '@/platform/networkIdle'
 import { lightNavigationBar, lockPhonesToPortrait } from '@/platform/screen'
-import { usePlayerWaits } from '@/platform/waits'
 import { isWebApp } from '@/platform/webApp'
 import { primeLastSystem } from '@/prefs/gameSystems'
 import { initLanguage } from '@/prefs/language'
-import { prefsRead } from '@/prefs/pref'
+import { whenPrefsLoaded } from '@/prefs/pref'
 import { whenLoaded } from '@/sync/whenLoaded'
 import { preloadBanners } from '@/theme/banners'
 import { FactionThemeProvider, ThemeOfPage, useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette } from '@/theme/tokens'
-import { Opening } from '@/ui/pageOpening'
+import { PageOpeningProvider } from '@/ui/pageOpening'
 import { BattleEngineProvider } from '@/w40k/battle/BattleEngineProvider'
 import { BattlesProvider, battles, waitingBattlesRead } from '@/w40k/battle/BattlesProvider'
 import { EditionProvider } from '@/w40k/data/edition'
@@ -34,7 +34,7 @@ import { fetchFactions } from '@/w40k/data/packedFactions'
 import { getUnit } from '@/w40k/data/registry'
 import { KeywordsOfEdition } from '@/w40k/datasheets/KeywordsOfEdition'
 import { onRosterEvent } from '@/w40k/lists/events'
-import { ListsOfPage, listsRead, RostersProvider, useRosters } from '@/w40k/lists/RostersProvider'
+import { ListsOfPage, RostersProvider, useRosters, whenListsLoaded } from '@/w40k/lists/RostersProvider'
 // Imported for their side effects before the router, the preferences and the first datasheet: otherwise these modules
 // would run later, or never.
 import '@/app-services/install/offer'
@@ -50,8 +50,8 @@ import { FONT_FACES } from './fonts'
 import { GalleryOr } from './GalleryOr'
 import { LockedListNotice } from './LockedListNotice'
 import { LookChooser } from './LookChooser'
-import { Coming } from './latePart'
 import { GameSystemGate, SplashGate } from './launchGates'
+import { LoadingPage } from './lazyPart'
 import { PageStack } from './PageStack'
 import { PrefsCloudBridge } from './PrefsCloudBridge'
 import { partAtStart } from './pagesAhead'
@@ -64,7 +64,7 @@ import { useShortRouteSearch } from './useShortRouteSearch'
 export { ErrorScreen as ErrorBoundary } from './ErrorScreen'
 
 /** Shown by the router in place of a page whose army data is still being fetched. */
-export const SuspenseFallback = () => <Coming what={tr('Loading Datasheets')} />
+export const SuspenseFallback = () => <LoadingPage what={tr('Loading Datasheets')} />
 
 /** The collection names units by the data of the 11th edition. */
 const readDatasheets = async () => {
@@ -74,9 +74,9 @@ const readDatasheets = async () => {
 
 /** Reads the stores of the first tab before it renders: otherwise it would re-render for each of them. */
 async function readStoresAtStart(): Promise<void> {
-  await Promise.all([recallAccount(), prefsRead()])
+  await Promise.all([loadCachedAccount(), whenPrefsLoaded()])
   // A browser has no splash screen to wait behind: the battles come a moment later, unless one waits at the HQ's top.
-  await Promise.all([listsRead(), isWebApp ? waitingBattlesRead() : whenLoaded(battles.data)])
+  await Promise.all([whenListsLoaded(), isWebApp ? waitingBattlesRead() : whenLoaded(battles.data)])
 }
 
 const SPLASH_AT_MOST_MS = 8000
@@ -106,7 +106,7 @@ function usePreparations(): boolean {
   const [prepared, setPrepared] = useState(false)
   const [failure, setFailure] = useState<unknown>()
   const address = useSegments()
-  usePlayerWaits(!prepared)
+  useMarkNetworkBusy(!prepared)
   // biome-ignore lint/correctness/useExhaustiveDependencies: only the page that the app is opened with counts
   useEffect(() => {
     void primeLastSystem().then((system) => partAtStart(address, system)?.fetch())
@@ -240,7 +240,7 @@ function Page({ children }: { children: ReactNode }) {
   return (
     <ThemeOfPage covered={!inFront}>
       <ListsOfPage covered={!inFront}>
-        <Opening inFront={inFront}>{children}</Opening>
+        <PageOpeningProvider inFront={inFront}>{children}</PageOpeningProvider>
       </ListsOfPage>
     </ThemeOfPage>
   )

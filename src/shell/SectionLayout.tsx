@@ -2,22 +2,22 @@ import { useSegments } from 'expo-router'
 import { memo, type ReactNode, useLayoutEffect, useState } from 'react'
 import { ThemeOfPage, useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette } from '@/theme/tokens'
-import { createCover, PageCover } from '@/ui/pageCovered'
-import { Opening } from '@/ui/pageOpening'
-import { SectionHome } from '@/ui/sectionHome'
+import { createPageCovered, PageCoveredContext } from '@/ui/pageCovered'
+import { PageOpeningProvider } from '@/ui/pageOpening'
+import { SectionHomeContext } from '@/ui/sectionHome'
 import { PageStack } from './PageStack'
 import { useInFront } from './useInFront'
 
 function Page({ children }: { children: ReactNode }) {
   const covered = !useInFront()
-  const [cover] = useState(() => createCover(covered))
+  const [cover] = useState(() => createPageCovered(covered))
   useLayoutEffect(() => cover.setState({ covered }), [cover, covered])
   return (
-    <PageCover value={cover}>
+    <PageCoveredContext value={cover}>
       <ThemeOfPage covered={covered}>
-        <Opening inFront={!covered}>{children}</Opening>
+        <PageOpeningProvider inFront={!covered}>{children}</PageOpeningProvider>
       </ThemeOfPage>
-    </PageCover>
+    </PageCoveredContext>
   )
 }
 
@@ -25,9 +25,9 @@ function Page({ children }: { children: ReactNode }) {
 export function SectionLayout() {
   const [section] = useSegments()
   return (
-    <SectionHome value={`/${section}`}>
+    <SectionHomeContext value={`/${section}`}>
       <Pages />
-    </SectionHome>
+    </SectionHomeContext>
   )
 }
 

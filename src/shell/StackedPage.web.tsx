@@ -7,8 +7,8 @@ import {
   useRef,
 } from 'react'
 import { markHolder } from '@/platform/browser/layers'
-import { keepPlace, PRESSED } from '@/platform/keyboardFocus.web'
-import { BUILT_AHEAD, COVERED, DRAWS_UNSEEN, IN_FRONT } from '@/platform/stackedPages.web'
+import { PRESSABLES, saveFocus } from '@/platform/keyboardFocus.web'
+import { BUILT_AHEAD, COVERED, DRAWS_COVERED_PAGES, IN_FRONT } from '@/platform/stackedPages.web'
 
 interface StackedPageProps {
   id: string
@@ -24,16 +24,16 @@ export function StackedPage({ id, inFront, isAhead, children }: StackedPageProps
   const pressed = useRef<Element>(null)
   // The page that opens may take the focus before this one hears that it is covered.
   const follow = ({ target, currentTarget }: FocusEvent) => {
-    if (target.matches(PRESSED) && currentTarget.contains(target)) pressed.current = target
+    if (target.matches(PRESSABLES) && currentTarget.contains(target)) pressed.current = target
   }
   useLayoutEffect(() => markHolder(page.current), [])
-  useEffect(() => (inFront ? undefined : keepPlace(pressed.current, page.current)), [inFront])
+  useEffect(() => (inFront ? undefined : saveFocus(pressed.current, page.current)), [inFront])
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: it only hears what happens to others
     <div
       id={id}
       ref={page}
-      inert={DRAWS_UNSEEN && !inFront}
+      inert={DRAWS_COVERED_PAGES && !inFront}
       style={inFront ? FRONT_PAGE : isAhead ? PAGE_AHEAD : COVERED_PAGE}
       onFocus={follow}
     >

@@ -6,8 +6,8 @@ import { type EditRefusal, onEditRefused } from '@/lists/refusals'
 import { onNetworkReturn } from '@/platform/network'
 import { onForeground } from '@/sync/times'
 import { confirm } from '@/ui/confirm'
-import { isSubmitted } from '@/w40k/lists/heldLists'
 import { useRosters } from '@/w40k/lists/RostersProvider'
+import { isSubmitted } from '@/w40k/lists/submittedLists'
 
 /** Brings the locks that events put on lists up to date, while the user has a submitted list. */
 export function SubmissionsWatch() {

@@ -1,7 +1,7 @@
 import { useNavigationState } from 'expo-router/react-navigation'
 import { type CSSProperties, type ReactNode, useState } from 'react'
-import { BUILT_AHEAD, COVERED, DRAWS_UNSEEN, IN_FRONT } from '@/platform/stackedPages.web'
-import { Opening } from '@/ui/pageOpening'
+import { BUILT_AHEAD, COVERED, DRAWS_COVERED_PAGES, IN_FRONT } from '@/platform/stackedPages.web'
+import { PageOpeningProvider } from '@/ui/pageOpening'
 
 interface TabPageProps {
   id: string
@@ -16,8 +16,8 @@ export function TabPage({ id, children }: TabPageProps) {
   if (inFront && !wasInFront) setWasInFront(true)
   const style = inFront ? FRONT_PAGE : wasInFront ? COVERED_PAGE : PAGE_AHEAD
   return (
-    <div id={id} inert={DRAWS_UNSEEN && !inFront} style={style}>
-      <Opening inFront={inFront}>{children}</Opening>
+    <div id={id} inert={DRAWS_COVERED_PAGES && !inFront} style={style}>
+      <PageOpeningProvider inFront={inFront}>{children}</PageOpeningProvider>
     </div>
   )
 }

@@ -1,10 +1,10 @@
 import { eachWhenIdle } from '@/platform/idle'
-import { untilDone } from '@/platform/untilDone'
-import { lineIsFree } from '@/platform/waits'
+import { whenNetworkIdle } from '@/platform/networkIdle'
+import { retryUntilDone } from '@/platform/retryUntilDone'
 import type { GameSystemId } from '@/prefs/gameSystems'
-import { rulesThere } from '@/prefs/language'
+import { ensureRuleTexts } from '@/prefs/language'
 import { fetchEffects } from '@/w40k/data/packedEffects'
-import type { LatePart } from './latePart'
+import type { LazyPart } from './lazyPart'
 import { parts } from './parts'
 
 /**
@@ -28,15 +28,15 @@ const onDemand = () => process.env.EXPO_PUBLIC_GALLERY === '1' && 'pagesOnDemand
  */
 export function readPagesAhead(): void {
   if (onDemand()) return
-  let missing = [...new Set<LatePart>([parts.w40k, ...Object.values(parts)])]
-  void untilDone(async () => {
+  let missing = [...new Set<LazyPart>([parts.w40k, ...Object.values(parts)])]
+  void retryUntilDone(async () => {
     for (const part of missing) {
-      await lineIsFree()
+      await whenNetworkIdle()
       await part.fetch()
       eachWhenIdle(part.names(), part.read)
     }
     missing = missing.filter((part) => !part.names().length)
     await fetchEffects()
-    if (missing.length || !(await rulesThere())) throw new Error('not all pages have come')
+    if (missing.length || !(await ensureRuleTexts())) throw new Error('not all pages have come')
   })
 }

@@ -4,13 +4,13 @@ import { portionsOf } from '@/backend/portions'
 import { readAllPages } from '@/backend/readAllPages'
 import { withSessionRetry } from '@/backend/session'
 import type { PulledRow, SyncedItem, VersionRow } from './records'
-import { createRefusals, INTERRUPTIONS, pushOneByOne } from './refusals'
+import { createRefusals, pushOneByOne, TRANSIENT_STATUSES } from './refusals'
 import type { HeldRow } from './seen'
 import type { ItemCloud } from './syncedStore'
 import { instant } from './times'
 
 /** The cloud table for one kind of item: one row per item, with the whole item in `data`. */
-interface TableForm<T> {
+interface CloudTableConfig<T> {
   table: string
   /** Columns of the table's unique key, if that isn't `id` alone. */
   key?: string
@@ -42,7 +42,12 @@ function newestOfEach<T extends SyncedItem>(items: readonly T[]): T[] {
   return [...newest.values()]
 }
 
-export function createCloudTable<T extends SyncedItem>({ table, key, columns, onLanded }: TableForm<T>) {
+export function createCloudTable<T extends SyncedItem>({
+  table,
+  key,
+  columns,
+  onLanded,
+}: CloudTableConfig<T>) {
   const refusals = createRefusals()
 
   const rowOf = (userId: string, item: T) => ({
@@ -154,7 +159,7 @@ export function createCloudTable<T extends SyncedItem>({ table, key, columns, on
           () => ({ error: true, status: 0 }),
         )
         if (!error) together.push(...portion)
-        else if (INTERRUPTIONS.includes(status)) break
+        else if (TRANSIENT_STATUSES.includes(status)) break
       }
       const sent = new Set(together)
       const outcome = await pushOneByOne(

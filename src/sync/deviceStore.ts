@@ -1,26 +1,26 @@
 import { createStore } from 'zustand/vanilla'
+import { afterNextPaint } from '@/platform/afterNextPaint'
 import { createSignal } from '@/platform/signal'
 import { createTextQueue } from '@/platform/textQueue'
 import type { TextStore } from '@/platform/textStore'
-import { whenAnswered } from '@/platform/whenAnswered'
 import { onOtherWindow, tellOtherWindows } from '@/platform/windows'
 import { noteDamage } from './damage'
 import { extraNames, type ItemKind } from './itemKind'
 import { changeRows, mergeItems, withoutOld } from './merge'
-import { addPending, deletionOf, dropPending, pendingText } from './pendingDeletes'
+import { addPending, deletionOf, dropPending, serializePending } from './pendingDeletes'
 import type { PendingDelete, PulledRow, SyncedItem } from './records'
-import { readSaved, savedText, sideKey } from './savedItems'
-import { type SeenVersion, seenText, withSeen } from './seen'
+import { readSaved, serializeItems, sideKey } from './savedItems'
+import { type SeenVersion, serializeSeen, withSeen } from './seen'
 import {
+  adoptedExtras,
   emptyShelf,
-  extrasTaken,
   lateExtrasKey,
   leftWithAnon,
   newLateKey,
   openShelf,
   type Shelf,
 } from './shelf'
-import { ANON, answerAnon, declinedIds, mayBeTaken, storeDeclined } from './signedOut'
+import { ANON, answerAnon, declinedIds, mayBeAdopted, storeDeclined } from './signedOut'
 import { onForeground, stampAfter } from './times'
 
 export interface StoreData<T, Extra extends string> extends Shelf<T, Extra> {
@@ -99,15 +99,15 @@ export function createDeviceStore<T extends SyncedItem, Extra extends string>(
   function save(before: Data, { identity, items, pending, seen, extras }: Data, put: typeof queue.put) {
     if (!identity) return
     const keys = kind.keys(identity)
-    if (items !== before.items) put(unreadKey ?? keys.items, () => savedText(items))
+    if (items !== before.items) put(unreadKey ?? keys.items, () => serializeItems(items))
     if (unreadKey) {
       if (extras !== before.extras) put(lateExtrasKey(unreadKey), JSON.stringify(extras))
       readAgain()
       return
     }
     if (pending !== before.pending && keys.deleted && identity !== ANON)
-      put(keys.deleted, pendingText(pending))
-    if (seen !== before.seen && keys.seen) put(keys.seen, () => seenText(seen))
+      put(keys.deleted, serializePending(pending))
+    if (seen !== before.seen && keys.seen) put(keys.seen, () => serializeSeen(seen))
     for (const name of extraNames(keys)) {
       if (extras[name] !== before.extras[name]) put(keys.extras[name], extras[name])
     }
@@ -165,7 +165,7 @@ export function createDeviceStore<T extends SyncedItem, Extra extends string>(
     tellOtherWindows(message)
     // Repeat it once the change is stored: a window that opens in between has neither heard the message nor read the
     // change.
-    whenAnswered(() => void queue.flush().then(() => tellOtherWindows(message)))
+    afterNextPaint(() => void queue.flush().then(() => tellOtherWindows(message)))
   }
 
   const endWindows = onOtherWindow((message) => {
@@ -178,7 +178,7 @@ export function createDeviceStore<T extends SyncedItem, Extra extends string>(
       return
     }
     const { at } = message as WindowMessage<T>
-    const put = mayBeTaken(identity, at) ? queue.renew : queue.put
+    const put = mayBeAdopted(identity, at) ? queue.renew : queue.put
     if (settled.length) change({ pending: dropPending(data.getState().pending, settled) }, true, put)
     const rows = [...withoutOld(changeRows(changed), known), ...changeRows([], [...gone, ...deleted])]
     // Of two versions with the same time, the other window's wins.
@@ -254,7 +254,7 @@ export function createDeviceStore<T extends SyncedItem, Extra extends string>(
       if (!yes) return
       // All of this is stored together, so that the items are never missing from both places. If the account already
       // has one of them, the newer version wins.
-      const extras = extrasTaken(
+      const extras = adoptedExtras(
         kind,
         data.getState().extras,
         stay,
@@ -286,7 +286,7 @@ export function createDeviceStore<T extends SyncedItem, Extra extends string>(
       const { identity: owner, items, extras } = data.getState()
       if (!owner) {
         unreadKey = newLateKey(kind.name, identity)
-        if (items.length) queue.put(unreadKey, savedText(items))
+        if (items.length) queue.put(unreadKey, serializeItems(items))
         if (extras !== empty.extras) queue.put(lateExtrasKey(unreadKey), JSON.stringify(extras))
         data.setState({ identity })
       }

@@ -1,5 +1,5 @@
 import { expect } from 'vitest'
-import { playCourses } from '@/platform/testing/courses'
+import { playRandomCourses } from '@/platform/testing/courses'
 import type { createSyncedStore } from './syncedStore'
 import { accountWith } from './testing/devices'
 import { type Edited, editIn, editsOf, noEdits } from './testing/edits'
@@ -15,7 +15,7 @@ for (const [at, { title, make }] of KINDS.entries()) {
       createSyncedStore<Item, string>(storage, KINDS[at]!.kind, cloud),
   )
 
-  playCourses<Edited<Store>>(`no edit of ${title} is lost, wherever it was made`, {
+  playRandomCourses<Edited<Store>>(`no edit of ${title} is lost, wherever it was made`, {
     times: 50,
     length: 70,
     begin: async (chance) => ({ ...(await account.begin(chance)), ...noEdits() }),

@@ -7,13 +7,13 @@ type SendLast = () => Promise<boolean>
 const stores = new Set<SendLast>()
 
 /** Registers a store; returns the function that removes it again. */
-export function onLastChanges(send: SendLast): () => void {
+export function onBeforeSignOut(send: SendLast): () => void {
   stores.add(send)
   return () => void stores.delete(send)
 }
 
 /** Sends all changes that are still waiting; resolves to whether everything has arrived. */
-export async function sendLastChanges(): Promise<boolean> {
+export async function sendUnsentChanges(): Promise<boolean> {
   const sent = await Promise.all([...stores].map((send) => send()))
   return sent.every(Boolean)
 }

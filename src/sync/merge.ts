@@ -2,7 +2,7 @@ import type { ItemKind } from './itemKind'
 import { deleteMayRemove, heldBy } from './pendingDeletes'
 import type { PendingDelete, PulledRow, SyncedItem } from './records'
 import { textOf } from './savedItems'
-import { isIdOfVersion, type Seen } from './seen'
+import { isConflictCopyId, type Seen } from './seen'
 import { instant, nextAfter } from './times'
 
 type MergedKind<T extends SyncedItem> = Pick<ItemKind<T, string>, 'read' | 'stampAside' | 'outlives'>
@@ -92,7 +92,7 @@ export function mergeItems<T extends SyncedItem>(
       if (!kind.outlives?.(item, version)) return false
       // If this version exists as a separate copy, the device that deleted the item without having seen it has already
       // saved it.
-      return !rows.some(({ id, deleted }) => !deleted && isIdOfVersion(id, item))
+      return !rows.some(({ id, deleted }) => !deleted && isConflictCopyId(id, item))
     },
   }
   for (const row of rows) {

@@ -31,7 +31,7 @@ function isPendingDelete(value: unknown): value is PendingDelete {
 export const readPending = (text: string | null | undefined): PendingDelete[] =>
   readArray(text).filter(isPendingDelete)
 
-export const pendingText = (pending: readonly PendingDelete[]): string | null =>
+export const serializePending = (pending: readonly PendingDelete[]): string | null =>
   pending.length ? JSON.stringify(pending) : null
 
 // ---- Against what the cloud holds ----

@@ -52,7 +52,7 @@ const sessionLike = ({ code, message }: BackendError): boolean =>
  * Statuses of an interruption: no answer, not authorised at present, too many requests, or no server behind the
  * gateway.
  */
-export const INTERRUPTIONS = [0, 401, 408, 429, 502, 503, 504]
+export const TRANSIENT_STATUSES = [0, 401, 408, 429, 502, 503, 504]
 
 export interface RowAnswer {
   error: BackendError | null
@@ -88,7 +88,7 @@ export async function pushOneByOne<Row>(
   let faults = 0
   for (const row of rows) {
     const { error, status, data } = await trySend(row)
-    if (error && INTERRUPTIONS.includes(status)) return { ...outcome, settled: false }
+    if (error && TRANSIENT_STATUSES.includes(status)) return { ...outcome, settled: false }
     if (error) {
       outcome.refused.push({ row, error })
       faults = sessionLike(error) ? faults + 1 : 0

@@ -1,5 +1,5 @@
 import { storable } from '@/backend/storable'
-import { remember } from '@/basics/remember'
+import { memoize } from '@/basics/memoize'
 import type { TextStore } from '@/platform/textStore'
 import { wholeEntries } from './tornText'
 
@@ -54,9 +54,9 @@ export async function sideKey(storage: Pick<TextStore, 'keys'>, key: string): Pr
 /**
  * An item as JSON, without characters that the cloud can't store, so that the text is the same for the cloud's copy.
  */
-export const textOf = remember((item: object) => storable(JSON.stringify(item)))
+export const textOf = memoize((item: object) => storable(JSON.stringify(item)))
 
 /**
  * The items as one JSON array. Each item's text is cached, so that it isn't serialised again when only others change.
  */
-export const savedText = (items: readonly object[]): string => `[${items.map(textOf).join()}]`
+export const serializeItems = (items: readonly object[]): string => `[${items.map(textOf).join()}]`

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { idOfVersion, isIdOfVersion, unsent } from './seen'
+import { conflictCopyId, isConflictCopyId, unsent } from './seen'
 
 const at = (time: string) => `2026-01-01T${time}:00.000Z`
 
@@ -25,6 +25,6 @@ test('only what is newer than the version last seen is sent', () => {
 test('a version kept as a separate copy is recognised by its id, even if an older app made the id from its time alone', () => {
   const item = { id: 'a', name: 'one', updatedAt: at('10:00') }
   const ofItsTime = `a-${Date.parse(item.updatedAt).toString(36)}`
-  const ids = [idOfVersion(item), ofItsTime, idOfVersion({ ...item, name: 'other' }), 'a', 'a-b']
-  expect(ids.map((id) => isIdOfVersion(id, item))).toEqual([true, true, false, false, false])
+  const ids = [conflictCopyId(item), ofItsTime, conflictCopyId({ ...item, name: 'other' }), 'a', 'a-b']
+  expect(ids.map((id) => isConflictCopyId(id, item))).toEqual([true, true, false, false, false])
 })

@@ -6,7 +6,7 @@ import { instant } from './times'
 export interface SeenVersion {
   /** The last version that both the device and the cloud were known to hold. */
   version?: string
-  /** The `markOf` of a version that this device has sent without getting an answer yet; it may have arrived. */
+  /** The `fingerprintOf` of a version that this device has sent without getting an answer yet; it may have arrived. */
   sent?: string
 }
 
@@ -14,7 +14,7 @@ export interface SeenVersion {
  * Tells apart versions that two devices made at the same time. If an item's time is ahead of all clocks, the next edit
  * may get the same time everywhere.
  */
-export const markOf = (item: object): string => `${(item as SyncedItem).updatedAt}#${sumOf(item)}`
+export const fingerprintOf = (item: object): string => `${(item as SyncedItem).updatedAt}#${sumOf(item)}`
 
 function sumOf(item: object): number {
   let sum = 0
@@ -26,18 +26,18 @@ function sumOf(item: object): number {
  * The id for a version kept as a separate copy: the same on every device and in every window, so that only one copy is
  * made.
  */
-export const idOfVersion = (item: SyncedItem): string =>
+export const conflictCopyId = (item: SyncedItem): string =>
   `${item.id}-${(instant(item.updatedAt) || 0).toString(36)}${(sumOf(item) >>> 0).toString(36)}`
 
 /**
  * Whether this is the id of that version's separate copy. Older apps made the id from the time alone, with which the
  * present id begins.
  */
-export const isIdOfVersion = (id: string, item: SyncedItem): boolean =>
-  id.startsWith(`${item.id}-`) && idOfVersion(item).startsWith(id)
+export const isConflictCopyId = (id: string, item: SyncedItem): boolean =>
+  id.startsWith(`${item.id}-`) && conflictCopyId(item).startsWith(id)
 
 /** Whether an item is a separately kept version of the other one. */
-export const isApartFrom = (item: SyncedItem, other: SyncedItem): boolean =>
+export const isConflictCopyOf = (item: SyncedItem, other: SyncedItem): boolean =>
   item.id.startsWith(`${other.id}-`)
 
 /** Keyed by item id. */
@@ -53,7 +53,7 @@ function isEntry(value: unknown): value is [string, SeenVersion] {
 
 export const readSeen = (text: string | null | undefined): Seen => new Map(readArray(text).filter(isEntry))
 
-export const seenText = (seen: Seen): string => JSON.stringify([...seen])
+export const serializeSeen = (seen: Seen): string => JSON.stringify([...seen])
 
 /** Adds newer knowledge about the cloud's versions; ignores entries older than what is already known. */
 export function withSeen(seen: Seen, more: readonly (readonly [id: string, SeenVersion])[]): Seen {

@@ -3,11 +3,11 @@ import type { QueuedText, TextQueue } from '@/platform/textQueue'
 import type { TextStore } from '@/platform/textStore'
 import { extraNames, type ItemKind, type ShelfKeys } from './itemKind'
 import { changeRows, mergeItems } from './merge'
-import { addPending, pendingText, readPending } from './pendingDeletes'
+import { addPending, readPending, serializePending } from './pendingDeletes'
 import type { PendingDelete, SyncedItem } from './records'
-import { readArray, readSaved, savedText, sideKey } from './savedItems'
+import { readArray, readSaved, serializeItems, sideKey } from './savedItems'
 import { readSeen, type Seen } from './seen'
-import { ANON, type AnonOffer, anonDecision, declinedIds, takesUnasked } from './signedOut'
+import { ANON, type AnonOffer, adoptsWithoutAsking, anonDecision, declinedIds } from './signedOut'
 
 /** Short texts that a store keeps beside its items, such as the id of the active one. */
 export type Extras<Extra extends string> = Readonly<Record<Extra, string | null>>
@@ -92,7 +92,7 @@ function withLate<T extends SyncedItem>(
 
 /** The writes that leave the signed-out user with the items in `stay`, once an account has taken the others. */
 export function leftWithAnon<T extends SyncedItem>(keys: ShelfKeys<string>, stay: readonly T[]): Changes {
-  const changes: Changes = [[keys.items, stay.length ? savedText(stay) : null]]
+  const changes: Changes = [[keys.items, stay.length ? serializeItems(stay) : null]]
   if (!stay.length) changes.push(...Object.values(keys.extras).map((key) => [key, null] as const))
   return changes
 }
@@ -101,7 +101,7 @@ export function leftWithAnon<T extends SyncedItem>(keys: ShelfKeys<string>, stay
  * An account's short texts after it has taken in signed-out items. The signed-out texts are included only if no item
  * stays behind, since they may refer to one that does.
  */
-export function extrasTaken<Extra extends string>(
+export function adoptedExtras<Extra extends string>(
   { keys, joinExtras }: Pick<ItemKind<never, Extra>, 'keys' | 'joinExtras'>,
   own: Extras<Extra>,
   stay: readonly unknown[],
@@ -215,7 +215,7 @@ export async function openShelf<T extends SyncedItem, Extra extends string>(
       extrasBy(anonKeys, (name) => text(anonKeys.extras[name])),
     )
     keepExtras(anonKeys, anonExtras)
-    const isUnasked = takesUnasked(identity, shelf.items.length)
+    const isUnasked = adoptsWithoutAsking(identity, shelf.items.length)
     const decision = anonDecision(isUnasked, anon.items, declinedIds(text(keys.declined)))
     if (saved.needsSideCopy || anon.needsSideCopy) {
       // An account that looks empty only because its text is damaged takes nothing in. Both texts are repaired now, so
@@ -227,15 +227,16 @@ export async function openShelf<T extends SyncedItem, Extra extends string>(
       shelf = { ...shelf, offer: { ...decision.offer, extras, isFirst: !shelf.items.length } }
     } else if (decision.kind === 'adopt') {
       const { take, stay } = decision
-      const extras = extrasTaken(kind, shelf.extras, stay, (name) => anonExtras[name])
+      const extras = adoptedExtras(kind, shelf.extras, stay, (name) => anonExtras[name])
       shelf = { ...shelf, items: take, extras, adopted: take.length }
       changes.push(...leftWithAnon(anonKeys, stay))
     }
   }
 
   const { items, extras, pending } = shelf
-  if (moved || !saved.current || items !== saved.items) changes.push([keys.items, () => savedText(items)])
+  if (moved || !saved.current || items !== saved.items)
+    changes.push([keys.items, () => serializeItems(items)])
   keepExtras(keys, extras)
-  if (own.pending.length && keys.deleted) changes.push([keys.deleted, pendingText(pending)])
+  if (own.pending.length && keys.deleted) changes.push([keys.deleted, serializePending(pending)])
   return { shelf, changes, damaged }
 }

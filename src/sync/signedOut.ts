@@ -11,7 +11,7 @@ const LATE_MS = 2000
  * have adopted the items by now. On-time changes are stored here too, since the other window may close before it has
  * saved them.
  */
-export const mayBeTaken = (identity: string | null, toldAt = Date.now()): boolean =>
+export const mayBeAdopted = (identity: string | null, toldAt = Date.now()): boolean =>
   identity === ANON && Math.abs(Date.now() - toldAt) > LATE_MS
 
 /** Accounts that were in use before they came to this device. */
@@ -22,7 +22,7 @@ export const noteInUse = (identity: string): void => void inUse.add(identity)
  * Whether an account takes in signed-out items without asking. Not if it is in use elsewhere: a friend may have signed
  * in for a moment, and would take all of them along.
  */
-export const takesUnasked = (identity: string, accountItems: number): boolean =>
+export const adoptsWithoutAsking = (identity: string, accountItems: number): boolean =>
   accountItems <= 0 && !inUse.has(identity)
 
 const OFFER_NAMES = 4

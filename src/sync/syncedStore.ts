@@ -1,19 +1,19 @@
 import { createSignal } from '@/platform/signal'
 import type { TextStore } from '@/platform/textStore'
+import { lostVersions, seenIn, withHeld, withRests } from './conflicts'
+import { noteDataOnDevice } from './dataOnDevice'
 import { createDeviceStore, type DeviceStore } from './deviceStore'
-import { noteHeld } from './held'
 import type { ItemKind } from './itemKind'
-import { onLastChanges } from './lastChanges'
+import { onBeforeSignOut } from './lastChanges'
 import { outdatedIn, withoutOld } from './merge'
 import { dropPending, pendingToFlush } from './pendingDeletes'
 import type { PendingDelete, PulledRow, SyncedItem } from './records'
-import { lostVersions, seenIn, withHeld, withRests } from './rivals'
 import {
+  conflictCopyId,
+  fingerprintOf,
   type HeldRow,
   heldRows,
-  idOfVersion,
-  isIdOfVersion,
-  markOf,
+  isConflictCopyId,
   type Seen,
   type SeenVersion,
   sameTime,
@@ -84,8 +84,8 @@ export function followCloud<T extends SyncedItem, Extra extends string>(
       // Leave out versions that another device has already saved as a copy: the player may have deleted that copy
       // there.
       const kept = lost
-        .filter((item) => ![...merged, ...rows].some(({ id }) => isIdOfVersion(id, item)))
-        .flatMap((item) => kind.setApart?.(item, idOfVersion(item)) ?? [])
+        .filter((item) => ![...merged, ...rows].some(({ id }) => isConflictCopyId(id, item)))
+        .flatMap((item) => kind.setApart?.(item, conflictCopyId(item)) ?? [])
       const items = withRests(kind, merged, lost)
       const known = seenIn(rows, seen)
       device.change({
@@ -129,7 +129,7 @@ export function followCloud<T extends SyncedItem, Extra extends string>(
     const { items, seen } = data.getState()
     return unsent(items, seen).some((item) => {
       const { sent } = seen.get(item.id) ?? {}
-      return sent !== undefined && sent !== markOf(item)
+      return sent !== undefined && sent !== fingerprintOf(item)
     })
   }
 
@@ -153,7 +153,7 @@ export function followCloud<T extends SyncedItem, Extra extends string>(
       device.change({ seen: withSeen(now.seen, entries) })
     }
     // Recorded before sending, since the app may be closed before the answer arrives.
-    see(changed, (item) => ({ ...seen.get(item.id), sent: markOf(item) }))
+    see(changed, (item) => ({ ...seen.get(item.id), sent: fingerprintOf(item) }))
     const accepted = items.find((item) => seen.get(item.id)?.version === item.updatedAt)
     const answer = await cloud.push(userId, changed, seen, accepted)
     const landed = new Set(answer.landed)
@@ -166,7 +166,7 @@ export function followCloud<T extends SyncedItem, Extra extends string>(
     return answer.settled
   }
 
-  const endLastChanges = onLastChanges(async () => {
+  const endLastChanges = onBeforeSignOut(async () => {
     const isSent = () => {
       const { identity, items, seen } = data.getState()
       return identity === ANON || !unsent(items, seen).length
@@ -265,7 +265,7 @@ export function createSyncedStore<T extends SyncedItem, Extra extends string>(
   cloud: ItemCloud<T>,
 ) {
   const device = createDeviceStore(storage, kind)
-  device.data.subscribe(({ items }) => noteHeld(kind.name, items.length ? 'account' : null))
+  device.data.subscribe(({ items }) => noteDataOnDevice(kind.name, items.length ? 'account' : null))
   const link = followCloud(device, kind, cloud)
   return {
     ...device,

@@ -7,7 +7,7 @@ import { createMemoryStore } from '@/platform/testing/memoryStore'
 import { startServer } from '../../server/server'
 import { connect, signUp } from '../../server/testing'
 import { createCloudTable } from './cloudTable'
-import { sendLastChanges } from './lastChanges'
+import { sendUnsentChanges } from './lastChanges'
 import { createSyncedStore, type ItemCloud } from './syncedStore'
 import { KINDS } from './testing/kinds'
 
@@ -335,11 +335,11 @@ describe.each(KINDS)('$title', ({ kind, table, make }) => {
   test('a last-moment change is sent before the player signs out, and a failure to send it is reported', async () => {
     const [a] = await twoPhones('l')
     a.edit('l', { name: 'edited' })
-    expect(await sendLastChanges()).toBe(true)
+    expect(await sendUnsentChanges()).toBe(true)
     expect(await rows()).toEqual({ l: 'edited' })
     a.state.online = false
     a.edit('l', { name: 'edited again' })
-    expect(await sendLastChanges()).toBe(false)
+    expect(await sendUnsentChanges()).toBe(false)
   })
 
   test('a server restored from a backup is sent again what a phone has changed since', async () => {

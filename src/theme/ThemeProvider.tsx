@@ -15,7 +15,7 @@ import {
 import { Appearance, useColorScheme } from 'react-native'
 import { shallow } from 'zustand/shallow'
 import { onTextsChanged } from '@/i18n/content'
-import { type Pref, prefsRead, settlePrefs } from '@/prefs/pref'
+import { type Pref, settlePrefs, whenPrefsLoaded } from '@/prefs/pref'
 import { usePref } from '@/prefs/usePref'
 import {
   type ColourMode,
@@ -155,7 +155,7 @@ export function FactionThemeProvider({ children, initialFactionId, faction, colo
   const [texts, redrawTexts] = useReducer((times: number) => times + 1, 0)
   useLayoutEffect(() => onTextsChanged(redrawTexts), [])
 
-  useEffect(() => void prefsRead().then(() => setReady(true)), [])
+  useEffect(() => void whenPrefsLoaded().then(() => setReady(true)), [])
   const setFaction = useCallback(
     (factionId?: string | null, listColour?: string | null) => setOverride(listTheme(factionId, listColour)),
     [],

@@ -2,7 +2,14 @@ import { lookupTable } from '@/basics/lookupTable'
 import type { ColourMode } from './appearance'
 import { accentOnDarkPanel, accentOnLightPage, deriveBright, hexToRgba } from './colour'
 import { listColourPair } from './listColour'
-import { type AccentPair, accentsOf, type FactionTheme, pairOf, type ThemeRow, themeOf } from './themeRecord'
+import {
+  type AccentPair,
+  accentPairOf,
+  accentsOf,
+  type FactionTheme,
+  type ThemeRow,
+  themeOf,
+} from './themeRecord'
 
 export * from './hh3Themes'
 export type { AccentPair, FactionTheme } from './themeRecord'
@@ -62,10 +69,10 @@ export function themeForMode(theme: FactionTheme, mode: ColourMode): FactionThem
 
 export function factionPairOf(factionId: string): AccentPair | undefined {
   const theme = Factions[factionId]
-  return theme && pairOf(theme)
+  return theme && accentPairOf(theme)
 }
 
-export const customPairOf = (colour: string): AccentPair => pairOf(customTheme(colour))
+export const customPairOf = (colour: string): AccentPair => accentPairOf(customTheme(colour))
 
 export const listPair = (colour?: string | null): AccentPair | undefined =>
   listColourPair(colour, factionPairOf, customPairOf)

@@ -1,5 +1,5 @@
 import { HH3_FACTION_THEMES } from './hh3Themes'
-import { type AccentPair, pairOf } from './themeRecord'
+import { type AccentPair, accentPairOf } from './themeRecord'
 
 export const LEGION_PREFIX = 'legion:'
 
@@ -32,7 +32,7 @@ export interface LegionColour {
 
 export const LEGION_COLOURS: readonly LegionColour[] = LEGION_COLOUR_IDS.flatMap((id) => {
   const theme = HH3_FACTION_THEMES[id]
-  return theme ? [{ key: LEGION_PREFIX + id, name: theme.name, pair: pairOf(theme) }] : []
+  return theme ? [{ key: LEGION_PREFIX + id, name: theme.name, pair: accentPairOf(theme) }] : []
 })
 
 export const isCustomColour = (value: string): boolean => /^#[0-9a-f]{6}$/i.test(value)

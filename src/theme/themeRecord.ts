@@ -45,7 +45,7 @@ export function themeOf([id, name, short, accent, bright, bannerTint]: ThemeRow)
   return bannerTint === undefined ? theme : { ...theme, bannerTint }
 }
 
-export const pairOf = (theme: FactionTheme): AccentPair => ({
+export const accentPairOf = (theme: FactionTheme): AccentPair => ({
   accent: theme.accent,
   bright: theme.accentBright,
   ...(theme.bannerTint === undefined ? {} : { tint: theme.bannerTint }),

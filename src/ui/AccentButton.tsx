@@ -5,10 +5,10 @@ import { textZoom } from '@/platform/textZoom'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { accentOnPage, glowStyle, inkOn, Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
-import type { Way } from './preparedPage'
 import { Text } from './Text'
+import type { PressHandlers } from './wayTo'
 
-interface AccentButtonProps extends Partial<Way> {
+interface AccentButtonProps extends Partial<PressHandlers> {
   title: string
   variant?: 'solid' | 'outline' | 'ghost'
   size?: 'md' | 'sm'

@@ -3,7 +3,7 @@ import { act } from 'react'
 import { createRoot } from 'react-dom/client'
 import { expect, test, vi } from 'vitest'
 import { useGoBack } from './BackButton'
-import { SectionHome } from './sectionHome'
+import { SectionHomeContext } from './sectionHome'
 
 const router = vi.hoisted(() => ({ canGoBack: vi.fn(), back: vi.fn(), replace: vi.fn() }))
 vi.mock('expo-router', () => ({ useRouter: () => router }))
@@ -29,9 +29,9 @@ test.each([
     vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
     await act(async () =>
       createRoot(document.createElement('div')).render(
-        <SectionHome value={section}>
+        <SectionHomeContext value={section}>
           <Page above={above} />
-        </SectionHome>,
+        </SectionHomeContext>,
       ),
     )
     router.canGoBack.mockReturnValue(true)

@@ -9,7 +9,7 @@ import { stepBack } from '@/platform/systemBack'
 import { homeOf, lastSystem } from '@/prefs/gameSystems'
 import { hexToRgba } from '@/theme/colour'
 import { Palette, Radius, themedSheet } from '@/theme/tokens'
-import { SectionHome } from './sectionHome'
+import { SectionHomeContext } from './sectionHome'
 import { Text } from './Text'
 
 interface BackButtonProps {
@@ -58,7 +58,7 @@ export function BackButton({ accent, ink = accent, ground, onPress }: BackButton
  */
 export function useGoBack(above?: Href): () => void {
   const router = useRouter()
-  const section = use(SectionHome)
+  const section = use(SectionHomeContext)
   return useCallback(() => {
     if (router.canGoBack()) router.back()
     else if (!stepBack()) router.replace(above ?? section ?? homeOf(lastSystem()))

@@ -3,9 +3,9 @@ import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Radius, themedSheet } from '@/theme/tokens'
 import { Icon, type IconName } from './Icon'
-import type { Way } from './preparedPage'
+import type { PressHandlers } from './wayTo'
 
-interface BannerButtonProps extends Way {
+interface BannerButtonProps extends PressHandlers {
   icon: IconName
   label: string
   /** The banner shows a picture. */

@@ -4,7 +4,7 @@ import { Spacing, themedSheet } from '@/theme/tokens'
 import { type GameNotes, gameNotesPatch } from './notesPatch'
 import { Panel, type PanelProps } from './Panel'
 import { TextField } from './TextField'
-import { useSaveOnLeaving, useTyped } from './typedText'
+import { useSaveOnLeaving, useTypedText } from './typedText'
 
 const NAME_MAX = 60
 
@@ -15,8 +15,8 @@ interface BattleNotesPanelProps extends GameNotes, Pick<PanelProps, 'accentColor
 
 /** The name and the notes of a logged game. They are saved when a field is left, and when the page or the app is. */
 export function BattleNotesPanel({ title, notes, onSave, ...panel }: BattleNotesPanelProps) {
-  const name = useTyped(title)
-  const text = useTyped(notes)
+  const name = useTypedText(title)
+  const text = useTypedText(notes)
 
   const save = (pausing = false) => {
     const typed = { title: name.latest.current, notes: text.latest.current }

@@ -7,7 +7,7 @@ import { hexToRgba } from '@/theme/colour'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Radius, SheetMaxWidth, Spacing, themedSheet } from '@/theme/tokens'
 import { SheetScrollView, SwipeSheet, WholeSheetContext } from './SwipeSheet'
-import { useLowScreen } from './useLargeText'
+import { useShortScreen } from './useLargeText'
 
 interface BottomSheetProps {
   /** Runs on a press on the darkened page and on a drag of the sheet. */
@@ -29,7 +29,7 @@ export function BottomSheet(props: BottomSheetProps) {
   useThemeRepaint()
   // Decided once, on opening: with the keyboard up every screen is low, and the field would be remounted and lose
   // focus.
-  const [isWhole] = useState(useLowScreen() && props.scrollsWhole)
+  const [isWhole] = useState(useShortScreen() && props.scrollsWhole)
   const { top, bottom } = useSafeAreaInsets()
   const below = { paddingBottom: Spacing.six + bottom }
   return (

@@ -5,10 +5,10 @@ import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Radius, SMALLEST_TEXT, Spacing, type TypeVariant, themedSheet } from '@/theme/tokens'
 import { Icon, type IconName } from './Icon'
-import type { Way } from './preparedPage'
 import { Text } from './Text'
+import type { PressHandlers } from './wayTo'
 
-export interface ChipProps extends Way {
+export interface ChipProps extends PressHandlers {
   label: string
   on: boolean
   /** With `radio`, only one chip of a group can be on; with `switch`, each is independent. */

@@ -6,11 +6,11 @@ import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import type { BandedImageSource } from './coverFit'
-import type { Way } from './preparedPage'
 import { RowArt } from './RowArt'
 import { Tick } from './Tick'
+import type { PressHandlers } from './wayTo'
 
-interface ChoiceRowProps extends Partial<Way> {
+interface ChoiceRowProps extends Partial<PressHandlers> {
   selected?: boolean
   /** Can't be pressed, and looks like it. */
   dim?: boolean

@@ -7,8 +7,8 @@ import { Dialog } from './Dialog'
 import { DialogButtons } from './DialogButtons'
 import type { IconName } from './Icon'
 import { SheetHeader } from './SheetHeader'
-import { LeavingContext, TypingContext, useLeftFields } from './typedText'
-import { useHead } from './useHead'
+import { FieldsToSaveContext, TypingContext, useFieldsToSave } from './typedText'
+import { useSheetHead } from './useSheetHead'
 
 interface CrusadeSheetProps {
   visible: boolean
@@ -48,7 +48,7 @@ export function CrusadeSheet(props: CrusadeSheetProps) {
     primary,
     footer,
   } = props
-  const { fields, afterFields } = useLeftFields()
+  const { fields, afterFields } = useFieldsToSave()
   const action = useRef<() => void>(undefined)
   action.current = primary?.disabled ? undefined : primary?.onPress
   const typed = useRef(false)
@@ -62,13 +62,13 @@ export function CrusadeSheet(props: CrusadeSheetProps) {
     if (Keyboard.isVisible()) Keyboard.dismiss()
     else if (!primary || !typed.current) onClose()
   }
-  const { above, within } = useHead(
+  const { above, within } = useSheetHead(
     <SheetHeader eyebrow={eyebrow} icon={icon} title={title} caption={caption} chip={chip} />,
   )
   return (
     <Dialog visible={visible} onClose={onClose} onPressBeside={pressBeside} testID={props.testID}>
       {above}
-      <LeavingContext value={fields}>
+      <FieldsToSaveContext value={fields}>
         <ScrollView
           key={props.page}
           keyboardShouldPersistTaps="handled"
@@ -79,7 +79,7 @@ export function CrusadeSheet(props: CrusadeSheetProps) {
           <TypingContext value={onTyping}>{props.children}</TypingContext>
         </ScrollView>
         {footer}
-      </LeavingContext>
+      </FieldsToSaveContext>
       {primary ? (
         <DialogButtons
           quietCancel

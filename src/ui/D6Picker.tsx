@@ -1,6 +1,6 @@
 import { View } from 'react-native'
 import { rollD6 } from '@/basics/dice'
-import { paired, tr } from '@/i18n/tr'
+import { joinWithColon, tr } from '@/i18n/tr'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { Chip } from './Chip'
@@ -27,7 +27,7 @@ export function D6Picker({ value, onChange, label }: D6PickerProps) {
           small
           variant="stat"
           label={String(face)}
-          accessibilityLabel={label === undefined ? String(face) : paired(label, face)}
+          accessibilityLabel={label === undefined ? String(face) : joinWithColon(label, face)}
           on={face === value}
           onPress={() => onChange(face)}
           style={styles.face}

@@ -7,12 +7,12 @@ import { useAppearance } from '@/theme/ThemeProvider'
 import { accentOnPage, glowStyle, Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { CoverImage, type CoverSource } from './CoverImage'
 import { useFactionArt } from './factionArt'
-import type { Way } from './preparedPage'
 import { Text } from './Text'
 import { ThemedGradient } from './ThemedGradient'
+import type { PressHandlers } from './wayTo'
 import { useLayout } from './windowLayout'
 
-interface FactionCardProps extends Way {
+interface FactionCardProps extends PressHandlers {
   faction: FactionTheme
   selected?: boolean
   /** Without a width, two cards share a row. */

@@ -2,8 +2,8 @@ import { NavigationContext } from 'expo-router/react-navigation'
 import { createContext, type ReactNode, use, useEffect, useRef, useState } from 'react'
 import { StyleSheet, View } from 'react-native'
 import { FadingView } from '@/platform/FadingView'
-import { holdFocus, noFocusRing } from '@/platform/keyboardFocus'
-import { takeBack } from './backStack'
+import { noFocusRing, trapFocus } from '@/platform/keyboardFocus'
+import { onBackAction } from './backStack'
 import { followFront } from './modalSlots'
 
 export const FADE_MS = 200
@@ -12,7 +12,7 @@ export const FADE_MS = 200
 export const OverlayLeavingContext = createContext(false)
 
 /** True where a child that fills its parent covers the whole page. */
-export const PageTopContext = createContext(false)
+export const FillsPageContext = createContext(false)
 
 /** Called by a layer to tell the page below that it is covered; the returned function ends that. */
 export const CoverContext = createContext<() => () => void>(() => () => {})
@@ -35,7 +35,7 @@ export interface LayerProps {
 }
 
 /** True while something is visible and until it has faded out. */
-export function useFadingOut(visible: boolean, fadeMs = FADE_MS): boolean {
+export function useVisibleUntilFaded(visible: boolean, fadeMs = FADE_MS): boolean {
   const [open, setOpen] = useState(visible)
   if (visible && !open) setOpen(true)
   useEffect(() => {
@@ -52,7 +52,7 @@ export function useFadingOut(visible: boolean, fadeMs = FADE_MS): boolean {
  */
 export function FadingLayer(props: LayerProps) {
   const { visible } = props
-  const open = useFadingOut(visible)
+  const open = useVisibleUntilFaded(visible)
   const [openings, setOpenings] = useState(0)
   const [wasVisible, setWasVisible] = useState(visible)
   if (visible !== wasVisible) {
@@ -73,12 +73,12 @@ function OpenLayer({ visible, children, onRequestClose }: LayerProps) {
   close.current = onRequestClose
   useEffect(() => {
     if (!visible) return
-    const releaseFocus = holdFocus(layer.current)
+    const releaseFocus = trapFocus(layer.current)
     // While another page lies over it, the back action is that page's.
     let giveBack = () => {}
     const stopFollowing = followFront(navigation, (front) => {
       giveBack()
-      giveBack = front ? takeBack(() => close.current?.()) : () => {}
+      giveBack = front ? onBackAction(() => close.current?.()) : () => {}
     })
     const uncover = cover()
     return () => {
@@ -99,9 +99,9 @@ function OpenLayer({ visible, children, onRequestClose }: LayerProps) {
         tabIndex={-1}
         style={[styles.content, noFocusRing]}
       >
-        <PageTopContext value={true}>
+        <FillsPageContext value={true}>
           <OverlayLeavingContext value={!visible}>{held.current}</OverlayLeavingContext>
-        </PageTopContext>
+        </FillsPageContext>
       </View>
     </FadingView>
   )

@@ -3,10 +3,10 @@ import { Pressable } from '@/platform/Pressable'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { Icon } from './Icon'
-import type { Way } from './preparedPage'
 import { Text } from './Text'
+import type { PressHandlers } from './wayTo'
 
-interface FieldButtonProps extends Partial<Way> {
+interface FieldButtonProps extends Partial<PressHandlers> {
   /** Above the label: what the field is for. */
   name?: string
   label: string

@@ -7,7 +7,7 @@ import { Palette, Spacing, type TypeVariant, themedSheet } from '@/theme/tokens'
 import { Chip } from './Chip'
 import { Text } from './Text'
 import { TextField } from './TextField'
-import { useTyped } from './typedText'
+import { useTypedText } from './typedText'
 
 /** A game format with a size of its own. */
 export interface SizedFormat<Type extends string> {
@@ -123,7 +123,7 @@ interface CustomSizeProps {
  * field.
  */
 function CustomSize({ value, onChange }: CustomSizeProps) {
-  const { typed, setTyped } = useTyped(String(value))
+  const { typed, setTyped } = useTypedText(String(value))
   const before = useRef(value)
 
   const type = (text: string) => {

@@ -3,10 +3,10 @@ import { Pressable } from '@/platform/Pressable'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { Icon, type IconName } from './Icon'
-import type { Way } from './preparedPage'
 import { Text } from './Text'
+import type { PressHandlers } from './wayTo'
 
-interface HeaderActionProps extends Way {
+interface HeaderActionProps extends PressHandlers {
   icon?: IconName
   /** Drawn beside the icon. */
   title?: string

@@ -2,9 +2,9 @@ import { Pressable } from '@/platform/Pressable'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Radius, themedSheet } from '@/theme/tokens'
 import { Icon, type IconName } from './Icon'
-import type { Way } from './preparedPage'
+import type { PressHandlers } from './wayTo'
 
-interface IconButtonProps extends Way {
+interface IconButtonProps extends PressHandlers {
   icon: IconName
   label: string
   /** For a button that removes something. */

@@ -21,7 +21,7 @@ import {
 } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { whenIdle } from '@/platform/idle'
-import { reachInOrder } from '@/platform/keyboardFocus'
+import { tabInVisualOrder } from '@/platform/keyboardFocus'
 import { BottomTabInset, Spacing } from '@/theme/tokens'
 import { Screen, type ScreenProps } from './Screen'
 import { useLayout } from './windowLayout'
@@ -59,7 +59,7 @@ function Cell({ index, ref, onLayout, children, ...view }: CellProps) {
   const isBelowSight = use(BelowSight)
   // Off-screen rows re-render right after the frame that the player is waiting for.
   const later = useDeferredValue(children)
-  useEffect(() => reachInOrder(ref.current), [ref])
+  useEffect(() => tabInVisualOrder(ref.current), [ref])
   const place = useRef<number>(undefined)
   useLayoutEffect(() => {
     place.current = index
@@ -167,7 +167,7 @@ export function ListPage({ stickyHeader, ...page }: PageProps) {
 type PageListProps<Row> = Omit<RowListProps<Row>, 'contentStyle'> & { belowHeader?: boolean }
 
 /** The list of a `ListPage`. */
-export function PageList<Row>({ belowHeader = false, ...list }: PageListProps<Row>) {
+export function ListPageRows<Row>({ belowHeader = false, ...list }: PageListProps<Row>) {
   const { top, bottom } = useSafeAreaInsets()
   const { width, contentWidth } = useLayout()
   return (
@@ -190,7 +190,7 @@ export function ListScreen<Row>({
 }: Omit<PageListProps<Row>, 'belowHeader'> & Pick<PageProps, 'overlays'>) {
   return (
     <ListPage overlays={overlays}>
-      <PageList {...list} />
+      <ListPageRows {...list} />
     </ListPage>
   )
 }

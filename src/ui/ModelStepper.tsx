@@ -1,13 +1,13 @@
 import { createContext, use } from 'react'
 import { View } from 'react-native'
-import { paired, tr } from '@/i18n/tr'
+import { joinWithColon, tr } from '@/i18n/tr'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { FontFamily, Spacing, themedSheet } from '@/theme/tokens'
 import { NUMERIC } from './Field'
 import { StepButton } from './StepButton'
 import { Text } from './Text'
 import { TextField } from './TextField'
-import { TypingContext, useSaveOnLeaving, useTyped } from './typedText'
+import { TypingContext, useSaveOnLeaving, useTypedText } from './typedText'
 
 interface ModelStepperProps {
   value: number
@@ -30,7 +30,7 @@ export function ModelStepper(props: ModelStepperProps) {
   useThemeRepaint()
   if (!use(StepperLock)) return <OpenStepper {...props} accessibilityLabel={accessibilityLabel} />
   return (
-    <View accessible accessibilityLabel={paired(accessibilityLabel, value)} style={styles.locked}>
+    <View accessible accessibilityLabel={joinWithColon(accessibilityLabel, value)} style={styles.locked}>
       <Text variant="stat">{value}</Text>
     </View>
   )
@@ -38,7 +38,7 @@ export function ModelStepper(props: ModelStepperProps) {
 
 function OpenStepper(props: ModelStepperProps & { accessibilityLabel: string }) {
   const { value, onChange, min = 0, max = 999, small = false, accentColor, accessibilityLabel } = props
-  const { typed, setTyped, latest, held } = useTyped(String(value))
+  const { typed, setTyped, latest, held } = useTypedText(String(value))
   const onTyping = use(TypingContext)
   const size = small ? 32 : 40
   // The buttons count on from the typed number: on a phone, pressing one doesn't take the focus from the field.
@@ -60,7 +60,7 @@ function OpenStepper(props: ModelStepperProps & { accessibilityLabel: string }) 
     <View style={styles.row}>
       <StepButton
         sign="−"
-        label={paired(accessibilityLabel, tr('One fewer'))}
+        label={joinWithColon(accessibilityLabel, tr('One fewer'))}
         size={size}
         accent={accentColor}
         disabled={count <= min}
@@ -77,7 +77,7 @@ function OpenStepper(props: ModelStepperProps & { accessibilityLabel: string }) 
       />
       <StepButton
         sign="+"
-        label={paired(accessibilityLabel, tr('One more'))}
+        label={joinWithColon(accessibilityLabel, tr('One more'))}
         size={size}
         accent={accentColor}
         disabled={count >= max}

@@ -3,7 +3,7 @@ import { themedSheet } from '@/theme/tokens'
 import { type HoldHandlers, Panel } from './Panel'
 import { Text } from './Text'
 import { TextField } from './TextField'
-import { useSaveOnLeaving, useTyped } from './typedText'
+import { useSaveOnLeaving, useTypedText } from './typedText'
 
 interface NotesPanelProps {
   /** "Unit Notes", when absent. */
@@ -25,7 +25,7 @@ export const NotesPanel = (props: NotesPanelProps) => <OwnersNotes key={props.ow
 
 function OwnersNotes(props: NotesPanelProps) {
   const { title = tr('Unit Notes'), notes, locked, lockedEmpty, placeholder, onSave, hold } = props
-  const { typed, setTyped, latest, held } = useTyped(notes)
+  const { typed, setTyped, latest, held } = useTypedText(notes)
 
   const save = (pausing = false) => {
     if (latest.current === held.current) return

@@ -1,5 +1,5 @@
 import { use } from 'react'
-import { FadingLayer, type LayerProps, PageTopContext, useFadingOut } from './FadingLayer'
+import { FadingLayer, FillsPageContext, type LayerProps, useVisibleUntilFaded } from './FadingLayer'
 import { Modal } from './Modal'
 
 export { FADE_MS, OverlayLeavingContext } from './FadingLayer'
@@ -19,12 +19,12 @@ export function Overlay({ visible, onRequestClose, children }: OverlayProps) {
       {children}
     </FadingLayer>
   )
-  return use(PageTopContext) ? layer : <InWindow visible={visible}>{layer}</InWindow>
+  return use(FillsPageContext) ? layer : <InWindow visible={visible}>{layer}</InWindow>
 }
 
 function InWindow({ visible, children }: Pick<LayerProps, 'visible' | 'children'>) {
   return (
-    <Modal visible={useFadingOut(visible)} transparent statusBarTranslucent navigationBarTranslucent>
+    <Modal visible={useVisibleUntilFaded(visible)} transparent statusBarTranslucent navigationBarTranslucent>
       {children}
     </Modal>
   )

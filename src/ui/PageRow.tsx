@@ -5,11 +5,11 @@ import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, themedSheet } from '@/theme/tokens'
 import { Icon, type IconName } from './Icon'
-import type { Way } from './preparedPage'
 import { rowStyles } from './rowStyles'
 import { Text } from './Text'
+import type { PressHandlers } from './wayTo'
 
-interface PageRowProps extends Way {
+interface PageRowProps extends PressHandlers {
   title: string
   lines?: number
   caption?: string

@@ -7,9 +7,9 @@ import { useFactionTheme } from '@/theme/ThemeProvider'
 import { accentOnPage, Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { Icon, type IconName } from './Icon'
 import { NamedLine } from './NamedLine'
-import type { Way } from './preparedPage'
 import { useStickyHead } from './StickyHeads'
 import { Text } from './Text'
+import type { PressHandlers } from './wayTo'
 
 /** Given by a reorderable list to its items. */
 export interface HoldHandlers {
@@ -19,7 +19,7 @@ export interface HoldHandlers {
 }
 
 /** `onPress` makes the header of a titled panel a button, unless the panel is collapsible. */
-export interface PanelProps extends ViewProps, Partial<Way> {
+export interface PanelProps extends ViewProps, Partial<PressHandlers> {
   title?: string
   /** A player's name in the title. If there isn't room for both, the name is cut off and not the rest. */
   titleName?: string

@@ -6,20 +6,20 @@ import { accentOnPage, Palette, themedSheet } from '@/theme/tokens'
 import { AccentButton } from './AccentButton'
 import { BottomSheet } from './BottomSheet'
 import { ChoiceRow, choiceListStyle } from './ChoiceRow'
-import { useFadingOut } from './FadingLayer'
+import { useVisibleUntilFaded } from './FadingLayer'
 import { Icon } from './Icon'
 import { Overlay } from './Overlay'
 import { SheetHeader } from './SheetHeader'
 import { SheetScrollView } from './SwipeSheet'
 import { Text } from './Text'
-import { useHead } from './useHead'
+import { useSheetHead } from './useSheetHead'
 
-export interface PickerProps {
+export interface SheetProps {
   visible: boolean
   onClose: () => void
 }
 
-interface PickerSheetProps extends PickerProps {
+interface PickerSheetProps extends SheetProps {
   eyebrow: string
   title: string
   accent?: string
@@ -30,8 +30,8 @@ interface PickerSheetProps extends PickerProps {
 
 /** A sheet of rows to choose from. */
 export function PickerSheet({ visible, onClose, several, children, ...titles }: PickerSheetProps) {
-  const { above, within } = useHead(<SheetHeader {...titles} />)
-  if (!useFadingOut(visible)) return null
+  const { above, within } = useSheetHead(<SheetHeader {...titles} />)
+  if (!useVisibleUntilFaded(visible)) return null
   return (
     <Overlay visible={visible} onRequestClose={onClose}>
       <BottomSheet onClose={onClose} testID="picker">

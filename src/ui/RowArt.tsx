@@ -65,7 +65,7 @@ const styles = themedSheet(() => ({
 }))
 
 /** The background of numbers that are drawn on the picture. */
-export const onPicture = themedSheet(() => ({
+export const overArtStyles = themedSheet(() => ({
   ground: {
     paddingHorizontal: Spacing.one,
     borderRadius: Radius.sm,

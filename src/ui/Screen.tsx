@@ -14,7 +14,7 @@ import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { BottomTabInset, MaxContentWidth, paletteFor, Spacing, SplitContentWidth } from '@/theme/tokens'
 import { ConfirmHost } from './confirm'
-import { CoverContext, PageTopContext, useCovered } from './FadingLayer'
+import { CoverContext, FillsPageContext, useCovered } from './FadingLayer'
 import { ThemedGradient } from './ThemedGradient'
 import { useKeyboardUp } from './useKeyboardUp'
 import { useLayout } from './windowLayout'
@@ -145,7 +145,7 @@ function Layers({ overlays, children }: Pick<ScreenProps, 'overlays' | 'children
       {overlays ? (
         <View aria-hidden={all.covered} style={styles.overlays}>
           <CoverContext value={page.cover}>
-            <PageTopContext value={true}>{overlays}</PageTopContext>
+            <FillsPageContext value={true}>{overlays}</FillsPageContext>
           </CoverContext>
         </View>
       ) : null}

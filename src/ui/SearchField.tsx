@@ -8,7 +8,7 @@ import { useFactionTheme } from '@/theme/ThemeProvider'
 import { FontFamily, Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { Icon } from './Icon'
 import { Text } from './Text'
-import { useTypedFont } from './TextField'
+import { useInputFont } from './TextField'
 import { useFirstFocus } from './useFirstFocus'
 
 interface SearchFieldProps {
@@ -26,7 +26,7 @@ export function SearchField(props: SearchFieldProps) {
   const { value, onChangeText, placeholder, hint, accentColor, accessibilityLabel, autoFocus } = props
   const { faction } = useFactionTheme()
   const field = useFirstFocus(autoFocus)
-  const font = useTypedFont([styles.input, noFocusRing])
+  const font = useInputFont([styles.input, noFocusRing])
   const typed = value.trim() !== ''
   const border = hexToRgba(accentColor ?? faction.accent, typed ? 0.55 : 0.3)
   return (

@@ -5,7 +5,7 @@ import { splitLayout } from '@/theme/appearance'
 import { hexToRgba } from '@/theme/colour'
 import { useAppearance, useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
-import { PageTopContext } from './FadingLayer'
+import { FillsPageContext } from './FadingLayer'
 import { useLayout } from './windowLayout'
 
 /** Whether list and detail stand side by side. */
@@ -47,7 +47,7 @@ export function SplitView(props: SplitViewProps) {
 /**
  * Wraps the detail of a row, and moves the keyboard focus into it when it opens. Needs a `key` of its own for each row.
  */
-export function VisitedDetail({ label, children }: { label: string; children: ReactNode }) {
+export function FocusedDetail({ label, children }: { label: string; children: ReactNode }) {
   const pane = useRef<View>(null)
   useEffect(() => visitPane(pane.current), [])
   return (
@@ -83,7 +83,7 @@ export function SplitPane(props: SplitPaneProps) {
       >
         {children}
       </ScrollView>
-      <PageTopContext value={false}>{overlays}</PageTopContext>
+      <FillsPageContext value={false}>{overlays}</FillsPageContext>
     </View>
   )
 }

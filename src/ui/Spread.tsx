@@ -1,6 +1,6 @@
 import { View } from 'react-native'
 import { percent } from '@/basics/percent'
-import { paired } from '@/i18n/tr'
+import { joinWithColon } from '@/i18n/tr'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
@@ -29,7 +29,9 @@ export function Spread({ shares, height, marked, note, open = false }: SpreadPro
   const peak = Math.max(1e-9, ...shares)
   const ticks = new Set(ticksOf(shares.length))
   const nameOf = (at: number) => `${at}${open && at === shares.length - 1 ? '+' : ''}`
-  const spoken = shares.flatMap((share, at) => (share >= 0.005 ? [paired(nameOf(at), percent(share))] : []))
+  const spoken = shares.flatMap((share, at) =>
+    share >= 0.005 ? [joinWithColon(nameOf(at), percent(share))] : [],
+  )
   return (
     <View
       accessible

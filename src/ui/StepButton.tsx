@@ -1,5 +1,5 @@
 import { Pressable } from '@/platform/Pressable'
-import { steadyTap } from '@/platform/steadyTap'
+import { withoutScrollJump } from '@/platform/withoutScrollJump'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Radius, themedSheet } from '@/theme/tokens'
@@ -31,7 +31,7 @@ export function StepButton(props: StepButtonProps) {
       accessibilityState={{ disabled }}
       disabled={disabled}
       hitSlop={(TOUCH_SIZE - size) / 2}
-      onPress={onPress && steadyTap(onPress)}
+      onPress={onPress && withoutScrollJump(onPress)}
       onLongPress={onLongPress}
       style={({ pressed }) => [
         styles.step,

@@ -1,19 +1,19 @@
 import { expect, test, vi } from 'vitest'
-import { goBack, takeBack, takePageBack } from './backStack'
+import { onBackAction, onPageBackAction, runBackAction } from './backStack'
 
 vi.mock('@/platform/systemBack', () => ({ onSystemBack: () => () => {} }))
 
 test('a page that asks for the back action while a sheet is open does not take it from the sheet', () => {
   const heard: string[] = []
-  const closeSheet = takeBack(() => heard.push('sheet'))
-  const letGo = takePageBack(() => heard.push('page'))
-  const closeQuestion = takeBack(() => heard.push('question'))
-  goBack()
+  const closeSheet = onBackAction(() => heard.push('sheet'))
+  const letGo = onPageBackAction(() => heard.push('page'))
+  const closeQuestion = onBackAction(() => heard.push('question'))
+  runBackAction()
   closeQuestion()
-  goBack()
+  runBackAction()
   closeSheet()
-  goBack()
+  runBackAction()
   letGo()
-  goBack()
+  runBackAction()
   expect(heard).toEqual(['question', 'sheet', 'page'])
 })

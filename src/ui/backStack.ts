@@ -13,12 +13,12 @@ const takers: Taker[] = []
 let stopListening: (() => void) | undefined
 
 /** Hands the system's back action to the layer that opened last, or else to the page. */
-export function goBack(): void {
+export function runBackAction(): void {
   takers.at(-1)?.goBack()
 }
 
 /** A layer asks for the back action while it shows; the returned function ends that. */
-export function takeBack(action: () => void): () => void {
+export function onBackAction(action: () => void): () => void {
   const layer = { goBack: action }
   takers.push(layer)
   pageChanged()
@@ -30,14 +30,14 @@ export function takeBack(action: () => void): () => void {
 }
 
 /** The same for a page. The layers over the page come first, even those that opened before. */
-export function takePageBack(action: () => void): () => void {
+export function onPageBackAction(action: () => void): () => void {
   const page = { goBack: action }
   takers.unshift(page)
   return listen(page)
 }
 
 function listen(taker: Taker): () => void {
-  stopListening ??= onSystemBack(goBack)
+  stopListening ??= onSystemBack(runBackAction)
   return () => {
     takers.splice(takers.indexOf(taker), 1)
     if (takers.length > 0) return

@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { whileFingerRests } from '@/platform/whileFingerRests'
 
 /** How long something that was rendered in advance is kept if nobody opens it. */
-export const KEPT_MS = 1500
+export const BUILT_AHEAD_KEPT_MS = 1500
 
 /**
  * Call when a finger comes down on a button: renders what the button opens while the finger rests, and drops it later.
@@ -11,7 +11,7 @@ export const KEPT_MS = 1500
 export function buildAhead(build: () => void, drop: () => void): void {
   whileFingerRests(() => {
     build()
-    setTimeout(drop, KEPT_MS)
+    setTimeout(drop, BUILT_AHEAD_KEPT_MS)
   })
 }
 

@@ -13,8 +13,8 @@ import { createHostStack } from './hostStack'
 import { SheetHeader } from './SheetHeader'
 import { SheetScrollView } from './SwipeSheet'
 import { Text } from './Text'
-import { useHead } from './useHead'
-import { useLowScreen } from './useLargeText'
+import { useShortScreen } from './useLargeText'
+import { useSheetHead } from './useSheetHead'
 
 export interface ConfirmButton {
   text: string
@@ -154,7 +154,7 @@ function Question({ request: { eyebrow, title = '', message, buttons }, onAnswer
   const isCancel = ({ style }: ConfirmButton) => style === 'cancel'
   const ordered = [...answers.filter((button) => !isCancel(button)), ...answers.filter(isCancel)]
   // In landscape with large texts, a full head and stacked answers would leave no line for the message.
-  const isTight = useLowScreen(300)
+  const isTight = useShortScreen(300)
   const head = isTight ? (
     <Text variant="heading" accessibilityRole="header">
       {tg(title)}
@@ -162,7 +162,7 @@ function Question({ request: { eyebrow, title = '', message, buttons }, onAnswer
   ) : (
     <SheetHeader eyebrow={eyebrow ?? tr('CONFIRM')} title={tg(title)} />
   )
-  const { above, within } = useHead(head)
+  const { above, within } = useSheetHead(head)
   return (
     <>
       {message ? above : head}

@@ -12,7 +12,7 @@ const GameTextContext = createContext<Translate>(tg)
 export const useGameText = () => use(GameTextContext)
 
 /** Re-renders rules that are shown in English, for want of a network, once they can be translated. */
-export function GameTexts({ by: translate, children }: { by: Translate; children: ReactNode }) {
+export function GameTextProvider({ by: translate, children }: { by: Translate; children: ReactNode }) {
   const [present, setPresent] = useState(() => translate)
   useLayoutEffect(
     () => onTextsChanged(() => setPresent(() => (text: string) => translate(text))),

@@ -3,7 +3,7 @@ import { tr } from '@/i18n/tr'
 import { confirm } from './confirm'
 import { shareMessage } from './shareMessage'
 
-export const tellFailure = (title: string, error: unknown): void =>
+export const showExportError = (title: string, error: unknown): void =>
   confirm({ eyebrow: tr('EXPORT'), title, message: messageOf(error) })
 
 type Tell = (error: unknown) => void
@@ -21,7 +21,7 @@ function askForTap(share: () => Promise<void>, failed: Tell): void {
   })
 }
 
-const tellNotShared = (error: unknown): void => tellFailure(tr('Couldn’t Share The List'), error)
+const tellNotShared = (error: unknown): void => showExportError(tr('Couldn’t Share The List'), error)
 
 /** Runs a share, and tells the player how it failed. */
 export async function handOver(share: () => Promise<void>, failed: Tell = tellNotShared): Promise<void> {

@@ -17,11 +17,11 @@ import { createStore } from 'zustand/vanilla'
 const createOpening = (opened: boolean) => createStore(() => ({ opened }))
 const PageOpening = createContext(createOpening(true))
 
-export const useOpened = (): boolean => useStore(use(PageOpening), ({ opened }) => opened)
+export const usePageOpened = (): boolean => useStore(use(PageOpening), ({ opened }) => opened)
 
 /** A page, or a tab of one. */
-export function Opening({ inFront, children }: { inFront: boolean; children: ReactNode }) {
-  const opened = useOpened() && inFront
+export function PageOpeningProvider({ inFront, children }: { inFront: boolean; children: ReactNode }) {
+  const opened = usePageOpened() && inFront
   const [opening] = useState(() => createOpening(opened))
   useEffect(() => {
     if (opened) opening.setState({ opened })

@@ -1,4 +1,4 @@
 import { createContext } from 'react'
 
 /** The home of the game section around a page; the 40k pages share none. */
-export const SectionHome = createContext<string | undefined>(undefined)
+export const SectionHomeContext = createContext<string | undefined>(undefined)

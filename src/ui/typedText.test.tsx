@@ -2,16 +2,16 @@
 import { act, type ReactNode } from 'react'
 import { createRoot } from 'react-dom/client'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { SavedField } from './SavedField'
+import { AutoSaveField } from './AutoSaveField'
 import type { TextFieldProps } from './TextField'
-import { useTyped } from './typedText'
+import { useTypedText } from './typedText'
 
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
 
 const field = vi.hoisted(() => ({}) as Required<TextFieldProps>)
 vi.mock('./TextField', () => ({ TextField: (props: TextFieldProps) => void Object.assign(field, props) }))
 
-const Field = ({ shown }: { shown: object }) => void Object.assign(shown, useTyped('Boyz'))
+const Field = ({ shown }: { shown: object }) => void Object.assign(shown, useTypedText('Boyz'))
 
 async function draw(content: ReactNode) {
   const root = createRoot(document.createElement('div'))
@@ -20,7 +20,7 @@ async function draw(content: ReactNode) {
 }
 
 test('a letter that is deleted again before a slow phone has drawn it stays deleted', async () => {
-  const shown = {} as ReturnType<typeof useTyped>
+  const shown = {} as ReturnType<typeof useTypedText>
   await draw(<Field shown={shown} />)
   const { setTyped } = shown
   await act(async () => {
@@ -32,7 +32,7 @@ test('a letter that is deleted again before a slow phone has drawn it stays dele
 
 test('a letter that a slow phone reports together with the end of the typing is saved', async () => {
   const save = vi.fn()
-  await draw(<SavedField label="Name" stored="Boyz" onSave={save} />)
+  await draw(<AutoSaveField label="Name" stored="Boyz" onSave={save} />)
   await act(async () => field.onChangeText('Boyz 1'))
   await act(async () => {
     const { onChangeText, onBlur } = field

@@ -2,7 +2,7 @@ import { createContext, use, useEffect, useRef, useState } from 'react'
 import { onAppActivity } from '@/platform/appState'
 
 /** A text that follows what is stored, but never replaces what is being typed. */
-export function useTyped(stored = '') {
+export function useTypedText(stored = '') {
   const [typed, setTyped] = useState(stored)
   const [told, setTold] = useState(stored)
   // The stored text. A caller may already set it to a text that it has just saved, before that comes back from the
@@ -35,10 +35,10 @@ export function useTyped(stored = '') {
  * The fields of a sheet that save when they lose focus: on a phone, pressing the sheet's button doesn't take it from
  * them.
  */
-export const LeavingContext = createContext<Set<() => void> | undefined>(undefined)
+export const FieldsToSaveContext = createContext<Set<() => void> | undefined>(undefined)
 
-/** Returns the value of `LeavingContext` for the fields, and a wrapper for what the button beside them does. */
-export function useLeftFields() {
+/** Returns the value of `FieldsToSaveContext` for the fields, and a wrapper for what the button beside them does. */
+export function useFieldsToSave() {
   const [fields] = useState(() => new Set<() => void>())
   const [action, setAction] = useState<() => void>()
   useEffect(() => action?.(), [action])
@@ -63,7 +63,7 @@ const PAUSE_MS = 1000
 export function useSaveOnLeaving(save: (pausing: boolean) => void, typed?: string): void {
   const latest = useRef(save)
   latest.current = save
-  const sheet = use(LeavingContext)
+  const sheet = use(FieldsToSaveContext)
   useEffect(() => {
     if (typed === undefined) return
     const pause = setTimeout(() => latest.current(true), PAUSE_MS)

@@ -1,7 +1,7 @@
 import { type RefObject, useEffect, useRef } from 'react'
 import type { TextInput } from 'react-native'
+import { afterNextPaint } from '@/platform/afterNextPaint'
 import { focusWithinTap } from '@/platform/keyboardFocus'
-import { whenAnswered } from '@/platform/whenAnswered'
 import { usePageEffect } from './pageOpening'
 
 /**
@@ -11,6 +11,6 @@ import { usePageEffect } from './pageOpening'
 export function useFirstFocus(wanted = false): RefObject<TextInput | null> {
   const field = useRef<TextInput>(null)
   useEffect(() => (wanted ? focusWithinTap(field.current) : undefined), [wanted])
-  usePageEffect(() => (wanted ? whenAnswered(() => field.current?.focus()) : undefined), [wanted])
+  usePageEffect(() => (wanted ? afterNextPaint(() => field.current?.focus()) : undefined), [wanted])
   return field
 }

@@ -20,7 +20,7 @@ const SHEET_HEIGHT = 480
  * Whether the screen is too low, at this text size, for a sheet to keep its head and buttons in view. `needed`: the
  * height that the sheet needs at normal text size.
  */
-export function useLowScreen(needed = SHEET_HEIGHT): boolean {
+export function useShortScreen(needed = SHEET_HEIGHT): boolean {
   const { height } = useWindowDimensions()
   return height / useTextSize() < needed
 }

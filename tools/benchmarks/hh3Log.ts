@@ -2,7 +2,7 @@
 
 import { readRecord } from '@/hh3/battle/log/records'
 import type { HH3BattleRecord } from '@/hh3/battle/records'
-import { readSaved, savedText } from '@/sync/savedItems'
+import { readSaved, serializeItems } from '@/sync/savedItems'
 import { time } from './time'
 
 const unit = {
@@ -31,5 +31,5 @@ const stored = JSON.stringify(Array.from({ length: 500 }, (_, place) => game(pla
 const { items } = time('opening the log', () => readSaved(stored, readRecord))
 const noted = (place: number) =>
   items.map((record, at) => (at === place ? { ...record, notes: 'A sad day' } : record))
-time('saving the first note', () => savedText(noted(3)))
-time('saving a further one', () => savedText(noted(4)))
+time('saving the first note', () => serializeItems(noted(3)))
+time('saving a further one', () => serializeItems(noted(4)))

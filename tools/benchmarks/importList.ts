@@ -3,7 +3,7 @@
 import { getEditionFactions, getFactionData } from '@/w40k/data/registry'
 import { unitAsAdded } from '@/w40k/lists/loadout/asItComes'
 import { rosterToText } from '@/w40k/lists/rules/listText'
-import { factionNames } from '@/w40k/sharing/import/findUnits'
+import { unitNamesOf } from '@/w40k/sharing/import/findUnits'
 import { parseArmyInLanguage } from '@/w40k/sharing/import/language/parseInLanguage'
 import { detectListLanguage } from '@/w40k/sharing/import/language/readingRules'
 import { matchArmy } from '@/w40k/sharing/import/matchArmy'
@@ -27,7 +27,7 @@ const text = rosterToText({
 let changed = 0
 const wrong = text.replace(/· (\d+)× /g, (whole, n) => (changed++ < 10 ? `· ${Number(n) + 1}× ` : whole))
 
-time('reading the names of all factions', () => getEditionFactions('11e').map(factionNames))
+time('reading the names of all factions', () => getEditionFactions('11e').map(unitNamesOf))
 for (const [title, list] of [
   ['a list with ten faults', wrong],
   ['the same again', wrong],

@@ -2,7 +2,7 @@
 // times as long): loading 300 lists 21 ms; writing them after the first edit 17 ms, after each further one 0.4 ms,
 // since only the changed list is serialized again. One edit sends 6 of the 1,716 kB.
 
-import { readSaved, savedText } from '@/sync/savedItems'
+import { readSaved, serializeItems } from '@/sync/savedItems'
 import { readRoster } from '@/w40k/lists/savedLists'
 import { storedText } from './manyLists'
 import { time } from './time'
@@ -12,9 +12,9 @@ declare const print: (text: string) => void
 const { items } = time('loading 300 lists', () => readSaved(storedText, readRoster))
 const edited = (turn: number) =>
   items.map((list, at) => (at === turn ? { ...list, name: `turn ${turn}` } : list))
-time('saving the first edit', () => savedText(edited(0)))
+time('saving the first edit', () => serializeItems(edited(0)))
 time('saving 100 further ones', () => {
-  for (let turn = 1; turn <= 100; turn++) savedText(edited(turn))
+  for (let turn = 1; turn <= 100; turn++) serializeItems(edited(turn))
 })
-const sent = savedText([edited(0)[0]!]).length
+const sent = serializeItems([edited(0)[0]!]).length
 print(`kept on the device: ${Math.round(storedText.length / 1024)} kB; sent for one edit: ${sent} bytes`)

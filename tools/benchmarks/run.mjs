@@ -55,7 +55,9 @@ try {
   // The phone's engine takes 130 MB, so it is installed only where benchmarks are run.
   const hermes = join(root, 'dist/engine/node_modules/hermes-engine-cli/linux64-bin/hermes')
   if (!existsSync(hermes))
-    spawnSync('npm', ['install', '--prefix', join(root, 'dist/engine'), 'hermes-engine-cli@0.12.0'], { stdio: 'inherit' })
+    spawnSync('npm', ['install', '--prefix', join(root, 'dist/engine'), 'hermes-engine-cli@0.12.0'], {
+      stdio: 'inherit',
+    })
   for (const [engine, command, args] of [
     ['Node', process.execPath, [script]],
     ['Hermes', hermes, ['-O', script]],

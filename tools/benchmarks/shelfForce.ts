@@ -3,7 +3,7 @@
 import { collectionOf, owned } from '@/collection/testing'
 import type { HH3Data } from '@/hh3/data/records'
 import { boxSize } from '@/hh3/screens/collection/sizes'
-import { fieldableForce, startForce } from '@/hh3/screens/collection/startForce'
+import { createForceFromShelf, fieldableForce } from '@/hh3/screens/collection/startForce'
 import { time, timeEach } from './time'
 
 declare const print: (text: string) => void
@@ -21,7 +21,7 @@ const found = time('what a shelf of 60 units fields, the first time', () =>
 )
 timeEach('and after a tap', 20, () => fieldableForce(shared, { ...collection }, false))
 const start = () =>
-  startForce(data, shared, found, {
+  createForceFromShelf(data, shared, found, {
     name: 'F',
     legion: 'iron-hands',
     allegiance: 'loyalist',

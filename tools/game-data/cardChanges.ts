@@ -3,9 +3,9 @@ import type { ChangeLine, FigureChange, NamesChange, RuleChange } from '@/w40k/d
 import type { Faction, WeaponProfile } from '@/w40k/data/records'
 import { weaponColumns } from '@/w40k/datasheets/weaponColumns'
 import { areOtherRules } from './ruleMatters'
-import { bare, ruleKey, takeAlike, withoutRemark } from './source/alike'
+import { ruleKey, takeAlike, withoutArticle, withoutRemark } from './source/alike'
 import type { PrintedDetachment, PrintedFaction, PrintedRule, PrintedSheet } from './source/cards'
-import { CORE_RULES, fold, foldPlural, straight } from './source/names'
+import { CORE_RULES, fold, foldPlural, normalizedSpelling } from './source/names'
 import { itemName, LEADS } from './source/printed'
 
 /** Lists what a new codex changed on its faction's cards, by comparing them with the earlier ones. */
@@ -15,7 +15,7 @@ type Sort = 'Abilities' | 'Rules' | 'Stratagems' | 'Enhancements'
 const named = (change: NamesChange, names: string[]): ChangeLine[] =>
   names.length ? [{ change, names: [...new Set(names)] }] : []
 
-const nameKey = (name: string) => foldPlural(withoutRemark(bare(name)))
+const nameKey = (name: string) => foldPlural(withoutRemark(withoutArticle(name)))
 const figuresIn = (name: string) => name.replace(/\D/g, '')
 
 /** Pairs records that have kept their name, even if it is spelt differently now. */
@@ -85,7 +85,7 @@ const STATS = [
 const figuresApart = (rows: (readonly [string, string | undefined, string | undefined])[]): FigureChange[] =>
   rows.flatMap(([figure, was = '-', now = '-']) => (was === now ? [] : [[figure, was, now] as const]))
 
-const saveOf = ({ invulnerable }: PrintedSheet) => invulnerable && straight(invulnerable)
+const saveOf = ({ invulnerable }: PrintedSheet) => invulnerable && normalizedSpelling(invulnerable)
 
 function statlines(was: PrintedSheet, now: PrintedSheet): ChangeLine[] {
   const isOnly = was.statlines.length === 1 && now.statlines.length === 1

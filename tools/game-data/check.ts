@@ -18,10 +18,10 @@ import { carriedCrucibles, checkCrucibles } from './crucible'
 import { KINDS } from './differences'
 import { carriedEffectBreaches } from './effects/carried'
 import { lostIds } from './ids'
+import { inconsistencies } from './inconsistencies'
 import { killTeamBreaches } from './killteam/breaches'
 import { printedTexts } from './printedTexts'
 import { checkTables, pointsWithoutRow } from './ruleTables'
-import { slips } from './slips'
 import { type Wanted, wantedTexts } from './textSources'
 
 // The reader of the output may close the pipe early, as `head` does.
@@ -32,7 +32,7 @@ const breaches = [
   ...checkEdition(factions),
   ...checkTables(factions),
   ...pointsWithoutRow(factions),
-  ...slips(factions),
+  ...inconsistencies(factions),
   ...checkPatrols(carriedPatrols()),
   ...choicesWithoutOptions(factions),
   ...lostIds(factions),

@@ -4,12 +4,12 @@
  */
 import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { wordingMark } from './source/factions'
+import { wordingHash } from './source/factions'
 import { fold } from './source/names'
 import { hasText, type Wanted } from './textSources'
 import { readTexts } from './texts'
 
-const markOf = ({ wording, places }: Wanted): string => `${wordingMark(fold(wording))} ${places[0]!.kind}`
+const markOf = ({ wording, places }: Wanted): string => `${wordingHash(fold(wording))} ${places[0]!.kind}`
 
 /** The folder of `texts/` in which a text belongs. */
 export const folderOf = ({ file }: Wanted): string => file.split('/')[0]!

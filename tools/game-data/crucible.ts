@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { CrucibleCondition, CrucibleNode, CrucibleProfile } from '@/w40k/data/crucible'
-import { packedFaction } from '@/w40k/data/packedFactions'
+import { packedDataFile } from '@/w40k/data/packedFactions'
 import type { Faction } from '@/w40k/data/records'
 import { type PackedBook, type PackedNode, unpackBook } from '@/w40k/lists/crucible/books'
 import { CrucibleCharacter } from '@/w40k/lists/crucible/character'
@@ -202,7 +202,7 @@ const changesTheCharacter = ({ modifiers = [], rules, profiles = [] }: PackedNod
 
 /** The data that the app carries. */
 export function carriedCrucibles(): Map<string, PackedBook> {
-  const [ids = '[]', ...books] = packedFaction('crucible')
+  const [ids = '[]', ...books] = packedDataFile('crucible')
   return new Map((JSON.parse(ids) as string[]).map((id, place) => [id, JSON.parse(books[place]!)]))
 }
 

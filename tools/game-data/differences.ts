@@ -1,7 +1,7 @@
 /** Lists the differences between the app's data and today's printed datasheets and cards. */
 import type { Datasheet, Detachment, Faction, ModelProfile, WeaponProfile } from '@/w40k/data/records'
 import { stratagemWindows } from '@/w40k/data/stratagems'
-import { bare, ruleKey, takeAlike, withoutRemark } from './source/alike'
+import { ruleKey, takeAlike, withoutArticle, withoutRemark } from './source/alike'
 import type { PrintedDetachment, PrintedFaction, PrintedSheet } from './source/cards'
 import { CORE_RULES, fold, foldPlural } from './source/names'
 import { isItem, LEADS, printedKey, printedLine, SAVE, WITH_WARGEAR } from './source/printed'
@@ -196,7 +196,7 @@ function wargearApart({ composition, abilities, weapons }: Datasheet, sheet: Pri
     ...(model.fixedAbilities ?? []),
     ...model.weaponGroups.flatMap((group) => group.options.flatMap((option) => [option, ...option.weapons])),
   ])
-  const keyOf = (name: string) => itemKey(bare(withoutRemark(name)))
+  const keyOf = (name: string) => itemKey(withoutArticle(withoutRemark(name)))
   const known = new Set([...carried, ...abilities].map(({ name }) => keyOf(name)))
   const own = new Set(weapons.map(({ name }) => keyOf(name)))
   const printed = new Set(sheet.weapons.map(({ name }) => keyOf(name)))

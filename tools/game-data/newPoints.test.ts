@@ -2,7 +2,7 @@ import { mkdtempSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { layPoints, readNewPoints } from './newPoints'
+import { applyPoints, readNewPoints } from './newPoints'
 import type { FactionFacts } from './source/factions'
 import { pointsOf } from './source/points'
 
@@ -38,7 +38,7 @@ detachments:
   - { name: War Horde, dp: 2, objective: DISRUPTION, enhancements: [{ name: Klaw, points: 15 }] }`)
 
 test('a newer points document changes prices, and reports what only a datasheet can settle', () => {
-  const { facts, changed, left } = layPoints([orks], () => document('1.10'))
+  const { facts, changed, left } = applyPoints([orks], () => document('1.10'))
   const [boyz, nobz, warboss] = facts[0]!.units
   expect(boyz).toMatchObject({
     points: 85,
@@ -61,11 +61,11 @@ test('a newer points document changes prices, and reports what only a datasheet 
     'orks: "Nobz" is gone',
     'orks: Warboss leads "Squigs", which no faction has',
   ])
-  expect(layPoints([orks], () => document('1.8')).facts).toEqual([orks])
+  expect(applyPoints([orks], () => document('1.8')).facts).toEqual([orks])
 })
 
 test('anything missing or wrong in a document leaves our data unchanged, and is reported', () => {
-  const { facts, changed, left } = layPoints([orks], () =>
+  const { facts, changed, left } = applyPoints([orks], () =>
     pointsOf(`
 name: Orks
 version: "1.9"
@@ -98,7 +98,7 @@ detachments:
 test('units that the bearer of an Enhancement can no longer join are reported', () => {
   const klaw = { name: 'Klaw', points: 15, attachExtends: { units: ['Nobz'] } }
   const detachments = [{ ...orks.detachments[0]!, enhancements: [klaw] }]
-  const { facts, left } = layPoints([{ ...orks, detachments }], () => document('1.10'))
+  const { facts, left } = applyPoints([{ ...orks, detachments }], () => document('1.10'))
   expect(facts[0]!.detachments[0]!.enhancements).toEqual([klaw])
   expect(left).toContain('orks: War Horde: Klaw leads nobody there: ours are still Nobz')
 })

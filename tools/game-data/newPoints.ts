@@ -3,7 +3,7 @@ import { checkSizes } from './breaches'
 import { GONE_NAMES } from './ids'
 import { readPrices } from './source/datasheet'
 import { type DetachmentFacts, type FactionFacts, NAMED_OTHERWISE, type SheetFacts } from './source/factions'
-import { fold, foldPlural, straight, withoutLegends } from './source/names'
+import { fold, foldPlural, normalizedSpelling, withoutLegends } from './source/names'
 import { PATROLS } from './source/patrols'
 import { type PointsDocument, type PricedDetachment, type PricedUnit, readPoints } from './source/points'
 
@@ -23,10 +23,10 @@ export interface NewPoints {
  */
 export function readNewPoints(dir: string, facts: FactionFacts[], coming?: string[]): NewPoints {
   if (!facts.some(({ id }) => readPoints(dir, id))) throw new Error(`no points documents in ${dir}`)
-  return layPoints(facts, (id) => readPoints(dir, id), coming)
+  return applyPoints(facts, (id) => readPoints(dir, id), coming)
 }
 
-export function layPoints(
+export function applyPoints(
   facts: FactionFacts[],
   pointsFor: (faction: string) => PointsDocument | undefined,
   coming: string[] = [],
@@ -118,7 +118,8 @@ function sheetAt(was: SheetFacts, priced: PricedUnit, leadable: Set<string>, tel
   const problems: string[] = []
   readPrices(structuredClone(priced), now, problems)
   for (const problem of problems) tell.left(`${was.name}: ${problem}`)
-  const isUnknown = (name: string) => problems.some((problem) => straight(problem).endsWith(`: ${name}`))
+  const isUnknown = (name: string) =>
+    problems.some((problem) => normalizedSpelling(problem).endsWith(`: ${name}`))
   now.wargear = now.wargear?.filter(({ name }) => !isUnknown(name))
   if (!now.wargear?.length) now.wargear = undefined
   const misfits = checkSizes(now).filter((misfit) => !checkSizes(was).includes(misfit))

@@ -25,7 +25,7 @@ import {
   DETACHMENT_CAP_LIFTS,
   WARLORD_LIFT_DETACHMENTS,
 } from '@/w40k/lists/rules/warlord'
-import { ROWS as STAT_MODS } from '@/w40k/lists/stats/modTable'
+import { STAT_MOD_ROWS as STAT_MODS } from '@/w40k/lists/stats/modTable'
 import { markKey } from '@/w40k/lists/unitMarks'
 
 /** The names in a row. Rules, Stratagems and cards are looked up in the row's detachment, abilities on its unit. */

@@ -9,7 +9,7 @@ import { getEditionFactions, getFactionData, installEdition } from '@/w40k/data/
 import { clampComp } from '@/w40k/lists/loadout/clamp'
 import { defaultComp } from '@/w40k/lists/loadout/defaults'
 import type { UnitComp } from '@/w40k/lists/records'
-import { ROWS } from '@/w40k/lists/stats/modTable'
+import { STAT_MOD_ROWS } from '@/w40k/lists/stats/modTable'
 import { tenthPrintsAlike } from '@/w40k/lists/stats/tenthRules'
 import { checkEdition } from './breaches'
 import { checkTables } from './ruleTables'
@@ -101,14 +101,15 @@ test('no text of the 10th edition explains a rule in the terms of the 11th', () 
 test('detachments change datasheets in the same way in the 10th edition, apart from four that differ there', () => {
   const edition: Edition = JSON.parse(served('10e.json'))
   installEdition(edition)
-  const differing = ROWS.filter(({ holder }) => holder === 'detachments').flatMap(({ factions, name, mod }) =>
-    factions
-      .filter((id) => {
-        const faction = edition.factions.find((row) => row.id === id)
-        const exists = faction?.detachments?.some((row) => row.name === name)
-        return exists && !tenthPrintsAlike(id, name, mod.source)
-      })
-      .map(() => name),
+  const differing = STAT_MOD_ROWS.filter(({ holder }) => holder === 'detachments').flatMap(
+    ({ factions, name, mod }) =>
+      factions
+        .filter((id) => {
+          const faction = edition.factions.find((row) => row.id === id)
+          const exists = faction?.detachments?.some((row) => row.name === name)
+          return exists && !tenthPrintsAlike(id, name, mod.source)
+        })
+        .map(() => name),
   )
   expect([...new Set(differing)]).toEqual([
     'Stormlance Task Force',
@@ -125,15 +126,16 @@ test('wargear changes datasheets in the same way in the 10th edition; only two t
       .flatMap(({ abilities }) => abilities)
       .filter((ability) => ability.name === name)
       .map(({ description }) => description)
-  const differing = ROWS.filter(({ holder }) => holder === 'wargear').flatMap(({ factions: ids, mod }) =>
-    ids.flatMap((id) => {
-      const newer = textsOf(getFactionData('11e', id), mod.source)
-      const older = textsOf(
-        factions.find((faction) => faction.id === id),
-        mod.source,
-      )
-      return !newer.length || older.every((text) => newer.includes(text)) ? [] : [mod.source]
-    }),
+  const differing = STAT_MOD_ROWS.filter(({ holder }) => holder === 'wargear').flatMap(
+    ({ factions: ids, mod }) =>
+      ids.flatMap((id) => {
+        const newer = textsOf(getFactionData('11e', id), mod.source)
+        const older = textsOf(
+          factions.find((faction) => faction.id === id),
+          mod.source,
+        )
+        return !newer.length || older.every((text) => newer.includes(text)) ? [] : [mod.source]
+      }),
   )
   expect([...new Set(differing)]).toEqual(['Vexilla', 'Icon of Flame'])
 })

@@ -8,7 +8,7 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { checkForms, sharedRun, sourceRuns } from './checkTexts'
 import { mergeTenth, TENTH_TEXTS } from './mergeTenth'
-import { CATALOGUES, convertFaction, wordingMark } from './source/factions'
+import { CATALOGUES, convertFaction, wordingHash } from './source/factions'
 import { rowsOf } from './source/tables'
 import { tenthSources } from './source/tenth'
 import { readTexts } from './texts'
@@ -21,7 +21,7 @@ const facts = Object.keys(CATALOGUES).map((id) => convertFaction(id, sources, '1
 /** Source wordings by their hash. */
 const wordings = new Map<string, string>()
 function gather(node: unknown): void {
-  if (typeof node === 'string') wordings.set(wordingMark(node), node)
+  if (typeof node === 'string') wordings.set(wordingHash(node), node)
   else if (node && typeof node === 'object') Object.values(node).forEach(gather)
 }
 for (const { files } of sources.editions) gather([...files.values()])

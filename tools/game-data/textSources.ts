@@ -1,7 +1,7 @@
 /** The source wordings, with every place in the data where each belongs. Only used by the checks, never shipped. */
 import fs from 'node:fs'
 import path from 'node:path'
-import { wordingMark } from './source/factions'
+import { wordingHash } from './source/factions'
 import { CORE_RULES } from './source/names'
 import { foldName, type TextKind, type Texts, textFolders } from './texts'
 
@@ -70,7 +70,7 @@ export function readSources(dir: string): SourceText[] {
       const same = bare(plain(wording))
       const text = alike.get(same) ?? { wording: plain(wording), places: [] }
       alike.set(same, text)
-      byMark.set(wordingMark(wording), text)
+      byMark.set(wordingHash(wording), text)
       if (kind !== 'rule' || CORE_RULES.test(name)) continue
       const rule = rules.get(key) ?? { name, factions: [], text }
       rules.set(key, { ...rule, factions: [...rule.factions, file.replace('.tsv', '')] })

@@ -4,16 +4,16 @@ import { useSignedIn } from '@/account/AuthProvider'
 import { tr } from '@/i18n/tr'
 import { deletesUnvisited, installOffer } from '@/platform/installOffer'
 import { usePref } from '@/prefs/usePref'
-import { held, type Keeper } from '@/sync/held'
+import { held, type Keeper } from '@/sync/dataOnDevice'
 import { AccentButton } from '@/ui/AccentButton'
 import { Panel } from '@/ui/Panel'
 import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
-import { useRoomOnPage } from '@/ui/useRoomOnPage'
+import { useShownWithoutJump } from '@/ui/useShownWithoutJump'
 import { toldOfDeletion } from './offer'
 
 /** Where the player could keep what only this browser holds, and will delete. */
-export function useAtRisk(): readonly Keeper[] {
+export function useDataAtRisk(): readonly Keeper[] {
   const signedIn = useSignedIn()
   const keepers = Object.values(useStore(held))
   if (!deletesUnvisited()) return []
@@ -49,8 +49,8 @@ export function deletionText(atRisk: readonly Keeper[]): string {
 /** Warns the player once, unless they have read it in the offer to install the app. */
 export function DeletionNotice({ keeper }: { keeper: Keeper }) {
   const [isTold, setTold] = usePref(toldOfDeletion[keeper])
-  const isAtRisk = useAtRisk().includes(keeper)
-  if (!useRoomOnPage(isAtRisk && !isTold)) return null
+  const isAtRisk = useDataAtRisk().includes(keeper)
+  if (!useShownWithoutJump(isAtRisk && !isTold)) return null
   return (
     <Panel accent title={tr('Only in This Browser')}>
       <View style={rowStyles.roomy}>

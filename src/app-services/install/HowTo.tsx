@@ -8,7 +8,7 @@ import { AccentButton } from '@/ui/AccentButton'
 import { Dialog } from '@/ui/Dialog'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { Text } from '@/ui/Text'
-import { deletionText, useAtRisk } from './Deletion'
+import { deletionText, useDataAtRisk } from './Deletion'
 
 interface HowToProps {
   kind: 'ios' | 'android'
@@ -63,7 +63,7 @@ const stepsFor = (kind: HowToProps['kind']): readonly string[] =>
 export function HowTo({ kind, visible, onClose }: HowToProps) {
   const { accent } = useFactionTheme().faction
   const Glyph = kind === 'ios' ? ShareGlyph : MenuGlyph
-  const atRisk = useAtRisk()
+  const atRisk = useDataAtRisk()
   return (
     <Dialog visible={visible} onClose={onClose}>
       <SheetHeader

@@ -5,8 +5,8 @@ import { AccentButton } from '@/ui/AccentButton'
 import { Panel } from '@/ui/Panel'
 import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
-import { useRoomOnPage } from '@/ui/useRoomOnPage'
-import { DeletionNotice, deletionText, useAtRisk } from './Deletion'
+import { useShownWithoutJump } from '@/ui/useShownWithoutJump'
+import { DeletionNotice, deletionText, useDataAtRisk } from './Deletion'
 import { Installer } from './Installer'
 import { dismissedOffer, groupOf, offerText, toldOfDeletion, useInstallOffer } from './offer'
 
@@ -15,9 +15,9 @@ export function InstallOfferCard() {
   const offer = useInstallOffer()
   const group = groupOf(offer)
   const [dismissed, setDismissed] = usePref(dismissedOffer)
-  const warns = useRoomOnPage(useAtRisk().includes('account'))
+  const warns = useShownWithoutJump(useDataAtRisk().includes('account'))
   // Some browsers tell only after a while that they can install it.
-  const isShown = useRoomOnPage(offer.kind !== 'none' && dismissed !== group)
+  const isShown = useShownWithoutJump(offer.kind !== 'none' && dismissed !== group)
   if (!isShown) return <DeletionNotice keeper="account" />
   const dismiss = () => {
     if (warns) toldOfDeletion.account.set(true)

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import type { InstallOffer } from '@/platform/installOffer'
-import type { Way } from '@/ui/preparedPage'
 import { SheetHost, useSheetOf } from '@/ui/SheetOf'
+import type { PressHandlers } from '@/ui/wayTo'
 import { HowTo } from './HowTo'
 import { install } from './offer'
 
@@ -9,7 +9,7 @@ interface InstallerProps {
   offer: InstallOffer
   onInstalled?: () => void
   /** Renders the button, which installs the app or shows how to do that by hand. */
-  children: (way: Way) => ReactNode
+  children: (way: PressHandlers) => ReactNode
 }
 
 export function Installer({ offer, onInstalled, children }: InstallerProps) {

@@ -4,7 +4,7 @@ import { type InstallOffer, installOffer } from '@/platform/installOffer'
 import { openLink } from '@/platform/openLink'
 import { type Pref, pref } from '@/prefs/pref'
 import { isOn, oneOf } from '@/prefs/readers'
-import type { Keeper } from '@/sync/held'
+import type { Keeper } from '@/sync/dataOnDevice'
 
 /** What a player can close for good: the offer of the store, or that of the home screen. */
 type OfferGroup = 'store' | 'home'

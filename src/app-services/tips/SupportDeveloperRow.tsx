@@ -1,6 +1,6 @@
 import { tr } from '@/i18n/tr'
 import { PageRow } from '@/ui/PageRow'
-import { useWayTo } from '@/ui/preparedPage'
+import { useWayTo } from '@/ui/wayTo'
 import { supportOfferOn, useSupportMode } from './supportMode'
 import { useMySupport } from './tips'
 

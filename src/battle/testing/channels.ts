@@ -23,7 +23,7 @@ interface Clock {
 /** The delays after which a message arrives, one for each copy. */
 export type Weather = () => readonly number[]
 
-export const SOUND: Weather = () => [1]
+export const FAIR_WEATHER: Weather = () => [1]
 
 /** Messages get lost, come late or twice. */
 export const stormy =
@@ -45,7 +45,7 @@ export function createChannels() {
   const members = new Set<Member>()
   const arriving = new Map<number, (() => void)[]>()
   const hub = {
-    weather: SOUND,
+    weather: FAIR_WEATHER,
     /** Clients that have no connection. */
     offline: new Set<object>(),
     sent: [] as { event: string; payload: unknown }[],

@@ -1,5 +1,5 @@
 import { expect, vi } from 'vitest'
-import type { createSystemShelf, ShelfBattle, ShelfForm, ShelfItem, SystemShelf } from '@/lists/systemShelf'
+import type { createSystemShelf, ShelfBattle, ShelfConfig, ShelfItem, SystemShelf } from '@/lists/systemShelf'
 import { createMemoryStore } from '@/platform/testing/memoryStore'
 
 /** The time that a player needs to switch to the other window, which has heard of every change by then. */
@@ -7,7 +7,7 @@ const A_MOMENT_MS = 100
 
 /** A device on which a game runs in up to two windows; `shelves` has the `createSystemShelf` for each window. */
 export function createDevice<I extends ShelfItem, B extends ShelfBattle>(
-  form: ShelfForm<I, B>,
+  form: ShelfConfig<I, B>,
   shelves: readonly (typeof createSystemShelf)[],
 ) {
   let storage = createMemoryStore()

@@ -1,7 +1,7 @@
 import type { PropsWithChildren, ReactNode } from 'react'
 import { createRoot } from 'react-dom/client'
 import { expect, vi } from 'vitest'
-import { type Chance, type Move, playCourses } from '@/platform/testing/courses'
+import { type Chance, type Move, playRandomCourses } from '@/platform/testing/courses'
 import { FactionThemeProvider } from '@/theme/ThemeProvider'
 import type { ConfirmRequest } from '@/ui/confirm'
 
@@ -135,20 +135,23 @@ Object.defineProperty(HTMLElement.prototype, 'style', { value: { setProperty() {
 
 /** Plays battles on their page, each from where `begin` sets it up. */
 export function playPage(begin: (chance: Chance) => Promise<ReactNode>): void {
-  playCourses<OpenPage & { page: ReactNode }>('the page shows what it would show if it was opened anew', {
-    times: 4,
-    length: 60,
-    async begin(chance) {
-      const page = await begin(chance)
-      return { ...(await openPage(page)), page }
+  playRandomCourses<OpenPage & { page: ReactNode }>(
+    'the page shows what it would show if it was opened anew',
+    {
+      times: 4,
+      length: 60,
+      async begin(chance) {
+        const page = await begin(chance)
+        return { ...(await openPage(page)), page }
+      },
+      moves: [[1, pressAny]],
+      async always({ page, shown }) {
+        const anew = await openPage(page)
+        const expected = anew.shown()
+        await anew.close()
+        expect(shown()).toEqual(expected)
+      },
+      clear: ({ close }) => close(),
     },
-    moves: [[1, pressAny]],
-    async always({ page, shown }) {
-      const anew = await openPage(page)
-      const expected = anew.shown()
-      await anew.close()
-      expect(shown()).toEqual(expected)
-    },
-    clear: ({ close }) => close(),
-  })
+  )
 }

@@ -18,7 +18,7 @@ export function fileText(bytes: Uint8Array): string {
 }
 
 /** The content of a file with these cells. Without the byte order mark, Excel would read it as Windows-1252. */
-export const sheetFile = (text: string): string => `\uFEFF${text}`
+export const withByteOrderMark = (text: string): string => `\uFEFF${text}`
 
 /** Copied cells are separated by tabs, and programs save semicolons where numbers have a decimal comma. */
 function separatorOf(text: string): string {

@@ -1,4 +1,4 @@
-import { remember } from '@/basics/remember'
+import { memoize } from '@/basics/memoize'
 import { normalizeSearch } from '@/basics/searching'
 import { type Collection, isExtraShelf, shelfFaction, shelfNames } from '../records'
 import { cleanShelfName, shelvesOf } from '../shelves'
@@ -43,20 +43,22 @@ const byAlias = new Map(
 )
 
 /** The value of each key; undefined if several values share the key. */
-export function onlyOnes<T>(entries: Iterable<readonly [key: string, value: T]>): Map<string, T | undefined> {
+export function uniqueByKey<T>(
+  entries: Iterable<readonly [key: string, value: T]>,
+): Map<string, T | undefined> {
   const found = new Map<string, T | undefined>()
   for (const [key, value] of entries)
     found.set(key, found.has(key) && found.get(key) !== value ? undefined : value)
   return found
 }
 
-const factionIndex = remember((factions: readonly Named[]) => {
+const factionIndex = memoize((factions: readonly Named[]) => {
   const exact = new Map<string, Named>()
   for (const faction of factions) {
     const [id, name] = [foldCell(faction.id), foldCell(faction.name)]
     for (const key of [id, name]) if (!exact.has(key)) exact.set(key, faction)
   }
-  const alike = onlyOnes(
+  const alike = uniqueByKey(
     factions.flatMap((faction) =>
       [faction.name, faction.id].map((key) => [words(foldCell(key), singularHorde), faction] as const),
     ),
@@ -80,7 +82,7 @@ export function findCsvFaction<F extends Named>(factions: readonly F[], text: st
  * Names of the 40k shelves in a sheet. A faction's further shelves are numbered if their name is taken or missing,
  * since an import would otherwise put everything on the first.
  */
-export function sheetShelves(collection: Collection): ReadonlyMap<string, string> {
+export function sheetShelfNames(collection: Collection): ReadonlyMap<string, string> {
   const factions = new Set(collection.entries.map(({ factionId }) => shelfFaction(factionId)))
   const called = [...factions].flatMap((faction) => {
     const taken = new Set([''])

@@ -1,7 +1,7 @@
 import { expect } from 'vitest'
 import { groupBy } from '@/basics/grouping'
 import { shuffle } from '@/basics/shuffle'
-import { playCourses } from '@/platform/testing/courses'
+import { playRandomCourses } from '@/platform/testing/courses'
 import { type CollectionEdition, EMPTY_COLLECTION, entryKey } from '../records'
 import { AT } from '../testing'
 import { applyCsvRows } from './importing'
@@ -68,7 +68,7 @@ export function playSheets(
   names: Readonly<Record<CollectionEdition, CsvNames>>,
   edition: CollectionEdition,
 ): void {
-  playCourses<Sheet>('a sheet comes in as it was written, or the player hears what doesn’t', {
+  playRandomCourses<Sheet>('a sheet comes in as it was written, or the player hears what doesn’t', {
     times: 500,
     length: 12,
     begin(chance) {

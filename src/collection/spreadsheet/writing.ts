@@ -10,7 +10,7 @@ import {
   W40K,
 } from '../records'
 import { csvText } from './cells'
-import { sheetShelves } from './names'
+import { sheetShelfNames } from './names'
 
 const HEADER = [
   'faction',
@@ -34,7 +34,7 @@ interface SheetNames {
 
 /** The collection as a spreadsheet, which the import reads again. */
 export function collectionToCsv(collection: Collection, names: SheetNames): string {
-  const shelves = sheetShelves(collection)
+  const shelves = sheetShelfNames(collection)
   const rows = collection.entries
     .filter((entry) => !isShelfName(entry) && (entry.models > 0 || entry.want))
     .map((entry) => {

@@ -3,19 +3,19 @@ import { useCallback, useState } from 'react'
 import { View } from 'react-native'
 import { useAuth } from '@/account/AuthProvider'
 import { listFriends } from '@/community/service/friends'
-import { useAnswer } from '@/community/useAnswer'
 import { usePlaceSearch } from '@/community/usePlaceSearch'
+import { useQuery } from '@/community/useQuery'
 import { tr } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Chip } from '@/ui/Chip'
 import { Panel } from '@/ui/Panel'
-import { useWayTo } from '@/ui/preparedPage'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
 import { useOnReturn } from '@/ui/useOnReturn'
+import { useWayTo } from '@/ui/wayTo'
 import { CommunityScanner } from './CommunityScanner'
 import { ClubsTab } from './clubs/ClubsTab'
 import { communityProblem, type TellProblem } from './communityTexts'
@@ -45,7 +45,7 @@ function Hub() {
   const [scanning, setScanning] = useState(false)
   const search = usePlaceSearch()
   const invites = useClubInvites(userId)
-  const friends = useAnswer(userId, () => listFriends(userId!))
+  const friends = useQuery(userId, () => listFriends(userId!))
   useOnReturn(friends.reload)
 
   const tell = useCallback<TellProblem>((error, retry) => {

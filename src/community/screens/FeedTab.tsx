@@ -4,11 +4,11 @@ import { useAuth, useSignedIn } from '@/account/AuthProvider'
 import { LocateButton } from '@/community/PlaceControls'
 import type { FeedItem } from '@/community/records'
 import { listMyClubs } from '@/community/service/clubs'
-import { cardsChanged, fetchFeed } from '@/community/service/feed'
+import { fetchFeed, sharedGamesChanged } from '@/community/service/feed'
 import { listFriends } from '@/community/service/friends'
 import { arrangeFeed, playedAround } from '@/community/sharedGames'
-import { useAnswer } from '@/community/useAnswer'
 import type { PlaceSearch } from '@/community/usePlaceSearch'
+import { useQuery } from '@/community/useQuery'
 import { tr, trc } from '@/i18n/tr'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { Chip } from '@/ui/Chip'
@@ -17,7 +17,7 @@ import { Notice } from '@/ui/Notice'
 import { Panel } from '@/ui/Panel'
 import { usePageEffect } from '@/ui/pageOpening'
 import { Text } from '@/ui/Text'
-import { notLocated } from './communityTexts'
+import { notLocatedText } from './communityTexts'
 import { useCommunityGame } from './game'
 
 const FILTERS = ['all', 'friends', 'clubs', 'near'] as const
@@ -54,14 +54,14 @@ export function FeedTab({ head, search, onProblem }: FeedTabProps) {
       for (const answer of [feed, clubs, friends]) answer.reload()
     })
   const around = center && [center.lat, center.lng, radiusKm]
-  const feed = useAnswer(
+  const feed = useQuery(
     loading ? undefined : JSON.stringify([userId, around]),
     () => fetchFeed(center ? { center, radiusKm } : {}),
     tell,
   )
-  usePageEffect(() => cardsChanged.on(feed.reload), [feed.reload])
-  const clubs = useAnswer(userId, () => listMyClubs(userId!), tell)
-  const friends = useAnswer(userId, () => listFriends(userId!), tell)
+  usePageEffect(() => sharedGamesChanged.on(feed.reload), [feed.reload])
+  const clubs = useQuery(userId, () => listMyClubs(userId!), tell)
+  const friends = useQuery(userId, () => listFriends(userId!), tell)
   const needed = { all: undefined, near: undefined, friends, clubs }[filter]
   // The friends or clubs to filter by are still loading, or could not be loaded.
   const isUnknown = userId && needed && !needed.data
@@ -112,7 +112,11 @@ export function FeedTab({ head, search, onProblem }: FeedTabProps) {
               {filter === 'near' && !center && (
                 <>
                   <LocateButton place={search} title={tr('Find Games Near Me')} />
-                  <Notice variant="bodySm" tone="warning" text={search.notFound ? notLocated() : undefined} />
+                  <Notice
+                    variant="bodySm"
+                    tone="warning"
+                    text={search.notFound ? notLocatedText() : undefined}
+                  />
                 </>
               )}
               {!signedIn && (

@@ -9,8 +9,8 @@ import type { FriendsOverview, PlayerNames } from '@/community/records'
 import type { CommunityResult } from '@/community/service/answers'
 import { answerFriend, listFriends, removeFriend, requestFriend } from '@/community/service/friends'
 import { getMyProfileExtras } from '@/community/service/profiles'
-import { useAnswer } from '@/community/useAnswer'
-import { paired, tr } from '@/i18n/tr'
+import { useQuery } from '@/community/useQuery'
+import { joinWithColon, tr } from '@/i18n/tr'
 import { singleTap } from '@/platform/doubleTap'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
@@ -20,10 +20,10 @@ import { Icon } from '@/ui/Icon'
 import { Labelled } from '@/ui/Labelled'
 import { Notice } from '@/ui/Notice'
 import { Panel } from '@/ui/Panel'
-import { useWayTo } from '@/ui/preparedPage'
 import { SafeQRCode } from '@/ui/QrCode'
 import { Text } from '@/ui/Text'
 import { useOnReturn } from '@/ui/useOnReturn'
+import { useWayTo } from '@/ui/wayTo'
 import { useCommunityGame } from './game'
 import { useBusy } from './useBusy'
 
@@ -65,7 +65,7 @@ const nameOf = (player: PlayerNames) => playerLabel(player, tr('A player'))
 
 function Friends({ userId, onProblem, onScan, onAnswered }: FriendsTabProps & { userId: string }) {
   const { SharedListsPanel, FriendListsPanel } = useCommunityGame()
-  const overview = useAnswer(userId, () => listFriends(userId), onProblem)
+  const overview = useQuery(userId, () => listFriends(userId), onProblem)
   const { friends, incoming, outgoing } = overview.data ?? NOBODY
   const [message, setMessage] = useState<string>()
   const { isBusy, run } = useBusy()
@@ -94,7 +94,7 @@ function Friends({ userId, onProblem, onScan, onAnswered }: FriendsTabProps & { 
       size="sm"
       variant={solid ? 'solid' : 'ghost'}
       title={title}
-      accessibilityLabel={paired(title, name)}
+      accessibilityLabel={joinWithColon(title, name)}
       disabled={isBusy(id)}
       onPress={onPress}
     />
@@ -220,7 +220,7 @@ function AddFriend({ message, onMessage, onAdded, onScan }: AddFriendProps) {
 /** What a friend scans. */
 function OwnCode({ userId }: { userId: string }) {
   const { profile } = useAuth()
-  const extras = useAnswer(userId, () => getMyProfileExtras(userId))
+  const extras = useQuery(userId, () => getMyProfileExtras(userId))
   // It may have been changed on the account page.
   useOnReturn(extras.reload)
   const [shown, setShown] = useState(false)

@@ -7,7 +7,7 @@ import { listMyClubs } from '@/community/service/clubs'
 import { friendEvents } from '@/community/service/hostedEvents'
 import { communitySettingsAvailable } from '@/community/service/lookups'
 import { listHomes } from '@/community/service/profiles'
-import { useAnswer } from '@/community/useAnswer'
+import { useQuery } from '@/community/useQuery'
 import { kindOfEvent } from '@/events/kinds'
 import { tr } from '@/i18n/tr'
 import { Pressable } from '@/platform/Pressable'
@@ -15,9 +15,9 @@ import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { sharedListDate } from '@/ui/dates'
 import { Icon } from '@/ui/Icon'
 import { Panel } from '@/ui/Panel'
-import { useWayTo } from '@/ui/preparedPage'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
+import { useWayTo } from '@/ui/wayTo'
 import { useCommunityGame } from './game'
 import { clubsInCommon, homeKey, homesInCommon, splitEventsByKind } from './player'
 
@@ -33,8 +33,8 @@ interface PlayerPanelsProps {
 export function PlayerPanels({ profile, name, friendOf, onProblem }: PlayerPanelsProps) {
   const { id: userId, username, displayName, clubs, homes } = profile
   const { FriendListsPanel } = useCommunityGame()
-  const myClubs = useAnswer(friendOf, () => listMyClubs(friendOf!)).data ?? []
-  const myHomes = useAnswer(friendOf, () => listHomes(friendOf!)).data ?? []
+  const myClubs = useQuery(friendOf, () => listMyClubs(friendOf!)).data ?? []
+  const myHomes = useQuery(friendOf, () => listHomes(friendOf!)).data ?? []
   const sharedClubs = clubsInCommon(clubs, myClubs)
   const sharedHomes = homesInCommon(homes, myHomes)
   const friend = { friendshipId: '', userId, username, displayName, since: '' }
@@ -86,7 +86,7 @@ export function PlayerPanels({ profile, name, friendOf, onProblem }: PlayerPanel
 }
 
 function EventPanels({ playerId, name }: { playerId: string; name: string }) {
-  const { data } = useAnswer<FriendEvent[] | null>(playerId, async () =>
+  const { data } = useQuery<FriendEvent[] | null>(playerId, async () =>
     (await communitySettingsAvailable()) ? friendEvents(playerId) : { data: null, error: null },
   )
   if (!data) return null

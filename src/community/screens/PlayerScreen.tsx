@@ -5,10 +5,10 @@ import { useAuth } from '@/account/AuthProvider'
 import { normalizeHandle } from '@/community/handles'
 import { playerLabel } from '@/community/labels'
 import type { FeedItem, PublicProfile } from '@/community/records'
-import { cardsChanged, fetchFeed } from '@/community/service/feed'
+import { fetchFeed, sharedGamesChanged } from '@/community/service/feed'
 import { getPublicProfile, listFriends, requestFriend } from '@/community/service/friends'
 import { arrangeFeed } from '@/community/sharedGames'
-import { useAnswer } from '@/community/useAnswer'
+import { useQuery } from '@/community/useQuery'
 import { tg } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
 import { getFactionBanner } from '@/theme/banners'
@@ -19,16 +19,16 @@ import { AccentButton } from '@/ui/AccentButton'
 import { ListScreen } from '@/ui/ListScreen'
 import { Notice } from '@/ui/Notice'
 import { usePageEffect } from '@/ui/pageOpening'
-import { useWayTo } from '@/ui/preparedPage'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { SectionLabel } from '@/ui/SectionLabel'
 import { Text } from '@/ui/Text'
 import { useOnReturn } from '@/ui/useOnReturn'
+import { useWayTo } from '@/ui/wayTo'
 import { useCommunityGame } from './game'
 import { HeroCard } from './HeroCard'
-import { NoPage } from './NoPage'
+import { PagePlaceholder } from './PagePlaceholder'
 import { PlayerPanels } from './PlayerPanels'
-import { gamesAgainstMe, type Tie, tieTo } from './player'
+import { gamesAgainstMe, type Relationship, relationshipTo } from './player'
 import { useBusy } from './useBusy'
 
 /** The public page of a player, remounted for each, so that nothing of a friend shows on a stranger's page. */
@@ -52,7 +52,7 @@ function Player({ handle, userId, waits }: PlayerProps) {
     data: profile,
     error,
     reload,
-  } = useAnswer(waits ? undefined : handle, () => getPublicProfile((isOwn.current && ownHandle) || handle))
+  } = useQuery(waits ? undefined : handle, () => getPublicProfile((isOwn.current && ownHandle) || handle))
   isOwn.current = profile != null && profile.id === userId
   // Readers may have changed their own profile, even the handle, on the account page.
   useOnReturn(() => {
@@ -60,7 +60,7 @@ function Player({ handle, userId, waits }: PlayerProps) {
   })
   if (profile) return <Page profile={profile} userId={userId} onNewTie={reload} />
   return (
-    <NoPage
+    <PagePlaceholder
       title={tr('Player')}
       none={
         profile === null &&
@@ -75,16 +75,16 @@ function Player({ handle, userId, waits }: PlayerProps) {
 }
 
 /** How the reader stands to the player; undefined until that is known. */
-function useTie(playerId: string, userId: string | undefined) {
+function useRelationship(playerId: string, userId: string | undefined) {
   const asks = userId !== undefined && userId !== playerId
-  const { data, error, reload } = useAnswer(asks ? userId : undefined, () => listFriends(userId!))
-  const [told, tell] = useState<Tie>()
+  const { data, error, reload } = useQuery(asks ? userId : undefined, () => listFriends(userId!))
+  const [told, tell] = useState<Relationship>()
   // The request may have been answered on another page.
   useOnReturn(() => {
     tell(undefined)
     reload()
   })
-  const known = data ? tieTo(playerId, data) : error === undefined ? undefined : 'none'
+  const known = data ? relationshipTo(playerId, data) : error === undefined ? undefined : 'none'
   return { tie: told ?? known, tell }
 }
 
@@ -107,12 +107,12 @@ function Page({ profile, userId, onNewTie }: PageProps) {
   const { id } = profile
   const own = userId === id
   const name = playerLabel(profile, tr('A player'))
-  const { tie, tell } = useTie(id, userId)
+  const { tie, tell } = useRelationship(id, userId)
   const isFriend = userId !== undefined && tie === 'friend'
   const [problem, setProblem] = useState<string>()
 
-  const feed = useAnswer(id, () => fetchFeed({ authorId: id, limit: 40 }))
-  usePageEffect(() => (own ? cardsChanged.on(feed.reload) : undefined), [own, feed.reload])
+  const feed = useQuery(id, () => fetchFeed({ authorId: id, limit: 40 }))
+  usePageEffect(() => (own ? sharedGamesChanged.on(feed.reload) : undefined), [own, feed.reload])
   // Reload, since friends see more games than strangers do, and are counted on the player's page.
   const formerTie = useRef(tie)
   usePageEffect(() => {
@@ -205,8 +205,8 @@ function ToAccount({ title }: { title: string }) {
 interface FriendshipProps {
   profile: PublicProfile
   name: string
-  tie: Tie | undefined
-  onTie: (tie: Tie) => void
+  tie: Relationship | undefined
+  onTie: (tie: Relationship) => void
   onProblem: (problem: string | undefined) => void
 }
 

@@ -7,18 +7,18 @@ import { tr } from '@/i18n/tr'
 /** Shows what went wrong in a tab; undefined is ignored. `retry` repeats the request. */
 export type TellProblem = (error: string | undefined, retry?: () => void) => void
 
-export const communityMissing = (): string =>
+export const communityMissingText = (): string =>
   tr('The community backend isn’t initialized yet. Check back shortly.')
 
 /** A failure of the service, in words that help. */
 export const communityProblem = (error: string): string =>
-  isBackendMissing(error) ? communityMissing() : error
+  isBackendMissing(error) ? communityMissingText() : error
 
-export const notLocated = (): string =>
+export const notLocatedText = (): string =>
   tr('Couldn’t determine your location. Search by city, or pick a venue as your centre.')
 
 /** Asks players without a username to pick one, since admins invite by username. */
-export const addsItsMembers = (profile: Profile | null): string =>
+export const inviteOnlyText = (profile: Profile | null): string =>
   profile && !profile.username
     ? tr(
         'This club adds its members itself. Pick a username on your account page, then ask an admin to invite you.',

@@ -1,4 +1,4 @@
-import { remember } from '@/basics/remember'
+import { memoize } from '@/basics/memoize'
 import type {
   FeedItem,
   FriendEvent,
@@ -12,10 +12,13 @@ import { kindOfEvent } from '@/events/kinds'
 
 /** What a reader and another player have to do with each other. */
 
-export type Tie = 'none' | 'asked' | 'asking' | 'friend'
+export type Relationship = 'none' | 'asked' | 'asking' | 'friend'
 
 /** "asked": the reader has asked the player; "asking": the player has asked the reader. */
-export function tieTo(playerId: string, { friends, outgoing, incoming }: FriendsOverview): Tie {
+export function relationshipTo(
+  playerId: string,
+  { friends, outgoing, incoming }: FriendsOverview,
+): Relationship {
   if (friends.some(({ userId }) => userId === playerId)) return 'friend'
   if (outgoing.some(({ addressee }) => addressee === playerId)) return 'asked'
   return incoming.some(({ requester }) => requester === playerId) ? 'asking' : 'none'
@@ -70,7 +73,7 @@ export const sameGame = (mine: LoggedGame, theirs: SharedGamePayload): boolean =
 
 const pairOf = (faction: string | undefined, other: string | undefined) => `${faction}|${other}`
 
-const byFactions = remember((battles: readonly LoggedGame[]) => {
+const byFactions = memoize((battles: readonly LoggedGame[]) => {
   const index = new Map<string, LoggedGame[]>()
   for (const battle of battles) {
     const pair = pairOf(battle.myFactionId, battle.opponentFactionId)

@@ -1,7 +1,7 @@
 import type { MyClubInvite } from '@/community/records'
 import { clubInvitesAvailable } from '@/community/service/lookups'
 import { listMyClubInvites } from '@/community/service/members'
-import { useAnswer } from '@/community/useAnswer'
+import { useQuery } from '@/community/useQuery'
 import { useOnReturn } from '@/ui/useOnReturn'
 
 const NONE: MyClubInvite[] = []
@@ -15,7 +15,7 @@ export interface ClubInvites {
 
 /** The clubs that have invited the player; asked again whenever the page comes back into view. */
 export function useClubInvites(userId: string | undefined): ClubInvites {
-  const { data, reload } = useAnswer(userId, async () => {
+  const { data, reload } = useQuery(userId, async () => {
     const available = await clubInvitesAvailable()
     const invites = available ? (await listMyClubInvites(userId!)).data : null
     return { data: { available, invites: invites ?? NONE }, error: null }

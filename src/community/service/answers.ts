@@ -150,7 +150,7 @@ export const refuse = (text = notAllowed()): never => {
 }
 
 /** Runs a change that has to touch a row. If it touches none, it was refused or the row is gone. */
-export async function touched(request: PromiseLike<Reply>, refusal?: string): Promise<true> {
+export async function requireChange(request: PromiseLike<Reply>, refusal?: string): Promise<true> {
   const rows = await dataOf<object[] | null>(request)
   return rows?.length ? true : refuse(refusal)
 }

@@ -4,8 +4,18 @@ import { cutText } from '@/i18n/cutText'
 import { tr } from '@/i18n/tr'
 import { genClubCode, isValidHandle, normalizeCode, normalizeHandle } from '../handles'
 import type { Club, ClubMember, MyClub } from '../records'
-import { attempt, changedRow, dataOf, find, isId, recordOf, recordsOf, refuse, touched } from './answers'
-import { ask, clubAdminsAvailable, contains, run } from './lookups'
+import {
+  attempt,
+  changedRow,
+  dataOf,
+  find,
+  isId,
+  recordOf,
+  recordsOf,
+  refuse,
+  requireChange,
+} from './answers'
+import { clubAdminsAvailable, contains, run, runForRow } from './lookups'
 import { addClubVenue, textOrNull } from './venues'
 
 export const CLUB_NAME_MAX = 80
@@ -78,14 +88,18 @@ export const updateClub = (id: string, patch: ClubPatch) =>
 
 export const deleteClub = (id: string) =>
   attempt(() =>
-    touched(
+    requireChange(
       backend.from('clubs').delete().eq('id', id).select('id'),
       tr('Only the club’s owner can delete it.'),
     ),
   )
 
 export const changeClubHandle = (id: string, handle: string) =>
-  ask<Club>('change_club_handle', { p_club: id, p_handle: normalizeHandle(handle) }, { ownerOnly: true })
+  runForRow<Club>(
+    'change_club_handle',
+    { p_club: id, p_handle: normalizeHandle(handle) },
+    { ownerOnly: true },
+  )
 
 export const transferClubOwnership = (id: string, userId: string) =>
   run('transfer_club_ownership', { p_club: id, p_user: userId }, { ownerOnly: true })

@@ -12,7 +12,7 @@ import {
   settleSharedGame,
 } from '../sharedGames'
 import { attempt, type CommunityResult, dataOf, isId, problemOf, recordsOf, refuse } from './answers'
-import { ask } from './lookups'
+import { runForRow } from './lookups'
 
 export interface FeedOptions {
   center?: Position
@@ -56,17 +56,17 @@ export interface GameShare {
 const idOrNull = (id: string | undefined) => (isId(id) ? id : null)
 
 /** Emitted when the player has shared a game, changed its card or removed it. */
-export const cardsChanged = createSignal()
+export const sharedGamesChanged = createSignal()
 
 function told<T>(result: CommunityResult<T>): CommunityResult<T> {
-  if (result.error === null) cardsChanged.emit()
+  if (result.error === null) sharedGamesChanged.emit()
   return result
 }
 
 /** Shares a game, or changes the card of one that is shared. */
 export const shareGame = async ({ gameKey, visibility, payload, venueId, clubId, eventId }: GameShare) =>
   told(
-    await ask<FeedItem>('share_game', {
+    await runForRow<FeedItem>('share_game', {
       p_game_key: gameKey,
       p_visibility: visibility,
       p_payload: payload,

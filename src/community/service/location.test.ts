@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { findPlayer, findSpot } from './location'
+import { locateForPin, locateForSearch } from './location'
 
 afterEach(() => vi.unstubAllGlobals())
 
@@ -14,22 +14,22 @@ test('a search asks the device where it is only when the service has no answer, 
   )
   deviceSays(tell)
   serviceSays({ lat: 0, lng: 0, city: 'Null' })
-  expect(await findPlayer()).toEqual({ lat: 0, lng: 0, city: 'Null' })
+  expect(await locateForSearch()).toEqual({ lat: 0, lng: 0, city: 'Null' })
   expect(tell).not.toHaveBeenCalled()
-  expect(await findSpot()).toEqual({ lat: 48.4, lng: 10 })
+  expect(await locateForPin()).toEqual({ lat: 48.4, lng: 10 })
   serviceSays()
-  expect(await findPlayer()).toEqual({ lat: 48.4, lng: 10 })
+  expect(await locateForSearch()).toEqual({ lat: 48.4, lng: 10 })
   deviceSays((_, refused) => refused())
-  expect(await findPlayer()).toBeNull()
+  expect(await locateForSearch()).toBeNull()
   deviceSays()
-  expect(await findPlayer()).toBeNull()
+  expect(await locateForSearch()).toBeNull()
 })
 
 test('a device that never answers doesn’t know where it is', async () => {
   vi.useFakeTimers()
   deviceSays(() => {})
   serviceSays()
-  const found = findSpot()
+  const found = locateForPin()
   await vi.runAllTimersAsync()
   expect(await found).toBeNull()
   vi.useRealTimers()

@@ -40,9 +40,9 @@ export function fetchPreciseLocation(timeout = 6000): Promise<Place | null> {
 }
 
 /** Where the player is, for a search: the device is asked only when the web service doesn't know. */
-export const findPlayer = async (): Promise<Place | null> =>
+export const locateForSearch = async (): Promise<Place | null> =>
   (await fetchApproxLocation()) ?? fetchPreciseLocation()
 
 /** Where the player stands, for a pin: the web service knows the city at best. */
-export const findSpot = async (): Promise<Place | null> =>
+export const locateForPin = async (): Promise<Place | null> =>
   (await fetchPreciseLocation()) ?? fetchApproxLocation()

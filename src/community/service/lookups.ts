@@ -11,7 +11,7 @@ export const run = (procedure: string, args: object, context?: RefusalContext) =
   }, context)
 
 /** Runs a procedure that answers a row. */
-export const ask = <T>(procedure: string, args: object, context?: RefusalContext) =>
+export const runForRow = <T>(procedure: string, args: object, context?: RefusalContext) =>
   attempt(async () => recordOf<T>(await dataOf(backend.rpc(procedure, args))), context)
 
 // ---- Lookups ----

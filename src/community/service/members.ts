@@ -2,9 +2,9 @@ import { backend } from '@/backend/client'
 import { tr } from '@/i18n/tr'
 import { isValidHandle, normalizeCode, normalizeHandle } from '../handles'
 import type { ClubInvite, ClubMember, ClubRole, MyClubInvite } from '../records'
-import { attempt, type CommunityResult, dataOf, recordsOf, touched } from './answers'
+import { attempt, type CommunityResult, dataOf, recordsOf, requireChange } from './answers'
 import { clubsById } from './clubs'
-import { ask, nameOf, playerNames, run, sortName } from './lookups'
+import { nameOf, playerNames, run, runForRow, sortName } from './lookups'
 
 // ---- Members ----
 
@@ -22,7 +22,7 @@ export const listClubMembers = (clubId: string) =>
   })
 
 /** The member is "pending" where an admin has to let them in. */
-export const joinClub = (code: string) => ask<ClubMember>('join_club', { p_code: normalizeCode(code) })
+export const joinClub = (code: string) => runForRow<ClubMember>('join_club', { p_code: normalizeCode(code) })
 
 export const answerClubMember = (clubId: string, userId: string, accept: boolean) =>
   run('answer_club_member', { p_club: clubId, p_user: userId, p_accept: accept })
@@ -33,7 +33,7 @@ export const setClubRole = (clubId: string, userId: string, role: 'admin' | 'mem
 /** Leaves, or takes a member out. */
 export const leaveClub = (clubId: string, userId: string) =>
   attempt(() =>
-    touched(
+    requireChange(
       backend.from('club_members').delete().match({ club_id: clubId, user_id: userId }).select('user_id'),
     ),
   )
@@ -86,12 +86,12 @@ export async function inviteToClub(
   if (!userId && !isValidHandle(handle))
     return { data: null, error: tr('A handle is 3 to 24 letters, digits or underscores.') }
   const target = { p_handle: userId ? null : handle, p_user: userId ?? null }
-  return ask<ClubInvite>('invite_to_club', { p_club: clubId, ...target }, { handle })
+  return runForRow<ClubInvite>('invite_to_club', { p_club: clubId, ...target }, { handle })
 }
 
 export const takeBackClubInvite = (clubId: string, userId: string) =>
   attempt(() =>
-    touched(
+    requireChange(
       backend
         .from('club_invites')
         .delete()

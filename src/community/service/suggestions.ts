@@ -4,7 +4,7 @@ import { tr } from '@/i18n/tr'
 import { CHANGE_REQUEST_MAX, CHANGE_REQUEST_MIN } from '../permissions'
 import type { ChangeRequest } from '../records'
 import { attempt, type CommunityResult, dataOf, recordsOf } from './answers'
-import { ask, playerNames, run } from './lookups'
+import { playerNames, run, runForRow } from './lookups'
 
 /** Changes that players suggest to whoever runs a club's or a venue's page. */
 
@@ -40,7 +40,7 @@ export async function requestChange(
   const message = cutText(typed.trim(), CHANGE_REQUEST_MAX).trim()
   if (message.length < CHANGE_REQUEST_MIN)
     return { data: null, error: tr('Say what should change, in a few words.') }
-  return ask('request_change', { p_club: clubId ?? null, p_venue: venueId ?? null, p_message: message })
+  return runForRow('request_change', { p_club: clubId ?? null, p_venue: venueId ?? null, p_message: message })
 }
 
 export const answerChangeRequest = (id: string, status: 'done' | 'dismissed') =>

@@ -1,7 +1,17 @@
 import { backend } from '@/backend/client'
 import { tr } from '@/i18n/tr'
 import type { Club, Venue } from '../records'
-import { attempt, changedRow, dataOf, find, isDuplicate, isId, recordsOf, refuse, touched } from './answers'
+import {
+  attempt,
+  changedRow,
+  dataOf,
+  find,
+  isDuplicate,
+  isId,
+  recordsOf,
+  refuse,
+  requireChange,
+} from './answers'
 import { contains, run } from './lookups'
 
 const SHORTEST_NAME = 2
@@ -65,7 +75,7 @@ export const updateVenue = (id: string, patch: VenuePatch) =>
 
 export const deleteVenue = (id: string) =>
   attempt(() =>
-    touched(
+    requireChange(
       backend.from('venues').delete().eq('id', id).select('id'),
       tr(
         'Only whoever added the venue, or the admins of the club that keeps it, can delete it, and only while no other club lists it.',
@@ -106,7 +116,7 @@ export const addClubVenue = (clubId: string, venueId: string) =>
 /** The service also ends the club's keeping of the venue, and clears it as the home venue. */
 export const removeClubVenue = (clubId: string, venueId: string) =>
   attempt(() =>
-    touched(
+    requireChange(
       backend.from('club_venues').delete().match({ club_id: clubId, venue_id: venueId }).select('venue_id'),
     ),
   )

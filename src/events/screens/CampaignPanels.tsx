@@ -1,6 +1,6 @@
 import { useMemo } from 'react'
 import { View } from 'react-native'
-import { useAnswer } from '@/community/useAnswer'
+import { useQuery } from '@/community/useQuery'
 import {
   type CampaignForce,
   type CampaignView,
@@ -12,8 +12,8 @@ import {
 } from '@/events/campaign'
 import type { EventPlayer } from '@/events/records'
 import { updatePlayer } from '@/events/service/entries'
+import { updateEvent } from '@/events/service/organizing'
 import { campaignsAvailable } from '@/events/service/reads'
-import { updateEvent } from '@/events/service/running'
 import { tg } from '@/i18n/content'
 import { tr, trc, trn } from '@/i18n/tr'
 import { Factions } from '@/theme/factionThemes'
@@ -27,7 +27,7 @@ import { Labelled } from '@/ui/Labelled'
 import { Notice } from '@/ui/Notice'
 import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
-import { armyOfList } from './armyOfList'
+import { armyFieldsOf } from './armyFieldsOf'
 import { ColourBar } from './ColourBar'
 import { useEvent, useEventAction } from './EventProvider'
 import { type EventList, useEventGame } from './game'
@@ -42,7 +42,7 @@ function Campaign() {
   const { event, players, pairings, me, runs } = useEvent()
   const view = useMemo(() => campaignView(event, players, pairings), [event, players, pairings])
   const { cfg, phase, over, rows, leading, winner, forces } = view
-  const available = useAnswer('', async () => ({ data: await campaignsAvailable(), error: null })).data
+  const available = useQuery('', async () => ({ data: await campaignsAvailable(), error: null })).data
   const { busy, problem, run } = useEventAction()
   const snapshotOf = useEventGame().useSnapshots()
   const setAlliance = (entry: EventPlayer, alliance: string) =>
@@ -122,7 +122,7 @@ function Campaign() {
               void run(async () => {
                 const force = await snapshotOf(list.id)
                 if (force.error !== null) return force
-                return updatePlayer(me.id, { ...armyOfList(list), crusade: force.data })
+                return updatePlayer(me.id, { ...armyFieldsOf(list), crusade: force.data })
               })
             }
           />

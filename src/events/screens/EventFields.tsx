@@ -1,7 +1,7 @@
 import { type ReactNode, useState } from 'react'
 import { View } from 'react-native'
 import { listMyClubs } from '@/community/service/clubs'
-import { useAnswer } from '@/community/useAnswer'
+import { useQuery } from '@/community/useQuery'
 import { VenueFinder } from '@/community/VenueFinder'
 import { choosesPairing, EVENT_KIND_LABEL, type EventKind, type PairingMethod } from '@/events/kinds'
 import { tr, trc, trk } from '@/i18n/tr'
@@ -150,7 +150,7 @@ function Where({ form, change }: PartProps) {
 }
 
 function Who({ form, change, stored, userId }: PartProps & { userId: string }) {
-  const clubs = useAnswer(userId, () => listMyClubs(userId)).data ?? []
+  const clubs = useQuery(userId, () => listMyClubs(userId)).data ?? []
   const run = clubs.filter(({ role, status }) => status === 'active' && role !== 'member')
   return (
     <FormPanel title={tr('Players')}>

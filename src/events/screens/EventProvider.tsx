@@ -2,7 +2,7 @@ import { useRouter } from 'expo-router'
 import { createContext, type ReactNode, use, useCallback, useMemo, useRef, useState } from 'react'
 import { useStore } from 'zustand'
 import { useAuth } from '@/account/AuthProvider'
-import { useAnswer } from '@/community/useAnswer'
+import { useQuery } from '@/community/useQuery'
 import { type FollowedEvent, followEvent } from '@/events/follower'
 import { handReportRefusal } from '@/events/handReports'
 import type { Event, EventPlayer, EventRunner } from '@/events/records'
@@ -49,7 +49,7 @@ function useRunners(event: Event | undefined): readonly EventRunner[] {
     () => (organizerId ? [{ userId: organizerId, role: 'organizer' }] : NO_RUNNERS),
     [organizerId],
   )
-  const { latest, reload } = useAnswer<readonly EventRunner[]>(
+  const { latest, reload } = useQuery<readonly EventRunner[]>(
     event && `${event.id}|${event.organizerId}`,
     async () => {
       if (!(await eventAdminsAvailable())) return { data: NO_RUNNERS, error: null }
@@ -165,7 +165,7 @@ export function useEventAction() {
 }
 
 /** For a sheet: it covers the page, so it shows the error itself and stays open until the change has worked. */
-export type Telling = ReturnType<typeof useEventAction>
+export type EventAction = ReturnType<typeof useEventAction>
 
 /** For a part of the page: the error is shown above it. */
-export type Running = Pick<Telling, 'busy' | 'run'>
+export type EventActionRunner = Pick<EventAction, 'busy' | 'run'>

@@ -4,27 +4,27 @@ import { View } from 'react-native'
 import { playerLabel } from '@/community/labels'
 import { getClubById } from '@/community/service/clubs'
 import { getVenue } from '@/community/service/venues'
-import { type Answer, useAnswer } from '@/community/useAnswer'
+import { type QueryState, useQuery } from '@/community/useQuery'
 import { eventJoinUrl } from '@/events/codes'
-import { isRunning } from '@/events/entryRules'
+import { isNotOver } from '@/events/entryRules'
 import type { FollowedEvent } from '@/events/follower'
-import { saidByOthers } from '@/events/handReports'
+import { othersReportsKey } from '@/events/handReports'
 import { tg } from '@/i18n/content'
-import { paired, tr } from '@/i18n/tr'
+import { joinWithColon, tr } from '@/i18n/tr'
+import { useMarkNetworkBusy } from '@/platform/networkIdle'
 import { openLink } from '@/platform/openLink'
-import { usePlayerWaits } from '@/platform/waits'
 import { isWebApp } from '@/platform/webApp'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { LinkButton } from '@/ui/LinkButton'
 import { Notice } from '@/ui/Notice'
 import { Panel } from '@/ui/Panel'
-import type { Way } from '@/ui/preparedPage'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { shareMessage } from '@/ui/shareMessage'
 import { Text } from '@/ui/Text'
+import type { PressHandlers } from '@/ui/wayTo'
 import { CampaignPanels } from './CampaignPanels'
 import { EventProvider, useEvent } from './EventProvider'
 import { eventProblem, eventState, eventSummary } from './eventTexts'
@@ -43,7 +43,7 @@ import { TeamPanel } from './TeamPanel'
 /** The page of one event, remounted for each code. */
 export function EventScreen() {
   const { code } = useLocalSearchParams<{ code?: string }>()
-  if (!code) return <Without text={tr('Loading…')} />
+  if (!code) return <EventPlaceholder text={tr('Loading…')} />
   return (
     <EventProvider
       key={code}
@@ -57,7 +57,7 @@ export function EventScreen() {
 
 // ---- Without an event ----
 
-function Without({ text, onRetry }: { text: string; onRetry?: () => void }) {
+function EventPlaceholder({ text, onRetry }: { text: string; onRetry?: () => void }) {
   return (
     <Screen>
       <ScreenHeader title={tr('Event')} />
@@ -76,12 +76,14 @@ interface NoEventProps {
 }
 
 function NoEvent({ code, state: { loading, problem, deleted }, reload }: NoEventProps) {
-  usePlayerWaits(loading)
-  if (loading) return <Without text={tr('Loading…')} />
-  if (problem) return <Without text={eventProblem(problem)} onRetry={() => void reload()} />
-  if (deleted) return <Without text={tr('This event is no longer available.')} />
+  useMarkNetworkBusy(loading)
+  if (loading) return <EventPlaceholder text={tr('Loading…')} />
+  if (problem) return <EventPlaceholder text={eventProblem(problem)} onRetry={() => void reload()} />
+  if (deleted) return <EventPlaceholder text={tr('This event is no longer available.')} />
   return (
-    <Without text={tr('No event found for code {v}. Double-check it with your organizer.', { v: code })} />
+    <EventPlaceholder
+      text={tr('No event found for code {v}. Double-check it with your organizer.', { v: code })}
+    />
   )
 }
 
@@ -91,8 +93,8 @@ function Page() {
   const { event, me, pairings, reload } = useEvent()
   const reporting = useSheetOf<ReportTarget>()
   const [sent, setSent] = useState<{ text: string; basis: string }>()
-  const basis = me ? saidByOthers(pairings, me.id) : ''
-  const wayToReport = (target: ReportTarget): Way => {
+  const basis = me ? othersReportsKey(pairings, me.id) : ''
+  const wayToReport = (target: ReportTarget): PressHandlers => {
     const way = reporting.way(target)
     const onPress = () => {
       setSent(undefined)
@@ -140,7 +142,7 @@ function Head() {
   const { event, players, pairings, runners, runs, problem } = useEvent()
   const { name, code, status, description, organizerId } = event
   const link = eventJoinUrl(code)
-  const share = () => void shareMessage(paired(tg(name), link)).catch(() => {})
+  const share = () => void shareMessage(joinWithColon(tg(name), link)).catch(() => {})
   const names = runners.map((runner) => playerLabel(runner, tr('an organizer'))).join(', ')
   return (
     <View style={styles.head}>
@@ -167,10 +169,10 @@ function Head() {
           {description}
         </Text>
       )}
-      {isRunning(event) && (
+      {isNotOver(event) && (
         <AccentButton fullWidth variant="outline" title={tr('Share Event')} onPress={share} />
       )}
-      {runs && isRunning(event) && (
+      {runs && isNotOver(event) && (
         <Panel collapsible defaultCollapsed title={tr('QR Code for Players')}>
           <JoinCode code={code} />
         </Panel>
@@ -190,8 +192,8 @@ function Head() {
 /** The club and the venue of the event, each with its page. */
 function Hosts() {
   const { clubId, venueId } = useEvent().event
-  const club = useAnswer(clubId, () => getClubById(clubId!))
-  const venue = useAnswer(venueId, () => getVenue(venueId!))
+  const club = useQuery(clubId, () => getClubById(clubId!))
+  const venue = useQuery(venueId, () => getVenue(venueId!))
   return (
     <>
       {clubId && (
@@ -213,7 +215,7 @@ function Hosts() {
 }
 
 interface HostProps<T> {
-  answer: Answer<T | null>
+  answer: QueryState<T | null>
   label: (name: string) => string
   page: (host: T) => Href
 }

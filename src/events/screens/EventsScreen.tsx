@@ -3,7 +3,7 @@ import { type ReactNode, useState } from 'react'
 import { View } from 'react-native'
 import { useAuth, useSignedIn } from '@/account/AuthProvider'
 import { isBackendMissing } from '@/backend/errors'
-import { useAnswer } from '@/community/useAnswer'
+import { useQuery } from '@/community/useQuery'
 import {
   EVENT_CREATE_URL,
   GUEST_CODE_LENGTH,
@@ -25,13 +25,13 @@ import { FormPanel } from '@/ui/FormPanel'
 import { Icon } from '@/ui/Icon'
 import { Notice } from '@/ui/Notice'
 import { usePageEffect } from '@/ui/pageOpening'
-import { useWayTo } from '@/ui/preparedPage'
 import { QrScanner } from '@/ui/QrScanner'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
 import { TextField } from '@/ui/TextField'
 import { useOnReturn } from '@/ui/useOnReturn'
+import { useWayTo } from '@/ui/wayTo'
 import { EventList } from './EventRows'
 import { eventProblem } from './eventTexts'
 import { FindEventsPanel } from './FindEventsPanel'
@@ -124,7 +124,7 @@ const GUEST_CODE_MAX = 8
 
 function GuestPanel() {
   const open = useOpenEvent()
-  const available = useAnswer('', async () => ({ data: await guestClaimsAvailable(), error: null })).data
+  const available = useQuery('', async () => ({ data: await guestClaimsAvailable(), error: null })).data
   const [typed, setTyped] = useState('')
   const [claiming, setClaiming] = useState(false)
   const [problem, setProblem] = useState<string>()
@@ -179,8 +179,8 @@ interface MyEventsProps {
 }
 
 function MyEvents({ userId, children }: MyEventsProps) {
-  const { data, error, reload } = useAnswer(userId, () => listMyEvents(userId!))
-  const { data: registrations, reload: reloadHeld } = useAnswer(userId, () => listMyRegistrations(userId!))
+  const { data, error, reload } = useQuery(userId, () => listMyEvents(userId!))
+  const { data: registrations, reload: reloadHeld } = useQuery(userId, () => listMyRegistrations(userId!))
   // An event may have been joined on its page, or be over.
   useOnReturn(() => {
     reload()

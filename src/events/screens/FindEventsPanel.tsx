@@ -3,8 +3,8 @@ import { CenterChooser } from '@/community/CenterChooser'
 import { filterEvents } from '@/community/eventFilter'
 import { AroundPlace, LocateButton } from '@/community/PlaceControls'
 import { fromKm } from '@/community/places'
-import { useAnswer } from '@/community/useAnswer'
 import { type PlaceSearch, usePlaceSearch } from '@/community/usePlaceSearch'
+import { useQuery } from '@/community/useQuery'
 import { EVENT_KIND_LABEL, type EventKind } from '@/events/kinds'
 import type { Event } from '@/events/records'
 import { listPublicEvents } from '@/events/service/reads'
@@ -25,7 +25,7 @@ const KINDS = Object.keys(EVENT_KIND_LABEL) as EventKind[]
 
 /** Public events by name, city, kind or distance. */
 export function FindEventsPanel() {
-  const events = useAnswer('', listPublicEvents)
+  const events = useQuery('', listPublicEvents)
   useOnReturn(events.reload)
   const [query, setQuery] = useState('')
   const [kind, setKind] = useState<EventKind>()

@@ -21,14 +21,14 @@ import { CrusadeSheet } from '@/ui/CrusadeSheet'
 import { Field } from '@/ui/Field'
 import { Labelled } from '@/ui/Labelled'
 import { Notice } from '@/ui/Notice'
-import type { PickerProps } from '@/ui/PickerSheet'
+import type { SheetProps } from '@/ui/PickerSheet'
 import { Text } from '@/ui/Text'
 import { useEvent } from './EventProvider'
 import { useEventGame } from './game'
 
 export type ReportTarget = Pairing | 'new'
 
-interface HandReportSheetProps extends PickerProps {
+interface HandReportSheetProps extends SheetProps {
   me: EventPlayer
   target: ReportTarget
   /** Called with a message for the player once the report has been sent. */

@@ -1,19 +1,19 @@
 import { useAuth, useSignedIn } from '@/account/AuthProvider'
-import { useAnswer } from '@/community/useAnswer'
+import { useQuery } from '@/community/useQuery'
 import { bracketOf } from '@/events/champion'
-import { isRunning, takesEntries } from '@/events/entryRules'
+import { isNotOver, takesEntries } from '@/events/entryRules'
 import { joinEvent } from '@/events/service/entries'
+import { removeInvite } from '@/events/service/organizing'
 import { campaignsAvailable, hasInvite } from '@/events/service/reads'
-import { removeInvite } from '@/events/service/running'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { Factions } from '@/theme/factionThemes'
 import { AccentButton } from '@/ui/AccentButton'
 import { FormPanel } from '@/ui/FormPanel'
 import { Notice } from '@/ui/Notice'
-import { useWayTo } from '@/ui/preparedPage'
 import { Text } from '@/ui/Text'
-import { armyOfList } from './armyOfList'
+import { useWayTo } from '@/ui/wayTo'
+import { armyFieldsOf } from './armyFieldsOf'
 import { useEvent, useEventAction } from './EventProvider'
 import { useEventGame, useLists } from './game'
 import { LockNotice } from './LockNotice'
@@ -22,7 +22,7 @@ import { LockNotice } from './LockNotice'
 export function JoinPanels() {
   const { event, players, pairings, userId, me, runs } = useEvent()
   const signedIn = useSignedIn()
-  if (me || !isRunning(event)) return null
+  if (me || !isNotOver(event)) return null
   if (!userId) return signedIn ? null : <SignInPanel />
   if (takesEntries(event, players, pairings)) return <JoinPanel userId={userId} />
   if (runs) return null
@@ -55,7 +55,7 @@ function JoinPanel({ userId }: { userId: string }) {
   const list = useLists((state) => state.activeRoster)
   const snapshotOf = useEventGame().useSnapshots()
   const { busy, problem, run } = useEventAction()
-  const invite = useAnswer(`${event.id}|${userId}`, async () => ({
+  const invite = useQuery(`${event.id}|${userId}`, async () => ({
     data: await hasInvite(event.id, userId),
     error: null,
   }))
@@ -65,7 +65,7 @@ function JoinPanel({ userId }: { userId: string }) {
       const shows = list && event.kind === 'crusade' && (await campaignsAvailable())
       const force = shows ? await snapshotOf(list.id) : { data: undefined, error: null }
       if (force.error !== null) return force
-      return joinEvent(event.id, userId, { name, ...(list && armyOfList(list)), crusade: force.data })
+      return joinEvent(event.id, userId, { name, ...(list && armyFieldsOf(list)), crusade: force.data })
     })
   const decline = async () => {
     if (await run(() => removeInvite(event.id, userId))) invite.reload()

@@ -1,6 +1,6 @@
 import { useMemo } from 'react'
 import { View } from 'react-native'
-import { useAnswer } from '@/community/useAnswer'
+import { useQuery } from '@/community/useQuery'
 import {
   adjustmentsNewestFirst,
   computeLeagueStandings,
@@ -13,9 +13,9 @@ import {
 } from '@/events/league'
 import type { EventAdjustment } from '@/events/records'
 import { subscribeEventAdjustments } from '@/events/service/live'
+import { removeEventAdjustment } from '@/events/service/organizing'
 import { leagueAdjustmentsAvailable, listEventAdjustments } from '@/events/service/reads'
-import { removeEventAdjustment } from '@/events/service/running'
-import { decimalsLocal, paired, tr, trn } from '@/i18n/tr'
+import { decimalsLocal, joinWithColon, tr, trn } from '@/i18n/tr'
 import { isWebApp } from '@/platform/webApp'
 import { themedSheet } from '@/theme/tokens'
 import { confirm } from '@/ui/confirm'
@@ -38,7 +38,7 @@ const REREAD_MS = 30_000
 /** Points that the organizer added or deducted, kept up to date. */
 function useAdjustments() {
   const { id, code, private: hidden } = useEvent().event
-  const { data, error, reload } = useAnswer(`${id}|${hidden && code}`, async () =>
+  const { data, error, reload } = useQuery(`${id}|${hidden && code}`, async () =>
     (await leagueAdjustmentsAvailable())
       ? listEventAdjustments(id, hidden && code)
       : { data: NONE, error: null },
@@ -186,7 +186,7 @@ function Adjustments({ adjustments, failed, ladder }: AdjustmentsProps) {
               <LinkButton
                 small
                 label={tr('WITHDRAW')}
-                accessibilityLabel={paired(tr('Withdraw'), name)}
+                accessibilityLabel={joinWithColon(tr('Withdraw'), name)}
                 disabled={busy}
                 onPress={() => askToWithdraw(adjustment, name)}
               />

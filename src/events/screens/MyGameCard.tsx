@@ -1,8 +1,8 @@
 import { useRouter } from 'expo-router'
 import { View } from 'react-native'
-import { useAnswer } from '@/community/useAnswer'
+import { useQuery } from '@/community/useQuery'
 import { mayBePaired } from '@/events/champion'
-import { isRunning } from '@/events/entryRules'
+import { isNotOver } from '@/events/entryRules'
 import { awaitsAnswer, opponentIn, reportBy, reportedText } from '@/events/handReports'
 import { teamFormatFor } from '@/events/kinds'
 import { currentGameFor, organizerRoundNumbers, organizerRounds, sitsOutLatestRound } from '@/events/league'
@@ -13,7 +13,7 @@ import { listEventAdjustments } from '@/events/service/reads'
 import { cutRoundLabel } from '@/events/swiss'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
-import { MakeFirst, useMakeFirst } from '@/lists/MakeFirst'
+import { CreateFirst, useCreateFirst } from '@/lists/CreateFirst'
 import { Factions, listAccentOf } from '@/theme/factionThemes'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
@@ -23,10 +23,10 @@ import { confirm } from '@/ui/confirm'
 import { prettyDate, todayIso } from '@/ui/dates'
 import { FormPanel } from '@/ui/FormPanel'
 import { Notice } from '@/ui/Notice'
-import type { Way } from '@/ui/preparedPage'
 import { SheetHost, type SheetOf, useSheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
-import { armyOfList } from './armyOfList'
+import type { PressHandlers } from '@/ui/wayTo'
+import { armyFieldsOf } from './armyFieldsOf'
 import { ColourBar } from './ColourBar'
 import { useEvent, useEventAction } from './EventProvider'
 import { type EventList, useEventGame, useLists } from './game'
@@ -36,14 +36,14 @@ import { LockNotice } from './LockNotice'
 interface MyGameCardProps {
   /** What came of the last report. */
   sent: string | undefined
-  wayToReport: (target: ReportTarget) => Way
+  wayToReport: (target: ReportTarget) => PressHandlers
 }
 
 /** The reader's own place in the event: their game, or their entry until there is one. */
 export function MyGameCard({ sent, wayToReport }: MyGameCardProps) {
   const { event, pairings, me, isOpen } = useEvent()
   if (!me) return null
-  const game = isRunning(event) ? currentGameFor(event.pairing, pairings, me.id) : undefined
+  const game = isNotOver(event) ? currentGameFor(event.pairing, pairings, me.id) : undefined
   const plays = event.status === 'active' && !me.dropped
   // A game in a team match isn't reported here: the team's panel reports the whole match.
   const toReport = isOpen ? 'new' : game?.p2 && !game.matchId ? game : undefined
@@ -69,7 +69,7 @@ export function MyGameCard({ sent, wayToReport }: MyGameCardProps) {
         <AccentButton fullWidth variant="outline" title={tr('Report a Result')} {...wayToReport(toReport)} />
       )}
       <Notice tone="success" text={sent} />
-      {isRunning(event) && !me.dropped && <LeaveButton me={me} />}
+      {isNotOver(event) && !me.dropped && <LeaveButton me={me} />}
     </FormPanel>
   )
 }
@@ -97,7 +97,7 @@ function Reported({ me, wayToReport }: Pick<MyGameCardProps, 'wayToReport'> & { 
 function LeaveButton({ me: { id, teamId, armyName } }: { me: EventPlayer }) {
   const { event, pairings, matches } = useEvent()
   const { busy, problem, run } = useEventAction()
-  const adjustments = useAnswer(event.kind === 'league' ? event.id : undefined, () =>
+  const adjustments = useQuery(event.kind === 'league' ? event.id : undefined, () =>
     listEventAdjustments(event.id),
   )
   const hasGames =
@@ -200,13 +200,13 @@ function Registered({ me }: { me: EventPlayer }) {
   const lists = useSheetOf<'lists'>()
   const choose = (list: EventList) => {
     lists.close()
-    void run(() => updatePlayer(me.id, armyOfList(list)))
+    void run(() => updatePlayer(me.id, armyFieldsOf(list)))
   }
   const held = listsLockedFor(event) && armyName !== undefined
   const plays = isOpen && event.status === 'active' && !me.dropped
   // Members of a team see their match in the team's panel instead.
   const awaitsPairing =
-    isRunning(event) &&
+    isNotOver(event) &&
     !me.dropped &&
     mayBePaired(event, pairings, me.id) &&
     (teamFormatFor(event.kind) === 'none' || !me.teamId)
@@ -232,7 +232,7 @@ function Registered({ me }: { me: EventPlayer }) {
           {tr('The organizer has locked the lists, so yours stays as you submitted it.')}
         </Text>
       ) : (
-        isRunning(event) && (
+        isNotOver(event) && (
           <AccentButton
             fullWidth
             variant="outline"
@@ -263,7 +263,7 @@ function ListSheet({ of: sheet, me, visible, onChoose }: ListSheetProps) {
   const lists = useLists((state) => state.rosters)
   const elsewhere = useEventGame().useListsElsewhere()
   // Reopens this sheet instead of choosing the new list: the organizer sees the choice, so the player decides.
-  const make = useMakeFirst(lists, sheet.way('lists').onPress)
+  const make = useCreateFirst(lists, sheet.way('lists').onPress)
   return (
     <CrusadeSheet
       visible={visible}
@@ -276,7 +276,7 @@ function ListSheet({ of: sheet, me, visible, onChoose }: ListSheetProps) {
     >
       {lists.map((list) => {
         const { id, name, factionId, pointsLimit } = list
-        const chosen = armyOfList(list).armyName === me.armyName && factionId === me.factionId
+        const chosen = armyFieldsOf(list).armyName === me.armyName && factionId === me.factionId
         return (
           <ChoiceRow key={id} radio selected={chosen} onPress={() => onChoose(list)}>
             <ColourBar accent={listAccentOf(list)} />
@@ -296,7 +296,7 @@ function ListSheet({ of: sheet, me, visible, onChoose }: ListSheetProps) {
         )
       })}
       {!lists.length && (
-        <MakeFirst
+        <CreateFirst
           text={elsewhere ?? tr('Make a list first.')}
           title={tr('New List')}
           onMake={() => {

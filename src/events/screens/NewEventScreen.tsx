@@ -5,16 +5,16 @@ import { DraftNotice } from '@/account/DraftNotice'
 import { useDraft } from '@/account/useDraft'
 import { eventJoinUrl, genEventCode, PRIVATE_CODE_LENGTH } from '@/events/codes'
 import type { Event } from '@/events/records'
-import { createEvent } from '@/events/service/running'
-import { paired, tr } from '@/i18n/tr'
+import { createEvent } from '@/events/service/organizing'
+import { joinWithColon, tr } from '@/i18n/tr'
 import { AccentButton } from '@/ui/AccentButton'
 import { FormPanel } from '@/ui/FormPanel'
 import { Notice } from '@/ui/Notice'
-import { useWayTo } from '@/ui/preparedPage'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { shareMessage } from '@/ui/shareMessage'
 import { Text } from '@/ui/Text'
+import { useWayTo } from '@/ui/wayTo'
 import { EventFields } from './EventFields'
 import { type EventForm, formProblem, NEW_EVENT, newEventOf } from './eventForm'
 import { JoinCode } from './JoinCode'
@@ -65,7 +65,7 @@ function Created({ event: { code, name, private: hidden } }: { event: Event }) {
         fullWidth
         variant="outline"
         title={tr('Share Event')}
-        onPress={() => void shareMessage(paired(name, eventJoinUrl(code))).catch(() => {})}
+        onPress={() => void shareMessage(joinWithColon(name, eventJoinUrl(code))).catch(() => {})}
       />
     </FormPanel>
   )

@@ -1,6 +1,6 @@
 import { View } from 'react-native'
 import { ReportNameButton } from '@/community/ReportNameButton'
-import { useAnswer } from '@/community/useAnswer'
+import { useQuery } from '@/community/useQuery'
 import { activeCount } from '@/events/entryRules'
 import type { EventPlayer } from '@/events/records'
 import { guestClaimsAvailable, listGuestCodes } from '@/events/service/reads'
@@ -20,7 +20,7 @@ const NO_CODES: ReadonlyMap<string, string> = new Map()
 function useGuestCodes(): ReadonlyMap<string, string> {
   const { event, players, runs } = useEvent()
   const guests = players.filter(({ userId }) => userId === null).map(({ id }) => id)
-  const codes = useAnswer(runs && guests.length ? guests.join() : undefined, async () =>
+  const codes = useQuery(runs && guests.length ? guests.join() : undefined, async () =>
     (await guestClaimsAvailable()) ? listGuestCodes(event.id) : { data: NO_CODES, error: null },
   )
   return codes.data ?? NO_CODES

@@ -10,12 +10,12 @@ import { CrusadeSheet } from '@/ui/CrusadeSheet'
 import { Field } from '@/ui/Field'
 import { Labelled } from '@/ui/Labelled'
 import { Notice } from '@/ui/Notice'
-import type { PickerProps } from '@/ui/PickerSheet'
+import type { SheetProps } from '@/ui/PickerSheet'
 import { rowStyles } from '@/ui/rowStyles'
 import { Segments } from '@/ui/Segments'
 import { Text } from '@/ui/Text'
 import type { Contest } from './contests'
-import { type Telling, useEvent } from './EventProvider'
+import { type EventAction, useEvent } from './EventProvider'
 import { TeamPairing } from './TeamPairing'
 
 export type NameOf = (id: string | null) => string
@@ -27,7 +27,7 @@ export function useNames(): NameOf {
   return (id) => (id && names.get(id)) ?? nameOf(id)
 }
 
-interface ResultSheetProps extends Telling, PickerProps {
+interface ResultSheetProps extends EventAction, SheetProps {
   contest: Contest
   nameOf: NameOf
   /** The team whose captain reports. Without one the organizer rules. */

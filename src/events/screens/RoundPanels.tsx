@@ -3,12 +3,12 @@ import { awaitsAnswer, canCorrect, opponentIn } from '@/events/handReports'
 import { gameDay, gamesNewestFirst, organizerRounds, roundNumbers } from '@/events/league'
 import type { Pairing } from '@/events/records'
 import { cutRoundLabel } from '@/events/swiss'
-import { paired, tr } from '@/i18n/tr'
+import { joinWithColon, tr } from '@/i18n/tr'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { LinkButton } from '@/ui/LinkButton'
 import { Panel } from '@/ui/Panel'
-import type { Way } from '@/ui/preparedPage'
 import { Text } from '@/ui/Text'
+import type { PressHandlers } from '@/ui/wayTo'
 import { useEvent } from './EventProvider'
 import { eventDay } from './eventTexts'
 import { GameNames, GameScore, MarkedRow, useIsMine } from './GameRow'
@@ -30,7 +30,7 @@ export function RoundPanels({ wayToCorrect }: Correcting) {
 }
 
 interface Correcting {
-  wayToCorrect: (game: Pairing) => Way
+  wayToCorrect: (game: Pairing) => PressHandlers
 }
 
 interface RoundPanelProps extends Partial<Correcting> {
@@ -95,7 +95,7 @@ function CorrectLink({ game, wayToCorrect }: Correcting & { game: Pairing }) {
       small
       label={answers ? tr('CONFIRM') : tr('CORRECT')}
       accessibilityLabel={
-        answers ? paired(tr('Confirm'), name) : tr('Correct your result against {name}', { name })
+        answers ? joinWithColon(tr('Confirm'), name) : tr('Correct your result against {name}', { name })
       }
       {...wayToCorrect(game)}
     />

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { View } from 'react-native'
-import { useAnswer } from '@/community/useAnswer'
+import { useQuery } from '@/community/useQuery'
 import type { TeamMatch } from '@/events/records'
 import {
   PAIRING_LAYOUTS,
@@ -57,7 +57,7 @@ export function TeamPairing({ match }: PairingProps) {
 function OpenPairing({ match: { id, round, t1, t2, result }, match }: PairingProps) {
   const { players, pairings, teams, userId, runs, me } = useEvent()
   const { busy, problem, run } = useEventAction()
-  const { data: bids, error, reload } = useAnswer(id, () => fetchRitualBids(id))
+  const { data: bids, error, reload } = useQuery(id, () => fetchRitualBids(id))
   usePageEffect(() => subscribeRitual(id, reload), [id, reload])
   const [goesOn, setGoesOn] = useState(false)
 

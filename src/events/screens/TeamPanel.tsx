@@ -1,5 +1,5 @@
 import { View } from 'react-native'
-import { isRunning } from '@/events/entryRules'
+import { isNotOver } from '@/events/entryRules'
 import { teamFormatFor } from '@/events/kinds'
 import type { EventPlayer, EventTeam, TeamMatch } from '@/events/records'
 import { PAIRING_ROLE_LABEL } from '@/events/ritual'
@@ -49,7 +49,7 @@ export function TeamPanel() {
       {match ? (
         <Match match={match} team={team} doubles={format === 'doubles'} />
       ) : (
-        isRunning(event) &&
+        isNotOver(event) &&
         !team.dropped && (
           <Text tone="secondary">
             {tr('No match yet. The organizer pairs the round when everyone is ready.')}

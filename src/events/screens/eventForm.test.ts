@@ -14,7 +14,7 @@ test('a new event has only the fields that were filled in', () => {
   const league = { ...withKind(NEW_EVENT, 'league'), name: 'L', steps: [{ points: '500', weeks: '' }] }
   expect(league.pairing).toBe('open')
   expect(newEventOf(league).rounds).toBe(0)
-  expect(formProblem(league)).toMatch('season starts')
+  expect(formProblem(league)).toMatch('season start date')
   const dated = { ...league, seasonStart: '2027-01-01', lockLists: true }
   expect(formProblem(dated)).toBeUndefined()
   expect(newEventOf(dated).league).toEqual({

@@ -4,7 +4,7 @@ import type { Venue } from '@/community/records'
 import { type EventKind, type PairingMethod, pairingForKind, pointsForKind } from '@/events/kinds'
 import { escalationProblem } from '@/events/league'
 import type { Event, LeagueSettings } from '@/events/records'
-import type { EventPatch, NewEvent } from '@/events/service/running'
+import type { EventPatch, NewEvent } from '@/events/service/organizing'
 import { cutText } from '@/i18n/cutText'
 import { tr } from '@/i18n/tr'
 

@@ -1,5 +1,5 @@
 import { isBackendMissing } from '@/backend/errors'
-import { activeCount, isFull, isRegistering, isRunning } from '@/events/entryRules'
+import { activeCount, isFull, isNotOver, isRegistrationOpen } from '@/events/entryRules'
 import { EVENT_KIND_LABEL, EVENT_STATUS_LABEL } from '@/events/kinds'
 import { leaguePointsOn } from '@/events/league'
 import type { Event, EventPlayer, Pairing } from '@/events/records'
@@ -34,12 +34,12 @@ export function eventState(
 ): string {
   const { status } = event
   const entries = () => {
-    if (!isRegistering(event, pairings)) return tr('REGISTRATION CLOSED')
+    if (!isRegistrationOpen(event, pairings)) return tr('REGISTRATION CLOSED')
     return isFull(event, players) ? tr('FULL') : tr('REGISTRATION OPEN')
   }
   const parts = [
     tr(EVENT_STATUS_LABEL[status]).toUpperCase(),
-    isRunning(event) && entries(),
+    isNotOver(event) && entries(),
     event.private && tr('PRIVATE'),
   ]
   return parts.filter(Boolean).join(' · ')

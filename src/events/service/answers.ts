@@ -31,14 +31,14 @@ const HINTS = new Map<unknown, string>([
   ['lists_locked', trk('The organizer has locked the lists, so yours stays as you submitted it.')],
 ])
 
-export const notReached = (): string => tr('Couldn’t reach Quorvel. Check your connection and try again.')
+export const notReachedText = (): string => tr('Couldn’t reach Quorvel. Check your connection and try again.')
 
 /** Postgres: broken foreign key. The team to remove has a match by now, or the player to pair has been removed. */
 const BROKEN_REFERENCE = '23503'
 
 /** Why the service refused something, in a text ready to show. */
 export function eventRefusal(error: unknown): string {
-  if (isUnanswered(error)) return notReached()
+  if (isUnanswered(error)) return notReachedText()
   const { hint, code } = (error ?? {}) as { hint?: unknown; code?: unknown }
   if (code === BROKEN_REFERENCE) return tr('This has since changed. Check it and try again.')
   const sentence = HINTS.get(hint)
@@ -82,7 +82,7 @@ interface Reply {
 }
 
 /** Runs a change that selects the rows it touched, and fails with `refusal` if there are none. */
-export async function touched(request: PromiseLike<Reply>, refusal = STALE_WRITE): Promise<true> {
+export async function requireChange(request: PromiseLike<Reply>, refusal = STALE_WRITE): Promise<true> {
   const rows = await dataOf<object[] | null>(request)
   if (!rows?.length) throw new ShownError(refusal)
   return true

@@ -1,6 +1,6 @@
 import { expect, vi } from 'vitest'
 import { shuffle } from '@/basics/shuffle'
-import { type Chance, type Move, playCourses } from '@/platform/testing/courses'
+import { type Chance, type Move, playRandomCourses } from '@/platform/testing/courses'
 import type { EventPage, TeamMatch } from '../records'
 import { PAIRING_LAYOUTS, type RitualBid, ritualState } from '../ritual'
 import { captainOf } from '../teams'
@@ -115,7 +115,7 @@ const nameCaptain: Move<Match> = async (table, chance) => {
   return 'a team has a captain'
 }
 
-playCourses<Match>('captains can always go on pairing, until all who are left have a game', {
+playRandomCourses<Match>('captains can always go on pairing, until all who are left have a game', {
   times: 4,
   length: 40,
   toFake: ['Date'],

@@ -5,7 +5,7 @@ import { tr } from '@/i18n/tr'
 import { normalizeGuestCode } from '../codes'
 import type { CrusadeSnapshot } from '../crusadeSnapshot'
 import { type EventPlayer, toPlayer } from '../records'
-import { attempt, type EventResult, guestClaimRefusal, touched } from './answers'
+import { attempt, type EventResult, guestClaimRefusal, requireChange } from './answers'
 
 /** Joining an event, and what an entry says. */
 
@@ -72,7 +72,7 @@ export const updatePlayer = (entryId: string, patch: EntryPatch): Promise<EventR
   attempt(() => {
     const present = COLUMNS.filter(([field]) => patch[field] !== undefined)
     const row = Object.fromEntries(present.map(([field, column]) => [column, patch[field]]))
-    return touched(backend.from('event_players').update(row).eq('id', entryId).select('id'))
+    return requireChange(backend.from('event_players').update(row).eq('id', entryId).select('id'))
   })
 
 /** Answers how many entries have a new name now. */
@@ -107,7 +107,7 @@ export const removePlayer = (entryId: string): Promise<EventResult<true>> =>
           'This player’s team has already played a match. Removing them would leave the team short and orphan the match. Drop them, or take them off the team first.',
         ),
       )
-    return touched(backend.from('event_players').delete().eq('id', entryId).select('id'))
+    return requireChange(backend.from('event_players').delete().eq('id', entryId).select('id'))
   })
 
 /** Takes over the entry that an organizer made for a guest, and returns the event that it belongs to. */

@@ -4,6 +4,7 @@ import { isReportedAs } from '../handReports'
 import type { Event, Pairing } from '../records'
 import { STALE_WRITE } from './answers'
 import { joinEvent } from './entries'
+import { createEvent, type NewEvent, updateEvent } from './organizing'
 import { eventPage, getEventBundle } from './reads'
 import {
   fetchEventAudit,
@@ -14,7 +15,6 @@ import {
   reportPairingResult,
   updatePairing,
 } from './results'
-import { createEvent, type NewEvent, updateEvent } from './running'
 import { reportGameByHand } from './sendReport'
 import { by, got, type Player, refused, startPlayers } from './testing'
 

@@ -6,7 +6,7 @@ import { asRecord } from '@/basics/readers'
 import type { EventKind } from '../kinds'
 import type { Pairing, TeamMatch } from '../records'
 import { seatResult } from '../seatResult'
-import { attempt, type EventResult, missingColumn, touched } from './answers'
+import { attempt, type EventResult, missingColumn, requireChange } from './answers'
 
 /** How games of events ended: what players report, what organizers set, and what is told of it. */
 
@@ -124,7 +124,7 @@ export const updatePairing = (pairingId: string, patch: PairingPatch): Promise<E
     const answer = await send(disputed === undefined ? row : { ...row, disputed })
     // An older service marks no disputes.
     const isOlder = answer.error && disputed !== undefined && missingColumn(answer.error) === 'disputed'
-    return touched(isOlder ? send(row) : Promise.resolve(answer))
+    return requireChange(isOlder ? send(row) : Promise.resolve(answer))
   })
 
 /** Enters a game that nobody paired. Returns its id even if its result could not be set. */
@@ -163,7 +163,7 @@ const TEAM_MATCH: Columns<TeamMatchPatch> = [
 
 export const updateTeamMatch = (matchId: string, patch: TeamMatchPatch): Promise<EventResult<true>> =>
   attempt(() =>
-    touched(
+    requireChange(
       backend.from('event_team_matches').update(rowOf(patch, TEAM_MATCH)).eq('id', matchId).select('id'),
     ),
   )

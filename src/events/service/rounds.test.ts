@@ -8,6 +8,7 @@ import { computeStandings } from '../swiss'
 import { computeTeamStandings, teamRosters } from '../teams'
 import { type EventResult, STALE_WRITE } from './answers'
 import { addGuest, joinEvent, updatePlayer } from './entries'
+import { createEvent, type NewEvent, resetEventCode, updateEvent } from './organizing'
 import { eventPage, getEventBundle, getEventById } from './reads'
 import {
   reportLeagueGame,
@@ -33,7 +34,6 @@ import {
   setPlayerMuster,
   updateTeam,
 } from './rounds'
-import { createEvent, type NewEvent, resetEventCode, updateEvent } from './running'
 import { by, got, refused, startPlayers } from './testing'
 
 vi.mock('@/backend/client', async () => (await import('./testing')).backendOfPlayers)
@@ -154,7 +154,7 @@ test('the games of one match can be deleted and drawn again while another match 
   await got(host, () => deleteMatchGames(matches[1]!.id))
   expect(await refused(host, () => deleteMatchGames(matches[0]!.id))).toMatch('the round stays')
   expect(await refused(host, () => deleteTeamMatches(id, 1))).toMatch('the round stays')
-  expect(await refused(host, () => removeTeam(a))).toMatch('changed meanwhile')
+  expect(await refused(host, () => removeTeam(a))).toMatch('since changed')
   expect((await bundle(id)).pairings).toMatchObject([{ id: played[0] }])
 })
 

@@ -7,7 +7,7 @@ import { pairingRoomCode } from '../codes'
 import { type EventTeam, type Pairing, type TeamMatch, toPairing, toTeam, toTeamMatch } from '../records'
 import type { RitualBid, RitualGame } from '../ritual'
 import type { ProposedPairing } from '../swiss'
-import { attempt, type EventResult, isDuplicate, missingColumn, STALE_WRITE, touched } from './answers'
+import { attempt, type EventResult, isDuplicate, missingColumn, requireChange, STALE_WRITE } from './answers'
 
 /** Rounds, teams, and the choices by which two teams pair their players. */
 
@@ -103,14 +103,14 @@ export interface TeamPatch {
 export const updateTeam = (teamId: string, { captainId, ...patch }: TeamPatch): Promise<EventResult<true>> =>
   attempt(() => {
     const row = withFields({ ...patch, captain_id: captainId })
-    return touched(backend.from('event_teams').update(row).eq('id', teamId).select('id'))
+    return requireChange(backend.from('event_teams').update(row).eq('id', teamId).select('id'))
   })
 
 export const removeTeam = (teamId: string): Promise<EventResult<true>> =>
-  attempt(() => touched(backend.from('event_teams').delete().eq('id', teamId).select('id')))
+  attempt(() => requireChange(backend.from('event_teams').delete().eq('id', teamId).select('id')))
 
 const changeEntry = (entryId: string, row: object) =>
-  touched(backend.from('event_players').update(row).eq('id', entryId).select('id'))
+  requireChange(backend.from('event_players').update(row).eq('id', entryId).select('id'))
 
 /** `null` takes the player out of their team. */
 export const assignPlayerToTeam = (

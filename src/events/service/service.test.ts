@@ -1,6 +1,6 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { enteredName } from '@/lists/listNames'
+import { cleanListName } from '@/lists/listNames'
 import { startServer } from '../../../server/server'
 import { befriend, connect, signUp } from '../../../server/testing'
 import type { Event } from '../records'
@@ -8,6 +8,18 @@ import { listMyRegistrations } from '../registrations'
 import { type EventResult, STALE_WRITE } from './answers'
 import { addGuest, claimGuestEntry, joinEvent, removePlayer, renameMyEntries, updatePlayer } from './entries'
 import { subscribeEvent, subscribeEventAdjustments, subscribeEventAdmins } from './live'
+import {
+  addEventAdjustment,
+  addEventAdmin,
+  createEvent,
+  deleteEvent,
+  handOverEvent,
+  invitePlayer,
+  type NewEvent,
+  removeEventAdmin,
+  resetEventCode,
+  updateEvent,
+} from './organizing'
 import {
   eventCodeDeleted,
   eventPage,
@@ -23,18 +35,6 @@ import {
 } from './reads'
 import { fetchRecentEventGames, reportLeagueGame } from './results'
 import { createRoundPairings } from './rounds'
-import {
-  addEventAdjustment,
-  addEventAdmin,
-  createEvent,
-  deleteEvent,
-  handOverEvent,
-  invitePlayer,
-  type NewEvent,
-  removeEventAdmin,
-  resetEventCode,
-  updateEvent,
-} from './running'
 
 const session = vi.hoisted(() => ({ client: null as unknown as SupabaseClient }))
 vi.mock('@/backend/client', () => ({
@@ -124,7 +124,7 @@ test('an event that is sent again after a lost answer is created once, and its c
 test('joining twice leaves one entry, and the last place is taken once', async () => {
   const event = await newEvent({ maxPlayers: 2 })
   const first = await got(ann, join(ann, event))
-  const armyName = enteredName('Horde '.repeat(50))
+  const armyName = cleanListName('Horde '.repeat(50))
   expect(await got(ann, join(ann, event, armyName))).toMatchObject({ id: first.id, armyName })
   const taken = await Promise.all([refused(bob, join(bob, event)), refused(eve, join(eve, event))])
   expect(taken.filter((error) => error === FULL)).toHaveLength(1)
@@ -243,7 +243,7 @@ test('a player changes their own entry, and never its team, seat, event or accou
   expect(stolen.error).toMatchObject({ code: '42501' })
 
   const mixed = { eventId: other.id, playerId: entry.id, points: 1, reason: 'not theirs', key: 'k' }
-  expect(await refused(host, () => addEventAdjustment(mixed))).toMatch('changed meanwhile')
+  expect(await refused(host, () => addEventAdjustment(mixed))).toMatch('since changed')
   const pairing = { event_id: event.id, round: 1, p1: entry.id }
   expect((await ann.client.from('event_pairings').insert(pairing)).error).toMatchObject({ code: '42501' })
   expect((await host.client.from('event_pairings').insert(pairing)).error).toBeNull()

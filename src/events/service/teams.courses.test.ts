@@ -1,5 +1,5 @@
 import { expect, vi } from 'vitest'
-import { type Chance, type Move, playCourses } from '@/platform/testing/courses'
+import { type Chance, type Move, playRandomCourses } from '@/platform/testing/courses'
 import { planRound } from '../nextRound'
 import type { EventPage, EventPlayer } from '../records'
 import { seatResult } from '../seatResult'
@@ -18,8 +18,8 @@ import {
   updateTeam,
 } from './rounds'
 import {
+  agreedResult,
   by,
-  countsAfter,
   got,
   type Player,
   refused,
@@ -191,7 +191,7 @@ const comeLate: Move<TeamEvent> = async ({ id, teams }) => {
   return 'a team comes late'
 }
 
-playCourses<TeamEvent>('the table of a team event counts what was said of its games and matches', {
+playRandomCourses<TeamEvent>('the table of a team event counts what was said of its games and matches', {
   times: 6,
   length: 30,
   toFake: ['Date'],
@@ -219,7 +219,7 @@ playCourses<TeamEvent>('the table of a team event counts what was said of its ga
         continue
       }
       const second = reckoned.get(t2)!
-      const counts = countsAfter(said.get(id))
+      const counts = agreedResult(said.get(id))
       expect([t1Score, t2Score, result, disputed]).toEqual(counts)
       const [, , won] = counts
       if (won) {
@@ -228,7 +228,7 @@ playCourses<TeamEvent>('the table of a team event counts what was said of its ga
       }
       // Players who have changed teams since won these games for their former team.
       for (const game of pairings.filter(({ matchId }) => matchId === id)) {
-        const counts = countsAfter(said.get(game.id))
+        const counts = agreedResult(said.get(game.id))
         expect([game.p1Score, game.p2Score, game.result, game.disputed]).toEqual(counts)
         const [, , won] = counts
         if (won === 'p1') first.individualWins += 1

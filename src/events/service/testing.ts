@@ -122,7 +122,7 @@ export interface Said {
 const NOTHING = [undefined, undefined, undefined] as const
 
 /** Both scores, who has won, and whether the two disagree. The organizer’s word counts, else what nobody contradicts. */
-export function countsAfter({ first, second, ruling }: Said = {}) {
+export function agreedResult({ first, second, ruling }: Said = {}) {
   const said = ruling ?? first ?? second
   if (!said) return [...NOTHING, false] as const
   const [a, b, won] = said

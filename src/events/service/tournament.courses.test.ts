@@ -1,5 +1,5 @@
 import { expect, vi } from 'vitest'
-import { type Chance, type Move, playCourses } from '@/platform/testing/courses'
+import { type Chance, type Move, playRandomCourses } from '@/platform/testing/courses'
 import { championOf } from '../champion'
 import { canStartCut, planRound, roundObstacle } from '../nextRound'
 import type { EventPage, Pairing } from '../records'
@@ -10,8 +10,8 @@ import { eventPage } from './reads'
 import { reportPairingResult, updatePairing } from './results'
 import { createRoundPairings, deleteOrganizerRound } from './rounds'
 import {
+  agreedResult,
   by,
-  countsAfter,
   got,
   type Outcome,
   type Player,
@@ -156,7 +156,7 @@ const comeLate: Move<Tournament> = async ({ id, players }) => {
 }
 
 for (const pairing of ['swiss', 'elimination'] as const)
-  playCourses<Tournament>(`a tournament of the kind “${pairing}” goes by what was said of its games`, {
+  playRandomCourses<Tournament>(`a tournament of the kind “${pairing}” goes by what was said of its games`, {
     times: 6,
     length: 30,
     toFake: ['Date'],
@@ -182,7 +182,7 @@ for (const pairing of ['swiss', 'elimination'] as const)
           score(p1, 3)
           continue
         }
-        const counts = countsAfter(tournament.said.get(id))
+        const counts = agreedResult(tournament.said.get(id))
         expect([p1Score, p2Score, result, disputed]).toEqual(counts)
         const [, , won] = counts
         if (won === 'draw') for (const entry of [p1, p2]) score(entry, 1)

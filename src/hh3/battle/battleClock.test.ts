@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { currentClock, startClock } from '@/battle/clockStore'
 import { testForce } from '../testing/forces'
 import { TEST_PACK } from '../testing/pack'
-import { followBattle } from './battleClock'
+import { syncClockWithBattle } from './battleClock'
 import { advance, endEarly, newSession } from './session'
 
 test('the clock switches to the player whose turn it is, and stops when the battle ends', () => {
@@ -13,7 +13,7 @@ test('the clock switches to the player whose turn it is, and stops when the batt
     .reduce((session, change) => change(session), begun)
   startClock(begun.id, 'me')
   const runs = [begun, passed, endEarly(passed)].map((session) => {
-    followBattle({ session, ownSide: 0 })
+    syncClockWithBattle({ session, ownSide: 0 })
     return currentClock()?.running
   })
   expect(runs).toEqual(['me', 'opponent', undefined])

@@ -8,14 +8,14 @@ export const clockSide = ({ activeSide }: HH3TurnState, ownSide: HH3Side): Side 
   activeSide === ownSide ? 'me' : 'opponent'
 
 /** Identifies the phase. Whenever it changes, a running clock switches to the side whose turn it is. */
-export const clockPlace = (turn: HH3TurnState): string =>
+export const clockPhaseKey = (turn: HH3TurnState): string =>
   `${turn.battleTurn}:${turn.activeSide}:${position(turn).phase}`
 
 /** The clock goes with the battle whatever page is open: the other player may pass the turn from another phone. */
-export function followBattle({ session, ownSide }: Pick<HH3BattleState, 'session' | 'ownSide'>): void {
+export function syncClockWithBattle({ session, ownSide }: Pick<HH3BattleState, 'session' | 'ownSide'>): void {
   const clock = currentClock()
   if (!session || clock?.battle !== session.id) return
   const { id, turn } = session
-  if (!turn.over) followPhase(id, clockPlace(turn), clockSide(turn, ownSide))
+  if (!turn.over) followPhase(id, clockPhaseKey(turn), clockSide(turn, ownSide))
   else if (clock.running) pauseClock(id)
 }

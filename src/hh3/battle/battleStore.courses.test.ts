@@ -1,6 +1,6 @@
 import { expect, vi } from 'vitest'
-import { createChannels, SOUND } from '@/battle/testing/channels'
-import { type Chance, type Courses, type Move, playCourses } from '@/platform/testing/courses'
+import { createChannels, FAIR_WEATHER } from '@/battle/testing/channels'
+import { type Chance, type Courses, type Move, playRandomCourses } from '@/platform/testing/courses'
 import { appInTwoWindows, type InWindow } from '@/platform/testing/windows'
 import { testForce } from '../testing/forces'
 import { TEST_PACK } from '../testing/pack'
@@ -336,7 +336,7 @@ async function playOn(table: Table) {
   const { channels, code, players, watchers } = table
   for (const at of [...players, ...watchers]) connect(at, table, true)
   await wait(30_000)
-  channels.weather = SOUND
+  channels.weather = FAIR_WEATHER
   await wait(30_000)
   for (const at of players.filter(hasLeft)) comesBack(at, code)
   for (const { state, store } of watchers) if (!state.link) store.joinLink(code, 'watch')
@@ -360,7 +360,7 @@ async function recordBoth(table: Table, chance: Chance) {
   noteLoss(last!, table)
   for (const at of players) connect(at, table, true)
   await wait(30_000)
-  channels.weather = SOUND
+  channels.weather = FAIR_WEATHER
   await wait(30_000)
   expect(last!.state.endedByOther).toBe(true)
   last!.store.end('last')
@@ -397,7 +397,7 @@ function clear({ players, windows, watchers }: Table) {
   for (const at of [...windows, players[1], ...watchers]) at.stop()
 }
 
-playCourses('a linked battle is the same on all phones, and holds what its players have entered', {
+playRandomCourses('a linked battle is the same on all phones, and holds what its players have entered', {
   times: 20,
   length: 80,
   begin,
@@ -406,7 +406,7 @@ playCourses('a linked battle is the same on all phones, and holds what its playe
   clear,
 })
 
-playCourses('both records of a linked battle hold what its players have entered', {
+playRandomCourses('both records of a linked battle hold what its players have entered', {
   times: 20,
   length: 80,
   begin,

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { seededRandom } from '@/basics/seededRandom'
-import { createChannels, SOUND } from '@/battle/testing/channels'
+import { createChannels, FAIR_WEATHER } from '@/battle/testing/channels'
 import type { MemoryStore } from '@/platform/testing/memoryStore'
 import { ANON } from '@/sync/signedOut'
 import { testForce, withUnits } from '../testing/forces'
@@ -703,7 +703,7 @@ test('a watcher who has missed a change gets it with the next sign of life', asy
   await wait(2000)
   // The change reaches only the first of the other phones.
   const ways = [[1], []]
-  channels.weather = () => ways.shift() ?? SOUND()
+  channels.weather = () => ways.shift() ?? FAIR_WEATHER()
   await step(one, advance(TEST_PACK))
   await wait(500)
   expect([two, watcher].map(({ session }) => session.turn.step)).toEqual([1, 0])

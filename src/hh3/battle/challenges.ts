@@ -4,12 +4,12 @@ import type { HH3Data, HH3RitePackage, HH3Unit } from '../data/records'
 import { bundleFor } from './reactions'
 import type { HH3UnitCondition } from './records'
 import { applyStatus } from './statuses'
-import { CHAMPIONS, isAnyOf, modelsOf, valuesOf } from './unitModels'
+import { CHAMPIONS, hasAnyType, modelsOf, valuesOf } from './unitModels'
 
 /** The models that may fight a challenge. */
 export const championModels = (unit: HH3Unit): string[] =>
   modelsOf(unit)
-    .filter((model) => isAnyOf(model, CHAMPIONS))
+    .filter((model) => hasAnyType(model, CHAMPIONS))
     .map(({ name }) => name)
 
 export function challengeRefusal(unit: HH3Unit, condition: HH3UnitCondition): string | undefined {
@@ -31,7 +31,7 @@ export function panicCheckTarget(unit: HH3Unit, modifier = 0): number {
       0,
     )
   const [most = 7] = values.map(({ value }) => value).sort((a, b) => countOf(b) - countOf(a) || b - a)
-  const leaders = values.filter(({ model }) => isAnyOf(model, ['Command', 'Sergeant']))
+  const leaders = values.filter(({ model }) => hasAnyType(model, ['Command', 'Sergeant']))
   return Math.max(most, ...leaders.map(({ value }) => value)) - Math.max(0, modifier)
 }
 

@@ -47,7 +47,7 @@ export const forceOfUnit = (side: HH3Roster, key: string): string =>
 const AND = ' & '
 
 /** The forces that the side of this name doesn't have yet. Two players may have given theirs the same name. */
-export function notYetIn(side: string | undefined, forces: readonly HH3Roster[]): readonly HH3Roster[] {
+export function forcesNotYetIn(side: string | undefined, forces: readonly HH3Roster[]): readonly HH3Roster[] {
   let left = AND + (side ?? '') + AND
   return forces.filter(({ name }) => {
     const before = left

@@ -1,8 +1,8 @@
 import { modelsInForce } from '../datasheets/profiles'
 import { pickedOptions, pickedUpgrades, untouchedDefaults } from '../lists/optionGroups'
 import { effectiveRules } from '../lists/rulesInEffect'
-import type { Seat } from '../lists/seat'
-import { isArcane } from '../lists/statMods'
+import { isThousandSons } from '../lists/statMods'
+import type { UnitInSlot } from '../lists/unitInSlot'
 import { modelTypeLine } from '../lists/unitTraits'
 import { isVehicleUnit, modelsOf } from './unitModels'
 
@@ -10,7 +10,7 @@ import { isVehicleUnit, modelsOf } from './unitModels'
  * Names that grant a unit powers, gambits and reactions in its slot: its own name, those of its rules, types, wargear
  * and picked options, and what its legion gives it.
  */
-export function giftsIn(seat: Seat, legion: string | undefined): ReadonlySet<string> {
+export function giftsIn(seat: UnitInSlot, legion: string | undefined): ReadonlySet<string> {
   const { unit } = seat
   const { config } = seat.fill
   const rules = [...effectiveRules(seat), ...(unit.subUnits ?? []).flatMap((sub) => sub.rules ?? [])]
@@ -26,6 +26,6 @@ export function giftsIn(seat: Seat, legion: string | undefined): ReadonlySet<str
     ...types.flatMap(({ type, subTypes }) => [type, ...subTypes]),
     ...carried.map(({ option }) => option.name),
     ...upgrades.map(({ name }) => name),
-    ...(isArcane(legion) && !isVehicleUnit(unit) ? ['Psyker'] : []),
+    ...(isThousandSons(legion) && !isVehicleUnit(unit) ? ['Psyker'] : []),
   ])
 }

@@ -1,27 +1,27 @@
 import { ownValue } from '@/basics/ownValue'
 import type { HH3BattleSession, HH3Step } from './records'
 import { newCondition } from './statuses'
-import { wreckedBy } from './vehicles'
+import { withWreckStatus } from './vehicles'
 
 /** Merges the hull points that both phones take from a vehicle, or give back. */
 
 const vehicleIn = ({ conditions = {} }: Partial<HH3BattleSession>, key: string) =>
   ownValue(conditions, key) ?? newCondition()
 
-export const lostIn = (session: Partial<HH3BattleSession>, key: string): number =>
+export const hullPointsLostIn = (session: Partial<HH3BattleSession>, key: string): number =>
   vehicleIn(session, key).hullPointsLost ?? 0
 
 /** The vehicle that a step has hit or mended. */
-export function hitIn({ before, after }: HH3Step) {
+export function hullChangeIn({ before, after }: HH3Step) {
   const key = Object.keys({ ...before.conditions, ...after.conditions }).find(
-    (each) => lostIn(before, each) !== lostIn(after, each),
+    (each) => hullPointsLostIn(before, each) !== hullPointsLostIn(after, each),
   )
   if (key === undefined) return
   const [was, became] = [vehicleIn(before, key), vehicleIn(after, key)]
   return {
     key,
     max: became.hullPoints ?? was.hullPoints,
-    regained: lostIn(before, key) - lostIn(after, key),
+    regained: hullPointsLostIn(before, key) - hullPointsLostIn(after, key),
     /** Ids of the hits that the step has repaired. */
     mended: was.hits?.filter((id) => !became.hits?.includes(id)) ?? [],
   }
@@ -31,8 +31,8 @@ export function hitIn({ before, after }: HH3Step) {
  * Whether a step comes too late: a wreck has no hull points left to lose, an undamaged vehicle none to get back, and no
  * hit is repaired twice.
  */
-export function isBeyond(step: HH3Step, now: HH3BattleSession): boolean {
-  const hit = hitIn(step)
+export function isHullChangeTooLate(step: HH3Step, now: HH3BattleSession): boolean {
+  const hit = hullChangeIn(step)
   if (!hit) return false
   const { hullPointsLost = 0, hits = [] } = vehicleIn(now, hit.key)
   const lost = hullPointsLost - hit.regained
@@ -42,13 +42,17 @@ export function isBeyond(step: HH3Step, now: HH3BattleSession): boolean {
 }
 
 /** Works out whether a vehicle is destroyed from the hull points that it has lost on both phones. */
-export function withWreck(next: HH3BattleSession, step: HH3Step, now: HH3BattleSession): HH3BattleSession {
-  const hit = hitIn(step)
+export function withMergedWreckStatus(
+  next: HH3BattleSession,
+  step: HH3Step,
+  now: HH3BattleSession,
+): HH3BattleSession {
+  const hit = hullChangeIn(step)
   const condition = hit && ownValue(next.conditions, hit.key)
   if (!condition || !hit.max) return next
   const { destroyed } = vehicleIn(now, hit.key)
   // Undoing the first hit may have removed these fields.
   const known = { ...condition, hullPoints: hit.max, destroyed }
-  const changed = wreckedBy(known, hit.max, lostIn(now, hit.key))
+  const changed = withWreckStatus(known, hit.max, hullPointsLostIn(now, hit.key))
   return { ...next, conditions: { ...next.conditions, [hit.key]: changed } }
 }

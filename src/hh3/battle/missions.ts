@@ -20,10 +20,10 @@ export const missionOf = (data: HH3Data, { missionId }: HH3MissionState): HH3Mis
 
 /** The mission that a die picks: "1-2" holds 1 and 2. */
 export const missionRolled = (missions: readonly HH3Mission[], roll: number): HH3Mission | undefined =>
-  missions.find(({ die }) => die !== undefined && rollHits(die, roll))
+  missions.find(({ die }) => die !== undefined && isRollInRange(die, roll))
 
 /** "2-5", "1 or 6" or "3". */
-export function rollHits(text: string, roll: number): boolean {
+export function isRollInRange(text: string, roll: number): boolean {
   if (text.includes('or')) return text.split('or').some((part) => Number(part) === roll)
   const [low = Number.NaN, high = low] = text.split('-').map(Number)
   return roll >= low && roll <= high

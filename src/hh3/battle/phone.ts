@@ -1,13 +1,13 @@
-import { everyField, isSame } from '@/basics/fields'
+import { everyField, isSameJson } from '@/basics/fields'
 import { randomText } from '@/basics/ids'
 import { isWithin } from '@/basics/isWithin'
+import { memoize } from '@/basics/memoize'
 import { asFlag, asRecord, asText, finite } from '@/basics/readers'
-import { remember } from '@/basics/remember'
 import type { HH3BattleLink } from './battleLink'
-import type { Ended } from './lastWord'
+import type { EndedBattle } from './finalStateSync'
 import type { HH3BattleSession, HH3Step } from './records'
 import { revokes } from './steps'
-import { wasRead } from './storedBattle'
+import { isFromStorage } from './storedBattle'
 import { type HH3Sync, NOT_SYNCED, readSync, type Synced, withChange } from './sync'
 
 /** What a phone stores beside its battle, and the functions that lead from one state of it to the next. */
@@ -86,11 +86,11 @@ export function readPhone(text: string | null | undefined, phone: HH3Phone): HH3
   }
 }
 
-const stepText = remember((step: HH3Step) => JSON.stringify(step))
+const serializeStep = memoize((step: HH3Step) => JSON.stringify(step))
 
-export function phoneText({ id, seat, sync: { made, ...version } }: HH3Phone): string {
+export function serializePhone({ id, seat, sync: { made, ...version } }: HH3Phone): string {
   const text = JSON.stringify({ ...seat, ...version, device: id })
-  return `${text.slice(0, -1)},"made":[${made.map(stepText)}]}`
+  return `${text.slice(0, -1)},"made":[${made.map(serializeStep)}]}`
 }
 
 /* ---- In a room ---- */
@@ -103,12 +103,12 @@ export const seatIn = ({ seat }: HH3Phone, session: HH3BattleSession | null): HH
  * The phone as it enters a room. Its sync state is kept only if it comes back to the same side of this battle. After a
  * battle that it has `ended` in the room, counting goes on, so that the next battle there is the newer one.
  */
-export function entering(
+export function withRoomEntered(
   phone: HH3Phone,
   session: HH3BattleSession | null,
   code: string,
   as: HH3Seat['as'],
-  ended?: Ended,
+  ended?: EndedBattle,
 ): HH3Phone {
   const { room = session?.linkCode, as: before } = seatIn(phone, session) ?? {}
   const known = session ? before === as && room === code && phone : ended?.as === as && ended
@@ -131,7 +131,7 @@ export function withCounted(
   if (session === before) return phone
   const next = { ...phone, known: session }
   const as = linked ?? (before ? seatIn(phone, session)?.as : undefined)
-  if (as === undefined || as === 'watch' || wasRead(session)) return next
+  if (as === undefined || as === 'watch' || isFromStorage(session)) return next
   const step = counted?.past === past && counted.to === sync ? counted : { past, before, from: sync }
   const to = withChange(step.from, as, step.before, session)
   return { ...next, sync: to, counted: { ...step, to } }
@@ -149,7 +149,7 @@ export function withHeard(
     sync,
     known: session,
     heard: before?.id === session.id ? { at, states: [before, session] } : undefined,
-    movedAt: isSame(before?.turn, session.turn) ? phone.movedAt : at,
+    movedAt: isSameJson(before?.turn, session.turn) ? phone.movedAt : at,
   }
 }
 
@@ -159,7 +159,7 @@ export function withHeard(
 export const hasJustMoved = ({ movedAt }: HH3Phone): boolean => isWithin(movedAt, UNSEEN_MS)
 
 /** Whether a tap would clear what another phone has just marked: both players meant to set the same mark. */
-export const isMeantBefore = (
+export const isAccidentalUndo = (
   { heard }: HH3Phone,
   before: HH3BattleSession,
   after: HH3BattleSession,

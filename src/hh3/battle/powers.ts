@@ -1,9 +1,9 @@
 import type { HH3Allegiance, HH3ConditionalRule, HH3Data, HH3Unit } from '../data/records'
 import { fillLegion } from '../lists/force'
-import { gateAllows, inCompany, primarchsIn } from '../lists/gates'
-import { groupsOf, isPrinted, untouchedDefaults } from '../lists/optionGroups'
+import { gateAllows, primarchsIn, withoutClosedWeapons } from '../lists/gates'
+import { groupsOf, isStandardWargear, untouchedDefaults } from '../lists/optionGroups'
 import type { RuleEntry } from '../lists/rulesInEffect'
-import type { Seat } from '../lists/seat'
+import type { UnitInSlot } from '../lists/unitInSlot'
 import { gambitsFor, type HH3Gambit } from './challenges'
 import { giftsIn } from './gifts'
 import { powersFor } from './psychic'
@@ -30,9 +30,9 @@ function powersBy(data: HH3Data, unit: HH3Unit, gifts: ReadonlySet<string>, side
   return { rules: [...psychic, ...rites], gambits }
 }
 
-export function powersIn(seat: Seat): Powers {
+export function powersIn(seat: UnitInSlot): Powers {
   const { data, force, detachment, fill } = seat
-  const unit = inCompany(seat.unit, primarchsIn(data, force))
+  const unit = withoutClosedWeapons(seat.unit, primarchsIn(data, force))
   const legion = fillLegion(data, force, detachment, fill)
   return powersBy(data, unit, giftsIn({ ...seat, unit }, legion), force.allegiance)
 }
@@ -52,7 +52,8 @@ export function powersOffered(
 ): HH3ConditionalRule[] {
   const offered = groupsOf(unit).flatMap(({ group }) =>
     group.options.filter(
-      (option) => !isPrinted(group, option.name) && [group, option].every((node) => gateAllows(node, legion)),
+      (option) =>
+        !isStandardWargear(group, option.name) && [group, option].every((node) => gateAllows(node, legion)),
     ),
   )
   const { rules } = powersBy(data, unit, new Set(offered.map(({ name }) => name)))

@@ -1,6 +1,6 @@
 import { tr } from '@/i18n/tr'
 import type { HH3Allegiance, HH3Battle, HH3PsychicPower, HH3Unit } from '../data/records'
-import { rollHits } from './missions'
+import { isRollInRange } from './missions'
 import type { HH3UnitCondition } from './records'
 import { applyStatus } from './statuses'
 import { checkedValue, valuesOf } from './unitModels'
@@ -28,7 +28,7 @@ export function warpRuptureWounds(unit: HH3Unit, rules: readonly string[] = []):
 export const nullifyTarget = (own: number, theirs: number): number => 2 * own - theirs
 
 export const perilsFor = (battle: HH3Battle | undefined, roll: number) =>
-  battle?.psychicRules?.perilsTable?.find((row) => rollHits(row.roll, roll))
+  battle?.psychicRules?.perilsTable?.find((row) => isRollInRange(row.roll, roll))
 
 export const applyFeedback = (condition: HH3UnitCondition, vehicle: boolean): HH3UnitCondition =>
   applyStatus(condition, 'stunned', vehicle)

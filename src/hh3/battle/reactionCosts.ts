@@ -1,5 +1,5 @@
 import { tgHeresy as tg } from '@/i18n/content'
-import { paired, tr, trn } from '@/i18n/tr'
+import { joinWithColon, tr, trn } from '@/i18n/tr'
 import type { HH3Reaction } from '../data/records'
 import type { HH3ReactionLedger } from './records'
 import type { HH3BattleUnitRow } from './units'
@@ -80,7 +80,7 @@ export function pricedFor(
 }
 
 export const helpNote = (): string =>
-  paired(tr('The check passed'), `−${trn(1, '{n} reaction point', '{n} reaction points')}`)
+  joinWithColon(tr('The check passed'), `−${trn(1, '{n} reaction point', '{n} reaction points')}`)
 
 export const savingNote = ({ savedBy, cost }: PricedReaction): string | undefined =>
-  savedBy && paired(tg(savedBy), trn(cost, '{n} reaction point', '{n} reaction points'))
+  savedBy && joinWithColon(tg(savedBy), trn(cost, '{n} reaction point', '{n} reaction points'))

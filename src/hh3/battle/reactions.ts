@@ -1,10 +1,10 @@
 import { withFields } from '@/basics/fields'
-import { rememberPair } from '@/basics/remember'
+import { memoizePair } from '@/basics/memoize'
 import { tgHeresy as tg } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
 import type { HH3Battle, HH3Data, HH3Reaction, HH3RitePackage, HH3Tactica, HH3Window } from '../data/records'
 import { fillLegion, unitOfFill } from '../lists/force'
-import { inCompany, primarchsIn } from '../lists/gates'
+import { primarchsIn, withoutClosedWeapons } from '../lists/gates'
 import { designationOf, ritePackageFor, subFactionsOf } from '../lists/muster'
 import type { HH3Roster } from '../lists/records'
 import { giftsIn } from './gifts'
@@ -26,7 +26,7 @@ export function reactionAllotment(battle: HH3Battle | undefined, pointsLimit: nu
 export const newLedger = (pool: number): HH3ReactionLedger => ({ pool, unitReacted: {}, onceUsed: {} })
 
 /** Splits a balance into points left and points owed: two phones can spend the same points at once. */
-export const pointsLeft = (points: number): { pool: number; owed: number | undefined } => ({
+export const poolAndOwed = (points: number): { pool: number; owed: number | undefined } => ({
   pool: Math.max(0, points),
   owed: points < 0 ? -points : undefined,
 })
@@ -76,7 +76,7 @@ export const refundReaction = (
   unit: string,
 ): HH3ReactionLedger =>
   Object.hasOwn(ledger.unitReacted, unit)
-    ? withFields(ledger, pointsLeft(ledger.pool - (ledger.owed ?? 0) + reaction.cost))
+    ? withFields(ledger, poolAndOwed(ledger.pool - (ledger.owed ?? 0) + reaction.cost))
     : ledger
 
 /* ---- What an army may declare ---- */
@@ -132,7 +132,7 @@ function grantsOf(data: HH3Data, force: HH3Roster) {
       if (!unit) continue
       units.add(unit.name)
       const legion = fillLegion(data, force, detachment, fill)
-      const here = inCompany(unit, primarchsIn(data, force))
+      const here = withoutClosedWeapons(unit, primarchsIn(data, force))
       const own = giftsIn({ data, force, detachment, fill, unit: here }, legion)
       for (const gift of own) gifts.add(gift)
       if (!legion) continue
@@ -234,7 +234,7 @@ function withoutLost(
 }
 
 /** All that a force may ever declare: what everybody has, what its legions bring, what its units are granted. */
-export const armyReactionCards = rememberPair(cardsOf)
+export const armyReactionCards = memoizePair(cardsOf)
 
 /** What may be declared at this place of the turn. */
 export const offersAt = (cards: readonly HH3ReactionCard[], place: HH3Window): HH3ReactionCard[] =>

@@ -1,12 +1,12 @@
 import { everyField, unlessEmpty } from '@/basics/fields'
+import { memoize } from '@/basics/memoize'
 import { asRecord, asText, type Fields, finite, isNumber } from '@/basics/readers'
-import { remember } from '@/basics/remember'
 import { phraseOf } from '@/i18n/phrase'
 import { HH3_ALLEGIANCES, type HH3SecondaryKey } from '../data/records'
 import type { HH3Roster } from '../lists/records'
 import { readForce } from '../lists/savedForces'
 import { SECONDARIES } from './missions'
-import { pointsLeft } from './reactions'
+import { poolAndOwed } from './reactions'
 import {
   type BothSides,
   type HH3BattleSession,
@@ -68,17 +68,17 @@ function readTurn(value: unknown): HH3TurnState | undefined {
 const readTrue = (value: unknown): true | undefined => value === true || undefined
 const textOf = (value: unknown) => (typeof value === 'string' ? value : undefined)
 
-const readLedger = remember((ledger: Fields): HH3ReactionLedger | undefined =>
+const readLedger = memoize((ledger: Fields): HH3ReactionLedger | undefined =>
   isNumber(ledger.pool)
     ? everyField<HH3ReactionLedger>({
-        ...pointsLeft(whole(finite(ledger.pool) - finite(ledger.owed), -20, 20)),
+        ...poolAndOwed(whole(finite(ledger.pool) - finite(ledger.owed), -20, 20)),
         unitReacted: mapOf(ledger.unitReacted, readTrue),
         onceUsed: mapOf(ledger.onceUsed, readTrue),
       })
     : undefined,
 )
 
-const cleanCondition = remember((record: Fields): HH3UnitCondition => {
+const cleanCondition = memoize((record: Fields): HH3UnitCondition => {
   const { statuses, hullPointsLost, hullPoints, hits } = record
   const gained = Array.isArray(statuses) ? statuses : []
   const known = [...new Set(gained)].flatMap((status) => STATUSES.filter((each) => each === status))
@@ -96,14 +96,14 @@ const cleanCondition = remember((record: Fields): HH3UnitCondition => {
   })
 })
 
-const readConditions = remember((conditions: Fields) =>
+const readConditions = memoize((conditions: Fields) =>
   mapOf(conditions, (entry) => {
     const record = asRecord(entry)
     return record && cleanCondition(record)
   }),
 )
 
-const readSorties = remember((sorties: Fields) =>
+const readSorties = memoize((sorties: Fields) =>
   whenFilled(
     mapOf(sorties, (entry): HH3Sortie | undefined => {
       const { tn, assignment, retired } = asRecord(entry) ?? {}
@@ -117,16 +117,16 @@ const readSorties = remember((sorties: Fields) =>
   ),
 )
 
-const readTexts = remember((texts: Fields) => whenFilled(mapOf(texts, textOf)))
+const readTexts = memoize((texts: Fields) => whenFilled(mapOf(texts, textOf)))
 
-const readMarks = remember((marks: Fields) => whenFilled(mapOf(marks, readTrue)))
+const readMarks = memoize((marks: Fields) => whenFilled(mapOf(marks, readTrue)))
 
 const keysOf = (value: unknown): HH3SecondaryKey[] => {
   const scored = new Set(Array.isArray(value) ? value : [])
   return SECONDARIES.map(({ key }) => key).filter((key) => scored.has(key))
 }
 
-const readMission = remember((mission: Fields): HH3MissionState | undefined => {
+const readMission = memoize((mission: Fields): HH3MissionState | undefined => {
   const { missionId, markers, control, vp, secondaries, counterOffensive } = mission
   if (typeof missionId !== 'string' || !Array.isArray(markers) || !asRecord(control)) return
   const points = Array.isArray(vp) ? vp : []
@@ -147,7 +147,7 @@ const readMission = remember((mission: Fields): HH3MissionState | undefined => {
   })
 })
 
-const readLine = remember((line: Fields): HH3LogEntry | undefined => {
+const readLine = memoize((line: Fields): HH3LogEntry | undefined => {
   const { at, text } = line
   if (typeof at !== 'string' || typeof text !== 'string') return
   return everyField<HH3LogEntry>({ at, text, said: phraseOf(line.said) ?? undefined })
@@ -162,7 +162,7 @@ function readLog(value: unknown): HH3LogEntry[] {
 }
 
 /** Reads a force, unless it is too damaged to show its detachments. */
-const readWholeForce = remember((value: Fields): HH3Roster | undefined => {
+const readWholeForce = memoize((value: Fields): HH3Roster | undefined => {
   const { detachments } = value
   const isWhole =
     typeof value.name === 'string' &&
@@ -173,7 +173,7 @@ const readWholeForce = remember((value: Fields): HH3Roster | undefined => {
   return isWhole ? readForce(value) : undefined
 })
 
-const readForces = remember((value: object): BothSides<HH3Roster> | undefined => {
+const readForces = memoize((value: object): BothSides<HH3Roster> | undefined => {
   if (!isPair(value)) return
   const [one, two] = value.map((force) => {
     const record = asRecord(force)

@@ -12,11 +12,11 @@ export const otherSide = (side: HH3Side): HH3Side => (side === 0 ? 1 : 0)
 /* ---- The running battle ---- */
 
 /**
- * How to merge a field that the other phone has changed too, or that a player changes back by an undo. `joining.ts`
+ * How to merge a field that the other phone has changed too, or that a player changes back by an undo. `merging.ts`
  * applies these rules. Each record below is followed by the rules for all of its fields, so that the compiler asks for
  * one for each new field.
  */
-export type HH3Joining =
+export type HH3MergeRule =
   /** No player's step changes it. */
   | 'fixed'
   /** The last change wins. */
@@ -36,12 +36,12 @@ export type HH3Joining =
   | 'markers'
   | 'log'
   /** Of one player turn: a step made in another one doesn't change it. */
-  | { readonly inTurn: HH3Joining }
-  | { readonly bySide: HH3Joining }
-  | { readonly byKey: HH3Joining }
-  | { readonly fields: Readonly<Record<string, HH3Joining>> }
+  | { readonly inTurn: HH3MergeRule }
+  | { readonly bySide: HH3MergeRule }
+  | { readonly byKey: HH3MergeRule }
+  | { readonly fields: Readonly<Record<string, HH3MergeRule>> }
 
-type JoiningOf<T> = { readonly [Field in keyof T]-?: HH3Joining }
+type MergeRulesOf<T> = { readonly [Field in keyof T]-?: HH3MergeRule }
 
 export interface HH3BattleSession {
   /** The time at which it began, in milliseconds, in base 36. */
@@ -54,7 +54,7 @@ export interface HH3BattleSession {
   /** By unit key, like all maps of units. A unit without an entry is unharmed. */
   conditions: Record<string, HH3UnitCondition>
   sorties?: Record<string, HH3Sortie>
-  /** The player turn in which a unit last manifested a power, as `turnStamp` writes it. */
+  /** The player turn in which a unit last manifested a power, as `playerTurnKey` writes it. */
   psychicUsed?: Record<string, string>
   mission: HH3MissionState
   /** The last player turn whose held objectives have been scored, in the same form. */
@@ -110,7 +110,7 @@ const LEDGER = {
   owed: { inTurn: 'count' },
   unitReacted: { inTurn: { byKey: 'once' } },
   onceUsed: { byKey: 'once' },
-} as const satisfies JoiningOf<HH3ReactionLedger>
+} as const satisfies MergeRulesOf<HH3ReactionLedger>
 
 export const STATUSES = ['pinned', 'suppressed', 'stunned', 'routed', 'disgraced'] as const
 export type HH3Status = (typeof STATUSES)[number]
@@ -141,7 +141,7 @@ const CONDITION = {
   hullPointsLost: 'hull',
   hullPoints: 'latest',
   hits: 'hull',
-} as const satisfies JoiningOf<HH3UnitCondition>
+} as const satisfies MergeRulesOf<HH3UnitCondition>
 
 /** What a flyer is doing. */
 export interface HH3Sortie {
@@ -156,7 +156,7 @@ const SORTIE = {
   tn: 'latest',
   assignment: 'place',
   retired: 'latest',
-} as const satisfies JoiningOf<HH3Sortie>
+} as const satisfies MergeRulesOf<HH3Sortie>
 
 export interface HH3Marker {
   id: string
@@ -184,9 +184,9 @@ const MISSION = {
   secondaries: { bySide: 'once' },
   counterOffensive: 'once',
   suddenDeath: 'latest',
-} as const satisfies JoiningOf<HH3MissionState>
+} as const satisfies MergeRulesOf<HH3MissionState>
 
-export const HH3_JOINING = {
+export const MERGE_RULES = {
   id: 'fixed',
   rosterIds: 'fixed',
   pointsLimit: 'fixed',
@@ -201,7 +201,7 @@ export const HH3_JOINING = {
   log: 'log',
   linkedRosters: 'fixed',
   linkCode: 'fixed',
-} as const satisfies JoiningOf<HH3BattleSession>
+} as const satisfies MergeRulesOf<HH3BattleSession>
 
 export const unitKey = (side: HH3Side, detachmentKey: string, slotKey: string): string =>
   `${side}:${detachmentKey}:${slotKey}`
@@ -209,7 +209,7 @@ export const unitKey = (side: HH3Side, detachmentKey: string, slotKey: string): 
 export const sideOfUnit = (key: string): HH3Side => (key.startsWith('1:') ? 1 : 0)
 
 /** Names one player turn of a battle. */
-export const turnStamp = (battleTurn: number, side: HH3Side): string => `${battleTurn}:${side}`
+export const playerTurnKey = (battleTurn: number, side: HH3Side): string => `${battleTurn}:${side}`
 
 /* ---- The log ---- */
 

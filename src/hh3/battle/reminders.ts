@@ -1,4 +1,4 @@
-import { remember } from '@/basics/remember'
+import { memoize } from '@/basics/memoize'
 import { tr } from '@/i18n/tr'
 import type { HH3Window } from '../data/records'
 import { ruleStem } from '../lists/names'
@@ -72,7 +72,7 @@ const ROWS = HH3_TRIGGERS.map((trigger) => ({ trigger, stem: ruleStem(trigger.ru
 )
 
 /** The bearers of each rule, by its stem; once for each list of units. */
-const bearersByStem = remember((units: readonly RuleBearer[]) => {
+const bearersByStem = memoize((units: readonly RuleBearer[]) => {
   const found = new Map<string, RuleBearer[]>()
   for (const unit of units) {
     for (const stem of new Set([...unit.rules, ...(unit.oaths ?? [])].map(ruleStem))) {

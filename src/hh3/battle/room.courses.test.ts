@@ -1,6 +1,6 @@
 import { expect, vi } from 'vitest'
-import { createChannels, SOUND } from '@/battle/testing/channels'
-import { type Chance, type Courses, type Move, playCourses } from '@/platform/testing/courses'
+import { createChannels, FAIR_WEATHER } from '@/battle/testing/channels'
+import { type Chance, type Courses, type Move, playRandomCourses } from '@/platform/testing/courses'
 import { testForce } from '../testing/forces'
 import { TEST_PACK } from '../testing/pack'
 import { createPhone, type Phone } from '../testing/phone'
@@ -142,7 +142,7 @@ const timePasses: Move<Room> = async (_, chance) => {
 async function comeToRest({ channels, phones }: Room): Promise<void> {
   for (const at of phones) at.online(true)
   await wait(30_000)
-  channels.weather = SOUND
+  channels.weather = FAIR_WEATHER
   await wait(90_000)
 }
 
@@ -170,7 +170,7 @@ const courses: Omit<Courses<Room>, 'begin' | 'end'> = {
   },
 }
 
-playCourses('each side of a room has one phone, and all phones show the same battle', {
+playRandomCourses('each side of a room has one phone, and all phones show the same battle', {
   ...courses,
   begin: roomFor('One', 'Two', 'A friend', 'Another friend'),
   async end(room) {
@@ -183,7 +183,7 @@ playCourses('each side of a room has one phone, and all phones show the same bat
   },
 })
 
-playCourses('each battle of a room is recorded by both players with all that was noted in it', {
+playRandomCourses('each battle of a room is recorded by both players with all that was noted in it', {
   ...courses,
   begin: roomFor('One', 'Two'),
   async end(room) {

@@ -5,7 +5,7 @@ import { testForce, withUnits } from '../testing/forces'
 import { TEST_PACK } from '../testing/pack'
 import { unit } from '../testing/records'
 import { challengeRefusal, championModels, gambitsFor, panicCheckTarget } from './challenges'
-import { mergeForces, mergeRefusal, notYetIn } from './doubles'
+import { forcesNotYetIn, mergeForces, mergeRefusal } from './doubles'
 import {
   applySuddenDeath,
   canDeclareCounterOffensive,
@@ -541,5 +541,5 @@ test.each([
   ['a name like those of two', 'A & B', ['A & B', 'C'], ['C']],
 ])('only the forces that a side doesn’t have yet are missing: %s', (_, side, names, missing) => {
   const forces = names.map((name) => testForce({ name }))
-  expect(notYetIn(side, forces).map(({ name }) => name)).toEqual(missing)
+  expect(forcesNotYetIn(side, forces).map(({ name }) => name)).toEqual(missing)
 })

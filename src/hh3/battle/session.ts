@@ -33,8 +33,8 @@ import {
   type HH3UnitCondition,
   hh3LogLine,
   otherSide,
+  playerTurnKey,
   sideOfUnit,
-  turnStamp,
 } from './records'
 import { clearAutoStatuses } from './statuses'
 import { advanceTurn, endNow, isAt, newTurnState, position, reactiveSide } from './turns'
@@ -206,11 +206,11 @@ export const setSortie =
 /** The unit can manifest no more in this player turn. */
 export const markPsychicUsed =
   (key: string): Change =>
-  (session) => ({ ...session, psychicUsed: { ...session.psychicUsed, [key]: stampOf(session) } })
+  (session) => ({ ...session, psychicUsed: { ...session.psychicUsed, [key]: playerTurnKeyOf(session) } })
 
 /** Names the player turn that is being played. */
-export const stampOf = ({ turn }: Pick<HH3BattleSession, 'turn'>): string =>
-  turnStamp(turn.battleTurn, turn.activeSide)
+export const playerTurnKeyOf = ({ turn }: Pick<HH3BattleSession, 'turn'>): string =>
+  playerTurnKey(turn.battleTurn, turn.activeSide)
 
 /* ---- The mission ---- */
 
@@ -228,7 +228,7 @@ export const isScored = ({ lastScored, scored }: HH3BattleSession, stamp: string
 const isYetToScore = (session: HH3BattleSession, side: HH3Side): boolean => {
   const { battleTurn, activeSide, firstSide, over } = session.turn
   const isPast = activeSide !== side && activeSide !== firstSide
-  return !over && !isPast && !isScored(session, turnStamp(battleTurn, side))
+  return !over && !isPast && !isScored(session, playerTurnKey(battleTurn, side))
 }
 
 /** A Counter Offensive doubles what a side scores afterwards, so it needs something left to score. */
@@ -239,10 +239,10 @@ export const mayDeclareCounterOffensive = (session: HH3BattleSession, side: HH3S
  * The points that the acting side would miss by ending its turn now, without scoring the objectives that it holds. 0
  * before the last sub-phase.
  */
-export function pointsLeftOut(data: HH3Data, session: HH3BattleSession): number {
+export function unscoredPoints(data: HH3Data, session: HH3BattleSession): number {
   const { turn, mission } = session
   const isLast = !turn.over && isAt(position(turn), 'end', 'victory')
-  if (!isLast || !missionOf(data, mission) || isScored(session, stampOf(session))) return 0
+  if (!isLast || !missionOf(data, mission) || isScored(session, playerTurnKeyOf(session))) return 0
   return victoryPreview(mission, turn.activeSide, turn).total
 }
 
@@ -258,7 +258,7 @@ export const scoreObjectives =
   (session) => {
     const record = missionOf(data, session.mission)
     const turn = passed ?? session.turn
-    const stamp = stampOf({ turn })
+    const stamp = playerTurnKeyOf({ turn })
     if (!record || isScored(session, stamp)) return session
     const { state, scored } = scoreVictory(session.mission, record, turn.activeSide, turn)
     if (!scored) return session
@@ -321,7 +321,7 @@ export const takeBackSecondary =
 const CORRECTED = trk('{label} has {points} VP by the book ({vp} : {vp2}).')
 
 /** The log as it's read: of several corrections in a row it tells the last one. */
-export const linesToRead = (log: readonly HH3LogEntry[]): HH3LogEntry[] =>
+export const withoutRepeatedCorrections = (log: readonly HH3LogEntry[]): HH3LogEntry[] =>
   log.filter(({ said }, at) => {
     const next = log[at + 1]?.said
     return said?.key !== CORRECTED || next?.key !== CORRECTED || next.vars?.label !== said.vars?.label

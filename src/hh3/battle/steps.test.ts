@@ -9,7 +9,6 @@ import {
   correctPoints,
   declare,
   endEarly,
-  linesToRead,
   logged,
   newSession,
   refund,
@@ -20,8 +19,9 @@ import {
   setSortie,
   suddenDeath,
   takeBackSecondary,
+  withoutRepeatedCorrections,
 } from './session'
-import { lasting, redo, redoAll, stepOf, takeBack } from './steps'
+import { redo, redoAll, stepBetween, takeBack, withoutUndoneSteps } from './steps'
 import { conditionOf } from './units'
 import { hullPointsLeft, loseHullPoints } from './vehicles'
 
@@ -178,10 +178,10 @@ test.each<[string, Change[], Change[], object]>([
   const steps = twos.map((change) => {
     const before = mine
     mine = change(before)
-    return JSON.parse(JSON.stringify(stepOf(before, mine)))
+    return JSON.parse(JSON.stringify(stepBetween(before, mine)))
   })
-  const both = lasting(steps).reduce(redo, theirs)
-  const log = linesToRead(both.log)
+  const both = withoutUndoneSteps(steps).reduce(redo, theirs)
+  const log = withoutRepeatedCorrections(both.log)
   expect({ ...both, log }).toMatchObject(expected)
   expect(new Set(log.map(hh3LogText)).size).toBe(log.length)
 })
@@ -191,7 +191,7 @@ test('points that a phone has added and taken away again while offline stay as t
   const states = [begun]
   for (const change of [warlord, correctPoints(0, -3, 'Wolves'), declared!, failed!])
     states.push(change(states.at(-1)!))
-  const steps = states.slice(1).map((after, at) => stepOf(states[at]!, after))
+  const steps = states.slice(1).map((after, at) => stepBetween(states[at]!, after))
   const { session } = redoAll(setMarkerControl('m2', 0)(begun), steps, states.at(-1)!)
   expect(session).toMatchObject({ mission: { vp: [0, 0] }, ledgers: [{}, { pool: 2 }] })
 })
@@ -199,25 +199,28 @@ test('points that a phone has added and taken away again while offline stay as t
 test('a secondary objective that both phones take back costs its points once', () => {
   const scored = correctPoints(0, 4, 'Wolves')(warlord(begun))
   const without = takeBackSecondary(TEST_PACK, 0, 'slayTheWarlord', 'Wolves')(scored)
-  expect(redo(without, stepOf(scored, without)).mission).toMatchObject({ vp: [4, 0], secondaries: [[], []] })
+  expect(redo(without, stepBetween(scored, without)).mission).toMatchObject({
+    vp: [4, 0],
+    secondaries: [[], []],
+  })
 })
 
 test('undoing a secondary objective holds on both phones, even if the log has identical lines after it', () => {
   const scored = warlord(begun)
   const now = ['1', '2'].reduce((session, at) => logged({ key: 'It goes on.' }, at)(session), scored)
-  const without = takeBack(now, stepOf(begun, scored))!
-  expect(redo(now, stepOf(now, without)).mission).toMatchObject({ vp: [0, 0], secondaries: [[], []] })
+  const without = takeBack(now, stepBetween(begun, scored))!
+  expect(redo(now, stepBetween(now, without)).mission).toMatchObject({ vp: [0, 0], secondaries: [[], []] })
 })
 
 test('a log line that was undone is gone on both phones, even after a vehicle was hit, repaired and hit again', () => {
   const before = [hit, mend, hit].reduce((session, change) => change(session), begun)
   const now = logged({ key: 'It holds.' })(before)
-  const without = takeBack(now, stepOf(before, now))!
-  expect(redo(now, stepOf(now, without)).log).toEqual(before.log)
+  const without = takeBack(now, stepBetween(before, now))!
+  expect(redo(now, stepBetween(now, without)).log).toEqual(before.log)
 })
 
 test('the end of the battle can be undone even if the other phone had moved on to another sub-phase', () => {
-  const ending = stepOf(begun, endEarly(begun))
+  const ending = stepBetween(begun, endEarly(begun))
   const both = redo(next(begun), ending)
   expect(both.turn).toMatchObject({ step: 1, over: true })
   expect(takeBack(both, ending)).toMatchObject({ turn: { step: 1, over: false }, log: [{}] })
@@ -226,7 +229,7 @@ test('the end of the battle can be undone even if the other phone had moved on t
 test('after an undo, log lines of the other phone no longer include the undone points', () => {
   const scored = score(begun)
   const both = scoreSecondaryOf(TEST_PACK, 1, 'giantKiller', 'Machines')(scored)
-  expect(takeBack(both, stepOf(begun, scored))!.log.map(hh3LogText).slice(1)).toEqual([
+  expect(takeBack(both, stepBetween(begun, scored))!.log.map(hh3LogText).slice(1)).toEqual([
     'Machines scores 2 VP for Giant Killer (0 : 2).',
   ])
 })
@@ -240,13 +243,13 @@ test('undoing a correction tap by tap leaves the right score in the lines after 
   const once = correct(begun)
   const twice = correct(once)
   const both = scoreSecondaryOf(TEST_PACK, 1, 'giantKiller', 'Machines')(twice)
-  const less = takeBack(both, stepOf(once, twice))!
-  expect([less, takeBack(less, stepOf(begun, once))!].map(({ log }) => log.slice(1).map(hh3LogText))).toEqual(
-    [
-      ['Wolves has 1 VP by the book (1 : 0).', 'Machines scores 2 VP for Giant Killer (1 : 2).'],
-      ['Machines scores 2 VP for Giant Killer (0 : 2).'],
-    ],
-  )
+  const less = takeBack(both, stepBetween(once, twice))!
+  expect(
+    [less, takeBack(less, stepBetween(begun, once))!].map(({ log }) => log.slice(1).map(hh3LogText)),
+  ).toEqual([
+    ['Wolves has 1 VP by the book (1 : 0).', 'Machines scores 2 VP for Giant Killer (1 : 2).'],
+    ['Machines scores 2 VP for Giant Killer (0 : 2).'],
+  ])
   vi.useRealTimers()
 })
 
@@ -254,19 +257,19 @@ test('a vehicle is no wreck once it gets a hull point back, though the other pho
   const once = hit(begun)
   const twice = hit(once)
   const thrice = hit(twice)
-  const now = takeBack(hit(thrice), stepOf(once, twice))!
+  const now = takeBack(hit(thrice), stepBetween(once, twice))!
   const { hullPointsLost, destroyed } = conditionOf(now, PACK)
   expect([hullPointsLost, destroyed]).toEqual([3, undefined])
   expect(now.log.map(hh3LogText).slice(1)).toEqual(['3 of 4 left.', '2 of 4 left.', '1 of 4 left.'])
-  const both = conditionOf(redo(mend(thrice), stepOf(thrice, hit(thrice))), PACK)
+  const both = conditionOf(redo(mend(thrice), stepBetween(thrice, hit(thrice))), PACK)
   expect([both.hullPointsLost, both.destroyed]).toEqual([3, undefined])
 })
 
 test('a vehicle without hull points is a wreck, also where the first hit was taken back meanwhile', () => {
   const struck = hit(begun)
-  const withoutFirst = redo(begun, stepOf(struck, hit(struck)))
+  const withoutFirst = redo(begun, stepBetween(struck, hit(struck)))
   const theirs = [hit, hit, hit].reduce((session, change) => change(session), begun)
-  const both = redo(theirs, stepOf(begun, withoutFirst))
+  const both = redo(theirs, stepBetween(begun, withoutFirst))
   expect(conditionOf(both, PACK)).toMatchObject({ hullPointsLost: 4, destroyed: true })
 })
 
@@ -278,8 +281,8 @@ test.each<[string, Change[], Change[]]>([
   const before = earlier.reduce((session, change) => change(session), begun)
   const struck = hit(before)
   const now = later.reduce((session, change) => change(session), struck)
-  expect(takeBack(now, stepOf(before, struck))).toBe(now)
-  expect(redo(now, stepOf(struck, mend(struck)))).toBe(now)
+  expect(takeBack(now, stepBetween(before, struck))).toBe(now)
+  expect(redo(now, stepBetween(struck, mend(struck)))).toBe(now)
 })
 
 test('undoing a hit doesn’t change log lines about another vehicle', () => {
@@ -289,7 +292,7 @@ test('undoing a hit doesn’t change log lines about another vehicle', () => {
   // The other phone's hits have corrected the number in the walker's line.
   const struck = { ...hit(begun), log: [line('Walker', 3), line('Tank', 3)] }
   const now = { ...struck, log: [...struck.log, line('Walker', 1)] }
-  expect(takeBack(now, stepOf(before, struck))!.log.map(hh3LogText)).toEqual([
+  expect(takeBack(now, stepBetween(before, struck))!.log.map(hh3LogText)).toEqual([
     'Walker has 3 of 4.',
     'Walker has 1 of 4.',
   ])
@@ -298,7 +301,7 @@ test('undoing a hit doesn’t change log lines about another vehicle', () => {
 test('undoing a unit’s status keeps what the other phone has marked on it', () => {
   const pinned = setCondition(PACK, { statuses: ['pinned'] })(begun)
   const both = setCondition(PACK, { statuses: ['pinned', 'stunned'], lockedInCombat: true })(pinned)
-  expect(takeBack(both, stepOf(begun, pinned))!.conditions).toEqual({
+  expect(takeBack(both, stepBetween(begun, pinned))!.conditions).toEqual({
     [PACK]: { statuses: ['stunned'], lockedInCombat: true },
   })
 })
@@ -310,7 +313,7 @@ test('undoing a score brings back an objective that had worn down, even if the o
   const held = setMarkerControl('m2', 1)(setMarkerControl('m1', 0)({ ...fresh, mission: worn }))
   const scored = score(held)
   const both = turn.reduce((session, change) => change(session), scored)
-  const { mission } = takeBack(score(both), stepOf(held, scored))!
+  const { mission } = takeBack(score(both), stepBetween(held, scored))!
   expect(mission).toMatchObject({ vp: [0, 1], control: { m1: 0 } })
   expect(mission.markers.map(({ id }) => id)).toEqual(
     worn.markers.map(({ id }) => id).filter((id) => id !== 'm2'),
@@ -320,7 +323,7 @@ test('undoing a score brings back an objective that had worn down, even if the o
 test('undoing a reaction refunds no point if the points have been refilled since', () => {
   const declared = declare(shootBack, '1:a', 'A')(begun)
   const refilled = { ...declared, ledgers: begun.ledgers }
-  expect([declared, refilled].map((now) => takeBack(now, stepOf(begun, declared))!.ledgers[1].pool)).toEqual([
-    2, 2,
-  ])
+  expect(
+    [declared, refilled].map((now) => takeBack(now, stepBetween(begun, declared))!.ledgers[1].pool),
+  ).toEqual([2, 2])
 })

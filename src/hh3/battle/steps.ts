@@ -1,46 +1,46 @@
-import { isSame, withFields } from '@/basics/fields'
+import { isSameJson, withFields } from '@/basics/fields'
 import type { Fields } from '@/basics/readers'
-import { hitIn, isBeyond, lostIn, withWreck } from './hits'
-import { changedIn, countsOn, isOvertaken, joined, type Part, redoingOf } from './joining'
+import { hullChangeIn, hullPointsLostIn, isHullChangeTooLate, withMergedWreckStatus } from './hits'
+import { tellsScore } from './mergedLog'
+import { addsUp, changedFields, isOvertaken, mergedField, type Part, redoingOf } from './merging'
 import { readHH3Session } from './readSession'
 import {
-  HH3_JOINING,
   type HH3BattleSession,
-  type HH3Joining,
   type HH3LogEntry,
+  type HH3MergeRule,
   type HH3Step,
+  MERGE_RULES,
 } from './records'
-import { tellsScore } from './retelling'
-import { stampOf } from './session'
+import { playerTurnKeyOf } from './session'
 
 /**
  * A step records what a change has done to a battle, so that it can be reapplied or undone after the battle has
  * changed.
  */
 
-export const PARTS = (Object.keys(HH3_JOINING) as (keyof HH3BattleSession)[]).map(
-  (name): [keyof HH3BattleSession, HH3Joining] => [name, HH3_JOINING[name]],
+export const PARTS = (Object.keys(MERGE_RULES) as (keyof HH3BattleSession)[]).map(
+  (name): [keyof HH3BattleSession, HH3MergeRule] => [name, MERGE_RULES[name]],
 )
-const STEPPED = PARTS.filter(([, how]) => how !== 'fixed')
+const CHANGING_PARTS = PARTS.filter(([, how]) => how !== 'fixed')
 
 /** The entries that the other map doesn't have, or has with another value. */
 const differing = (map: Fields = {}, other: Fields = {}): Fields =>
-  Object.fromEntries(Object.entries(map).filter(([key, value]) => !isSame(value, other[key])))
+  Object.fromEntries(Object.entries(map).filter(([key, value]) => !isSameJson(value, other[key])))
 
-export function stepOf(before: HH3BattleSession, after: HH3BattleSession): HH3Step {
-  const step = { at: stampOf(before), before: {} as Fields, after: {} as Fields }
-  for (const [name, how] of STEPPED) {
+export function stepBetween(before: HH3BattleSession, after: HH3BattleSession): HH3Step {
+  const step = { at: playerTurnKeyOf(before), before: {} as Fields, after: {} as Fields }
+  for (const [name, how] of CHANGING_PARTS) {
     const [was, became] = [before[name], after[name]]
     if (how === 'log') {
       // Keep all lines from the first one that differs: the numbers in later lines may be corrected.
-      const from = before.log.findIndex((line, at) => !isSame(line, after.log[at]))
+      const from = before.log.findIndex((line, at) => !isSameJson(line, after.log[at]))
       const shared = from < 0 ? before.log.length : from
       step.before.log = before.log.slice(shared)
       step.after.log = after.log.slice(shared)
       continue
     }
     // A battle that was read again has the same parts in new records.
-    if (isSame(was, became)) continue
+    if (isSameJson(was, became)) continue
     if (typeof how === 'object' && 'byKey' in how) {
       step.before[name] = differing(was as Fields, became as Fields)
       step.after[name] = differing(became as Fields, was as Fields)
@@ -60,7 +60,7 @@ const sameLine = (line: HH3LogEntry, known: HH3LogEntry | undefined): HH3LogEntr
  * A later state of a battle, with unchanged parts kept as the same objects, so that nothing is stored, rendered or
  * computed again for them. Its forces never change.
  */
-export function sharing(known: HH3BattleSession, later: HH3BattleSession): HH3BattleSession {
+export function reuseUnchangedParts(known: HH3BattleSession, later: HH3BattleSession): HH3BattleSession {
   const lines = later.log.map((line, at) => sameLine(line, known.log[at]))
   const isSameLog = lines.length === known.log.length && lines.every((line, at) => line === known.log[at])
   const next = {
@@ -69,7 +69,7 @@ export function sharing(known: HH3BattleSession, later: HH3BattleSession): HH3Ba
     log: isSameLog ? known.log : lines,
   }
   const isKept = ([name]: (typeof PARTS)[number]) =>
-    name === 'log' ? isSameLog : isSame(known[name], next[name])
+    name === 'log' ? isSameLog : isSameJson(known[name], next[name])
   const same = PARTS.filter(isKept).map(([name]) => [name, known[name]])
   return same.length === PARTS.length
     ? known
@@ -80,20 +80,20 @@ export function sharing(known: HH3BattleSession, later: HH3BattleSession): HH3Ba
 function redone(now: HH3BattleSession, step: HH3Step, isBack = false): HH3BattleSession | undefined {
   const { before, after } = step
   const redoing = redoingOf(step, now, isBack)
-  const parts = STEPPED.filter(([name]) => name in before || name in after).map(
+  const parts = CHANGING_PARTS.filter(([name]) => name in before || name in after).map(
     ([name, how]): Part => [name, how, [before[name], after[name], now[name]]],
   )
   if (parts.some(([, how, field]) => isOvertaken(how, field, redoing))) return
   const changes = changesIn(before, after, now)
   // The other phone has made the very same ones, and its line is there as well.
   const isThere =
-    changes.length > 0 && changes.every(([rule, [, became, is]]) => !countsOn(rule) && isSame(became, is))
+    changes.length > 0 && changes.every(([rule, [, became, is]]) => !addsUp(rule) && isSameJson(became, is))
   // A hit that the other phone has made good has nothing left to take back.
-  if ((isThere && !isBack) || isBeyond(step, now)) return now
-  const changed = parts.map(([name, how, field]) => [name, joined(how, field, redoing)] as const)
-  const both = withWreck(withFields(now, Object.fromEntries(changed)), step, now)
+  if ((isThere && !isBack) || isHullChangeTooLate(step, now)) return now
+  const changed = parts.map(([name, how, field]) => [name, mergedField(how, field, redoing)] as const)
+  const both = withMergedWreckStatus(withFields(now, Object.fromEntries(changed)), step, now)
   const next = readHH3Session(both, true)
-  return next && sharing(now, next)
+  return next && reuseUnchangedParts(now, next)
 }
 
 /** The scoring part of a step that has also moved the battle on. */
@@ -116,11 +116,11 @@ export function redo(now: HH3BattleSession, step: HH3Step): HH3BattleSession {
 /**
  * Leaves out steps that were undone right away: if the other phone had made the same one, the undo would revert that.
  */
-export function lasting(steps: readonly HH3Step[]): HH3Step[] {
+export function withoutUndoneSteps(steps: readonly HH3Step[]): HH3Step[] {
   const kept: HH3Step[] = []
   for (const step of steps) {
     const last = kept.at(-1)
-    const isBack = last && isSame(last.before, step.after) && isSame(last.after, step.before)
+    const isBack = last && isSameJson(last.before, step.after) && isSameJson(last.after, step.before)
     if (isBack) kept.pop()
     else kept.push(step)
   }
@@ -128,7 +128,7 @@ export function lasting(steps: readonly HH3Step[]): HH3Step[] {
 }
 
 const reversed = ({ at, before, after }: HH3Step): HH3Step => ({
-  at: after.turn ? stampOf({ turn: after.turn }) : at,
+  at: after.turn ? playerTurnKeyOf({ turn: after.turn }) : at,
   before: after,
   after: before,
 })
@@ -146,8 +146,8 @@ const changesIn = (
   after: Partial<HH3BattleSession>,
   now: Partial<HH3BattleSession>,
 ) =>
-  STEPPED.filter(([name]) => name !== 'log').flatMap(([name, how]) =>
-    changedIn(how, [before[name], after[name], now[name]]),
+  CHANGING_PARTS.filter(([name]) => name !== 'log').flatMap(([name, how]) =>
+    changedFields(how, [before[name], after[name], now[name]]),
   )
 
 /**
@@ -161,7 +161,7 @@ export function revokes(
 ): boolean {
   const changes = [...changesIn(before, after, heard[0]), ...changesIn(after, before, heard[1])]
   return (
-    changes.some(([rule]) => !countsOn(rule)) && changes.every(([, [, became, is]]) => isSame(became, is))
+    changes.some(([rule]) => !addsUp(rule)) && changes.every(([, [, became, is]]) => isSameJson(became, is))
   )
 }
 
@@ -175,14 +175,15 @@ export interface HH3Redone {
  * Whether both players have entered the same, so that the step must not count again: their numbers have changed to the
  * same value. If a number is back where this phone's steps `began`, perhaps only this player has changed it.
  */
-function isNoted(
+function isNotedByBoth(
   step: HH3Step,
   began: Partial<HH3BattleSession>,
   mine: HH3BattleSession,
   theirs: HH3BattleSession,
 ): boolean {
-  const hit = hitIn(step)
-  if (hit) return hit.max !== undefined && lostIn(mine, hit.key) === lostIn(theirs, hit.key)
+  const hit = hullChangeIn(step)
+  if (hit)
+    return hit.max !== undefined && hullPointsLostIn(mine, hit.key) === hullPointsLostIn(theirs, hit.key)
   const changesOn = (now: Partial<HH3BattleSession>) => changesIn(step.before, step.after, now)
   const [first, there] = [changesOn(began), changesOn(theirs)]
   const isBoth = ([rule, [, , is]]: (typeof there)[number], at: number) =>
@@ -197,9 +198,9 @@ function isNoted(
 export function redoAll(session: HH3BattleSession, steps: readonly HH3Step[], mine: HH3BattleSession) {
   const made: HH3Redone[] = []
   const began = Object.assign({}, ...steps.map(({ before }) => before).reverse())
-  const next = lasting(steps).reduce((on, step) => {
+  const next = withoutUndoneSteps(steps).reduce((on, step) => {
     made.push({ step, on })
-    return isNoted(step, began, mine, session) ? on : redo(on, step)
+    return isNotedByBoth(step, began, mine, session) ? on : redo(on, step)
   }, session)
   return { session: next, redone: made }
 }

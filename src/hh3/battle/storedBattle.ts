@@ -1,4 +1,4 @@
-import type { BattleForm } from '@/battle/runningBattle'
+import type { BattleStoreConfig } from '@/battle/runningBattle'
 import { loadUndo, sessionHead } from '@/battle/undoHistory'
 import { readHH3Session } from './readSession'
 import type { HH3BattleSession, HH3Past } from './records'
@@ -15,7 +15,7 @@ function readPast(value: object): HH3Past | undefined {
 const fromDevice = new WeakSet<HH3BattleSession>()
 
 /** Whether a battle was read from the device. Its changes were then counted by the window that made them. */
-export const wasRead = (session: HH3BattleSession): boolean => fromDevice.has(session)
+export const isFromStorage = (session: HH3BattleSession): boolean => fromDevice.has(session)
 
 function readBattle(text: string, undoText: string | null) {
   try {
@@ -34,7 +34,7 @@ function readBattle(text: string, undoText: string | null) {
 const texts: { session: HH3BattleSession; text: string }[] = []
 
 /** Normalised by the reader, so that the same battle always gives the same text. */
-export function battleText(session: HH3BattleSession): string {
+export function serializeBattle(session: HH3BattleSession): string {
   const made = texts.find((entry) => entry.session === session)
   if (made) return made.text
   const text = JSON.stringify(readHH3Session(session, true))
@@ -44,12 +44,12 @@ export function battleText(session: HH3BattleSession): string {
 }
 
 /** A battle belongs to the device, whoever is signed in. */
-export const HH3_BATTLE_FORM: BattleForm<HH3BattleSession> = {
+export const HH3_BATTLE_STORE_CONFIG: BattleStoreConfig<HH3BattleSession> = {
   name: 'quorvel.hh3battle',
   keyOf: () => BATTLE_KEY,
   undoKeyOf: (key) => (key === BATTLE_KEY ? 'quorvel.hh3battleUndo.v1' : `${key}.undo`),
   read: readBattle,
-  write: battleText,
+  write: serializeBattle,
   startedAt: ({ id }) => id,
   keepsStep: () => true,
 }

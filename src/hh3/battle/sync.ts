@@ -1,7 +1,7 @@
 import { everyField } from '@/basics/fields'
 import { asRecord, asWhole, type Fields } from '@/basics/readers'
 import type { BothSides, HH3BattleSession, HH3Side, HH3Step } from './records'
-import { type HH3Redone, redoAll, sharing, stepOf } from './steps'
+import { type HH3Redone, redoAll, reuseUnchangedParts, stepBetween } from './steps'
 
 /** Which changes of a linked battle a phone has. */
 export interface HH3Version {
@@ -61,12 +61,12 @@ export function withChange(
   after: HH3BattleSession,
 ): HH3Sync {
   if (side === 0) return { has: [one + 1, two], rev: rev + 1, by: side, made: [] }
-  const steps = before?.id === after.id ? [...made, stepOf(before, after)] : []
+  const steps = before?.id === after.id ? [...made, stepBetween(before, after)] : []
   return { has: [one, two + 1], rev: rev + 1, by: side, made: steps }
 }
 
 /** Forgets the changes that the other phone has taken in. */
-export function withoutKnown(sync: HH3Sync, { has }: HH3Version): HH3Sync {
+export function withoutKnownSteps(sync: HH3Sync, { has }: HH3Version): HH3Sync {
   const unknown = Math.max(0, sync.has[1] - (has?.[1] ?? 0))
   return unknown < sync.made.length ? { ...sync, made: unknown ? sync.made.slice(-unknown) : [] } : sync
 }
@@ -87,7 +87,7 @@ export function merged(
   const known = side === undefined ? { rev: own.rev, by: own.by } : own
   if (mine && covers(known, version)) return
   const isNext = mine?.session.id !== heard.session.id
-  const session = isNext ? heard.session : sharing(mine.session, heard.session)
+  const session = isNext ? heard.session : reuseUnchangedParts(mine.session, heard.session)
   if (!mine || covers(version, known)) {
     const [one, two] = own.has
     return { session, sync: { has: has ?? (by === 0 ? [one + 1, two] : [one, two + 1]), rev, by, made: [] } }
@@ -101,8 +101,8 @@ export function merged(
   }
   // Of two battles in one room the one that began later goes on.
   if (isNext) return { session: session.id > mine.session.id ? session : mine.session, sync: both }
-  const next = redoAll(session, withoutKnown(own, version).made, mine.session)
+  const next = redoAll(session, withoutKnownSteps(own, version).made, mine.session)
   // From now on, each step is what it has changed in the merged battle.
-  const made = next.redone.map(({ on }, at, all) => stepOf(on, all[at + 1]?.on ?? next.session))
+  const made = next.redone.map(({ on }, at, all) => stepBetween(on, all[at + 1]?.on ?? next.session))
   return { ...next, sync: { ...both, made } }
 }

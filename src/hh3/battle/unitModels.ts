@@ -1,9 +1,9 @@
-import { remember } from '@/basics/remember'
+import { memoize } from '@/basics/memoize'
 import type { HH3Cells, HH3Model, HH3Unit } from '../data/records'
 
 /** What the battle rules need to know about a unit's models, including those of its sub-units. */
 
-export const modelsOf = remember((unit: HH3Unit): readonly HH3Model[] => [
+export const modelsOf = memoize((unit: HH3Unit): readonly HH3Model[] => [
   ...unit.models,
   ...(unit.subUnits ?? []).flatMap((sub) => sub.models),
 ])
@@ -21,7 +21,7 @@ export function typeOf({ Type = '' }: HH3Cells): { type: string; traits: string[
 }
 
 /** Whether a model is of one of these types or has one of these traits. */
-export function isAnyOf({ statline = {} }: HH3Model, names: readonly string[]): boolean {
+export function hasAnyType({ statline = {} }: HH3Model, names: readonly string[]): boolean {
   const { type, traits } = typeOf(statline)
   return [type, ...traits].some((name) => names.includes(name))
 }
@@ -49,7 +49,7 @@ export function checkedValue(unit: HH3Unit, stat: string): { led: number; lowest
   const models = valuesOf(unit, stat)
   if (!models.length) return
   const lowest = Math.min(...models.map(({ value }) => value))
-  const leaders = models.filter(({ model }) => isAnyOf(model, LEADERS))
+  const leaders = models.filter(({ model }) => hasAnyType(model, LEADERS))
   return { led: Math.max(lowest, ...leaders.map(({ value }) => value)), lowest }
 }
 
@@ -60,7 +60,7 @@ export const isVehicleUnit = (unit: HH3Unit): boolean =>
   unit.models.length > 0 && unit.models.every(vehicleCells)
 
 /** In lower case, in the order first met. */
-export const vehicleSubTypes = remember((unit: HH3Unit): readonly string[] => [
+export const vehicleSubTypes = memoize((unit: HH3Unit): readonly string[] => [
   ...new Set(
     unit.models.flatMap((model) =>
       typeOf(vehicleCells(model) ?? {}).traits.map((trait) => trait.toLowerCase()),

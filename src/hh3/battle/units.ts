@@ -1,8 +1,8 @@
 import { withFields } from '@/basics/fields'
 import { groupBy } from '@/basics/grouping'
+import { memoize, memoizePair } from '@/basics/memoize'
 import { ownValue } from '@/basics/ownValue'
 import { hh3PhotoKey } from '@/basics/photoKeys'
-import { remember, rememberPair } from '@/basics/remember'
 import type {
   HH3Battle,
   HH3Data,
@@ -12,19 +12,19 @@ import type {
   HH3RitePackage,
   HH3Unit,
 } from '../data/records'
-import { modelsAsWorn } from '../datasheets/profiles'
+import { modelsAsEquipped } from '../datasheets/profiles'
 import { detLegion, fillLegion, unitOfFill } from '../lists/force'
-import { inCompany, primarchsIn } from '../lists/gates'
+import { primarchsIn, withoutClosedWeapons } from '../lists/gates'
 import { modelCount, subModelCount, subUnitCount } from '../lists/modelCounts'
 import { detOaths, ritePackageFor } from '../lists/muster'
-import { withPresentNames } from '../lists/nameChanges'
+import { withCurrentNames } from '../lists/nameChanges'
 import { ruleStem } from '../lists/names'
 import { detachmentDef } from '../lists/pack'
 import type { HH3Roster } from '../lists/records'
 import { effectiveRules } from '../lists/rulesInEffect'
-import type { Seat } from '../lists/seat'
 import { inSlotOrder } from '../lists/slots'
 import { modelsAsFielded } from '../lists/statMods'
+import type { UnitInSlot } from '../lists/unitInSlot'
 import { forceOfUnit } from './doubles'
 import { giftsIn } from './gifts'
 import { bundleFor } from './reactions'
@@ -84,7 +84,7 @@ function numbered(rows: HH3BattleUnitRow[]): HH3BattleUnitRow[] {
   return rows.map((row, at) => withFields(row, { number: numbers[at] }))
 }
 
-function asMustered(seat: Seat): HH3Unit {
+function asMustered(seat: UnitInSlot): HH3Unit {
   const { unit } = seat
   const { config } = seat.fill
   const changed = (models: HH3Model[]): HH3Model[] => {
@@ -93,7 +93,7 @@ function asMustered(seat: Seat): HH3Unit {
   }
   const counted = (models: readonly HH3Model[], countOf: (model: HH3Model) => number): HH3Model[] =>
     models.map((model) => ({ ...model, min: countOf(model) })).filter(({ min }) => min > 0)
-  const own = counted(modelsAsWorn(unit, config), ({ name }) => modelCount(unit, config, name))
+  const own = counted(modelsAsEquipped(unit, config), ({ name }) => modelCount(unit, config, name))
   const subUnits = unit.subUnits?.map((sub) => {
     const copies = subUnitCount(unit, config, sub.name)
     return { ...sub, models: changed(counted(sub.models, (model) => copies * subModelCount(model))) }
@@ -102,13 +102,13 @@ function asMustered(seat: Seat): HH3Unit {
 }
 
 const rowsOf = (side: HH3Side) =>
-  rememberPair((data: HH3Data, force: HH3Roster): readonly HH3BattleUnitRow[] =>
+  memoizePair((data: HH3Data, force: HH3Roster): readonly HH3BattleUnitRow[] =>
     numbered(
       force.detachments.flatMap((detachment) =>
         inSlotOrder(data, force, detachment).flatMap((fill): HH3BattleUnitRow[] => {
           const printed = unitOfFill(data, fill)
           if (!printed) return []
-          const unit = inCompany(printed, primarchsIn(data, force))
+          const unit = withoutClosedWeapons(printed, primarchsIn(data, force))
           const seat = { data, force, detachment, fill, unit }
           const legion = fillLegion(data, force, detachment, fill)
           const rite = ritePackageFor(force, legion, detachment)
@@ -143,7 +143,7 @@ const ROWS = [rowsOf(0), rowsOf(1)] as const
 
 /** The units of a force, computed once for each mustered force. Units missing from the data are left out. */
 export const battleUnits = (data: HH3Data, force: HH3Roster, side: HH3Side): readonly HH3BattleUnitRow[] =>
-  ROWS[side](data, withPresentNames(data, force))
+  ROWS[side](data, withCurrentNames(data, force))
 
 export function bothArmies(
   data: HH3Data,
@@ -194,7 +194,7 @@ const MORE_POINTS: readonly MorePoints[] = [
 ]
 
 /** The units with each of these rules. */
-const bringingPoints = remember((rows: readonly HH3BattleUnitRow[]) => {
+const bringingPoints = memoize((rows: readonly HH3BattleUnitRow[]) => {
   const leading = rows.find(({ within }) => within === 'primary')?.legion
   return MORE_POINTS.map(({ stem, primary = leading, kinds }) =>
     rows.filter(

@@ -4,8 +4,8 @@ import { tr } from '@/i18n/tr'
 import { storage } from '@/platform/storage'
 import { whenLoaded } from '@/sync/whenLoaded'
 import { confirm } from '@/ui/confirm'
-import { useStoreOfPage } from '@/ui/useStoreOfPage'
-import { followBattle } from './battleClock'
+import { useStoreWhileVisible } from '@/ui/useStoreWhileVisible'
+import { syncClockWithBattle } from './battleClock'
 import { createHH3BattleStore, type HH3BattleState } from './battleStore'
 import { battleLog } from './log/useHH3Log'
 
@@ -30,9 +30,9 @@ export const hh3Battle = createHH3BattleStore(
   },
 )
 
-hh3Battle.data.subscribe(followBattle)
-void hydrateClock().then(() => followBattle(hh3Battle.data.getState()))
+hh3Battle.data.subscribe(syncClockWithBattle)
+void hydrateClock().then(() => syncClockWithBattle(hh3Battle.data.getState()))
 
 /** Re-renders the caller when what it selects changes; on a covered page, only once the page is visible again. */
 export const useHH3Battle = <T>(select: (state: HH3BattleState) => T): T =>
-  useStoreOfPage(hh3Battle.data, select)
+  useStoreWhileVisible(hh3Battle.data, select)

@@ -1,9 +1,9 @@
 import { unlessEmpty, withFields } from '@/basics/fields'
 import { randomText } from '@/basics/ids'
-import { remember } from '@/basics/remember'
+import { memoize } from '@/basics/memoize'
 import { tr } from '@/i18n/tr'
 import type { HH3Battle, HH3Cells, HH3Model, HH3Unit, HH3VehicleRules } from '../data/records'
-import { rollHits } from './missions'
+import { isRollInRange } from './missions'
 import { type HH3Sortie, type HH3Status, type HH3UnitCondition, STATUSES } from './records'
 import { applyStatus } from './statuses'
 import { isVehicleUnit, modelsOf, vehicleSubTypes } from './unitModels'
@@ -50,7 +50,7 @@ function profilesOf({ name, vehicle, gun, blocks }: HH3Model): HH3ArmourProfile[
 }
 
 /** One for each kind of vehicle of the unit, for each part of one built of several, and for the gun of a carriage. */
-export const armourProfiles = remember((unit: HH3Unit): readonly HH3ArmourProfile[] =>
+export const armourProfiles = memoize((unit: HH3Unit): readonly HH3ArmourProfile[] =>
   modelsOf(unit).flatMap(profilesOf),
 )
 
@@ -65,7 +65,7 @@ export const hullPointsLeft = (unit: HH3Unit, { hullPointsLost = 0 }: HH3UnitCon
   Math.max(0, totalHullPoints(unit) - hullPointsLost)
 
 /** With its last hull point a vehicle is destroyed, until it gets one back. `before` is what it had lost until now. */
-export function wreckedBy(condition: HH3UnitCondition, max: number, before: number): HH3UnitCondition {
+export function withWreckStatus(condition: HH3UnitCondition, max: number, before: number): HH3UnitCondition {
   const isWreck = (lost: number) => max > 0 && lost >= max
   return withFields(condition, {
     destroyed: isWreck(condition.hullPointsLost ?? 0) || (isWreck(before) ? undefined : condition.destroyed),
@@ -86,7 +86,7 @@ export function loseHullPoints(unit: HH3Unit, condition: HH3UnitCondition, by: n
     // A repair removes the last hit.
     hits: unlessEmpty(by > 0 ? [...hits, randomText(6)] : hits.slice(0, -1)),
   })
-  return wreckedBy(changed, max, before)
+  return withWreckStatus(changed, max, before)
 }
 
 /* ---- Damage ---- */
@@ -118,7 +118,7 @@ export function applyDamageRoll(
   roll: number,
 ): HH3DamageOutcome | undefined {
   if (damageRollBecomesHullPoint(unit)) return { kind: 'hull-point', reason: 'heavy' }
-  const row = battle?.vehicle?.damageTable?.find((each) => rollHits(each.roll, roll))
+  const row = battle?.vehicle?.damageTable?.find((each) => isRollInRange(each.roll, roll))
   const status = STATUSES.find((each) => each === row?.status)
   if (!row || !status) return
   if (condition.statuses.includes(status)) return { kind: 'hull-point', reason: 'duplicate' }
@@ -143,9 +143,9 @@ export function superHeavyReminder(
 const reservesOf = (battle: HH3Battle | undefined) =>
   battle?.vehicle?.aerialReserves ?? { firstTn: 3, tnStep: 1, tnMax: 6 }
 
-export const firstTarget = (battle: HH3Battle | undefined): number => reservesOf(battle).firstTn
+export const firstArrivalTarget = (battle: HH3Battle | undefined): number => reservesOf(battle).firstTn
 
-export const newSortie = (battle: HH3Battle | undefined): HH3Sortie => ({ tn: firstTarget(battle) })
+export const newSortie = (battle: HH3Battle | undefined): HH3Sortie => ({ tn: firstArrivalTarget(battle) })
 
 export function assignmentRefusal(unit: HH3Unit, sortie: HH3Sortie, assignment: string): string | undefined {
   if (sortie.retired) return tr('retired from the battle')

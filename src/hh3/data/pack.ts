@@ -1,7 +1,7 @@
 import { useSyncExternalStore } from 'react'
 import { type DataPack, loadDataPack } from '@/backend/dataPack'
 import { ShownError } from '@/backend/errors'
-import { type LoadState, oneLoad, useLoad } from '@/backend/oneLoad'
+import { createOnceLoader, type LoadState, useLoad } from '@/backend/onceLoader'
 import { tr, trk } from '@/i18n/tr'
 import { createSignal } from '@/platform/signal'
 import { withRules } from '@/prefs/language'
@@ -37,7 +37,7 @@ const PACK: DataPack<HH3Data> = {
   onNewer: hold,
 }
 
-const load = oneLoad(
+const load = createOnceLoader(
   () => held !== undefined,
   (onProgress) => withRules(loadDataPack(PACK, onProgress)).then(hold),
 )
@@ -62,7 +62,7 @@ export function getHH3Unit(factionId: string, key: string): HH3Unit | undefined 
 }
 
 /** Hands over the data once it is there, and whenever newer data takes its place. */
-export function onHH3(take: (data: HH3Data) => void): void {
+export function onHH3Data(take: (data: HH3Data) => void): void {
   if (held) take(held)
   changed.on(() => held && take(held))
 }

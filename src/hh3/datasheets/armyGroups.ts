@@ -1,6 +1,6 @@
 import { groupBy } from '@/basics/grouping'
-import { remember } from '@/basics/remember'
-import { nameAnswers, normalizeSearch, searchable } from '@/basics/searching'
+import { memoize } from '@/basics/memoize'
+import { nameMatches, normalizeSearch, searchable } from '@/basics/searching'
 import { hh3BrowseRole } from '../data/pack'
 import type { HH3Faction, HH3Unit } from '../data/records'
 
@@ -32,19 +32,19 @@ export interface ArmyGroup {
   units: readonly HH3Unit[]
 }
 
-const allGroups = remember(({ units }: HH3Faction): readonly ArmyGroup[] =>
+const allGroups = memoize(({ units }: HH3Faction): readonly ArmyGroup[] =>
   [...groupBy(units, hh3BrowseRole)]
     .sort(([a], [b]) => rankOf(a) - rankOf(b) || a.localeCompare(b))
     .map(([role, group]) => ({ role, units: group.sort((a, b) => a.name.localeCompare(b.name)) })),
 )
 
-const nameOf = remember((unit: HH3Unit) => searchable(unit.name))
+const nameOf = memoize((unit: HH3Unit) => searchable(unit.name))
 
 /** The datasheets of an army list by role, each group by name. With a query, only those whose name contains it. */
 export function armyGroups(faction: HH3Faction, query: string): readonly ArmyGroup[] {
   const sought = normalizeSearch(query)
   if (!sought) return allGroups(faction)
   return allGroups(faction)
-    .map(({ role, units }) => ({ role, units: units.filter((unit) => nameAnswers(nameOf(unit), sought)) }))
+    .map(({ role, units }) => ({ role, units: units.filter((unit) => nameMatches(nameOf(unit), sought)) }))
     .filter(({ units }) => units.length > 0)
 }

@@ -1,5 +1,5 @@
 import { groupBy } from '@/basics/grouping'
-import { remember } from '@/basics/remember'
+import { memoize } from '@/basics/memoize'
 import type { KeywordRun } from '@/datasheets/rulesFormat'
 import type { KeywordSource } from '@/datasheets/rulesKeywords'
 import type { HH3Data } from '../data/records'
@@ -129,12 +129,12 @@ function runsOf(
 }
 
 /** The index and regexes of a source, built on first use, or ahead of that by `prepareKeywords`. */
-const made = remember((data: HH3Data) => {
+const made = memoize((data: HH3Data) => {
   const index = indexOf(data)
   return { index, finderAt: findersOf(data, index) }
 })
 
-const sources = remember(
+const sources = memoize(
   (data: HH3Data): Source => ({
     runs: (text, english = '') => {
       const { finderAt } = made(data)

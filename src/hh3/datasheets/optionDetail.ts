@@ -1,7 +1,7 @@
 import { distinctBy } from '@/basics/grouping'
-import { remember, rememberPair } from '@/basics/remember'
+import { memoize, memoizePair } from '@/basics/memoize'
 import type { HH3Data, HH3Option, HH3Rule, HH3Unit } from '../data/records'
-import { foldSpaces } from '../lists/names'
+import { packNameKey } from '../lists/names'
 
 /** What the data says about an option of this name, so that players see its rules while they choose. */
 
@@ -22,7 +22,7 @@ export interface OptionDetail {
 function textsByName(entries: Iterable<readonly [name: string, text: string | undefined]>) {
   const texts = new Map<string, string>()
   for (const [name, text] of entries) {
-    const key = text ? foldSpaces(name) : ''
+    const key = text ? packNameKey(name) : ''
     if (text && !texts.has(key)) texts.set(key, text)
   }
   return texts
@@ -30,7 +30,7 @@ function textsByName(entries: Iterable<readonly [name: string, text: string | un
 
 const unitsOf = (data: HH3Data) => data.factions.flatMap((faction) => faction.units)
 
-const ruleTexts = remember((data: HH3Data) =>
+const ruleTexts = memoize((data: HH3Data) =>
   textsByName(
     unitsOf(data).flatMap((unit) =>
       [
@@ -42,7 +42,7 @@ const ruleTexts = remember((data: HH3Data) =>
   ),
 )
 
-const wargearTexts = remember((data: HH3Data) =>
+const wargearTexts = memoize((data: HH3Data) =>
   textsByName(
     unitsOf(data)
       .flatMap((unit) => unit.upgrades ?? [])
@@ -52,7 +52,7 @@ const wargearTexts = remember((data: HH3Data) =>
 )
 
 /** Sub-factions, then the rules of legions: both may be offered as options, too. */
-const armyTexts = remember(({ forceSystem, battle }: HH3Data) =>
+const armyTexts = memoize(({ forceSystem, battle }: HH3Data) =>
   textsByName(
     [
       ...(forceSystem?.subFactions ?? []).flatMap((system) => system.options),
@@ -62,31 +62,31 @@ const armyTexts = remember(({ forceSystem, battle }: HH3Data) =>
 )
 
 function detailOf(data: HH3Data, unit: HH3Unit, option: HH3Option): OptionDetail {
-  const key = foldSpaces(option.name)
+  const key = packNameKey(option.name)
   const { psychic = [], gambits = [], cybertheurgy } = data.battle ?? {}
 
   const conditional = (unit.conditionalRules ?? [])
     .filter(({ hides, when }) => !hides && when.option !== undefined && Object.keys(when).length === 1)
-    .filter(({ when }) => foldSpaces(when.option!) === key)
+    .filter(({ when }) => packNameKey(when.option!) === key)
     .map(({ name, description = '' }) => ({ name, description }))
   const disciplines = [...psychic, ...gambits]
-    .filter(({ discipline }) => discipline !== undefined && foldSpaces(discipline) === key)
+    .filter(({ discipline }) => discipline !== undefined && packNameKey(discipline) === key)
     .map(({ name, effect }) => ({ name, description: effect }))
   const grants = distinctBy(
     [...conditional, ...disciplines].filter(({ description }) => description),
-    ({ name }) => foldSpaces(name),
+    ({ name }) => packNameKey(name),
   )
 
   const rite = cybertheurgy?.rites?.find(({ name, pinName }) =>
-    [name, pinName].some((own) => own !== undefined && foldSpaces(own) === key),
+    [name, pinName].some((own) => own !== undefined && packNameKey(own) === key),
   )?.effect
   const found = () => armyTexts(data).get(key) ?? wargearTexts(data).get(key) ?? ruleTexts(data).get(key)
   const text = option.wargearText || (option.weapon || rite ? undefined : found())
   return { grants, ...(text && { text }), ...(rite && { rite }) }
 }
 
-const ofData = remember((data: HH3Data) =>
-  rememberPair((unit: HH3Unit, option: HH3Option) => detailOf(data, unit, option)),
+const ofData = memoize((data: HH3Data) =>
+  memoizePair((unit: HH3Unit, option: HH3Option) => detailOf(data, unit, option)),
 )
 
 export const optionDetail = (data: HH3Data, unit: HH3Unit, option: HH3Option): OptionDetail =>

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { HH3Cells, HH3Model, HH3StatMod } from '../data/records'
 import { withAdvantageStats } from '../lists/statMods'
 import { deepFreeze, group, model, unit } from '../testing/records'
-import { deriveModelProfile, modelsAsWorn, modelsPrintedFor, statRows, unitTypeLines } from './profiles'
+import { deriveModelProfile, modelsAsEquipped, modelsPrintedFor, statRows, unitTypeLines } from './profiles'
 
 const infantry = (name: string, statline: HH3Cells, type = 'Infantry') =>
   model(name, { statline: { ...statline, Type: type } })
@@ -109,7 +109,7 @@ test('a datasheet lists every profile its Legion may take, a force only those it
   const labels = (models: readonly HH3Model[]) => statRows(models).map(({ label }) => label)
   expect(labels(modelsPrintedFor(squad, 'space-wolves'))).toEqual(['Trooper', 'Jump Pack'])
   expect(labels(modelsPrintedFor(squad, 'raven-guard'))).toHaveLength(3)
-  expect(labels(modelsAsWorn(squad, undefined))).toEqual(['Trooper'])
+  expect(labels(modelsAsEquipped(squad, undefined))).toEqual(['Trooper'])
   const one = { choices: { 'Trooper#0': { 'Jump Pack': 1 } } }
-  expect(labels(modelsAsWorn(squad, one))).toEqual(['Trooper', 'Jump Pack'])
+  expect(labels(modelsAsEquipped(squad, one))).toEqual(['Trooper', 'Jump Pack'])
 })

@@ -1,5 +1,5 @@
+import { memoize } from '@/basics/memoize'
 import { ownValue } from '@/basics/ownValue'
-import { remember } from '@/basics/remember'
 import { tgHeresy as tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import type { HH3Cells, HH3Model, HH3Unit } from '../data/records'
@@ -7,8 +7,8 @@ import { gateAllows } from '../lists/gates'
 import { modelCount, subModelCount, subUnitCount } from '../lists/modelCounts'
 import { groupKeyOf, optionNamed, picksIn } from '../lists/optionGroups'
 import type { HH3FillConfig } from '../lists/records'
-import type { Seat } from '../lists/seat'
 import { modelsAsFielded } from '../lists/statMods'
+import type { UnitInSlot } from '../lists/unitInSlot'
 import { allModels } from '../lists/unitTraits'
 
 /** A unit's models as its datasheet prints them: characteristics, types, and the armour of what has some. */
@@ -54,7 +54,7 @@ export const modelsPrintedFor = (unit: HH3Unit, legion: string | undefined): rea
  * The models with the profile that their jump packs, jetbikes, armour or crew give them, if all of a kind have it.
  * Profiles that none of them has are left out.
  */
-export const modelsAsWorn = (unit: HH3Unit, config: HH3FillConfig | undefined): HH3Model[] =>
+export const modelsAsEquipped = (unit: HH3Unit, config: HH3FillConfig | undefined): HH3Model[] =>
   unit.models.map((model) => {
     const { variants = [], crews = [], weaponGroups = [], ...rest } = model
     const all = Math.max(1, modelCount(unit, config, model.name))
@@ -81,10 +81,10 @@ export const modelsAsWorn = (unit: HH3Unit, config: HH3FillConfig | undefined): 
   })
 
 /** The unit's models as they fight in their force, those of its sub-units last. */
-export const modelsInForce = (seat: Seat): readonly HH3Model[] => {
+export const modelsInForce = (seat: UnitInSlot): readonly HH3Model[] => {
   const { unit } = seat
   const { config } = seat.fill
-  const worn = allModels({ ...unit, models: modelsAsWorn(unit, config) })
+  const worn = allModels({ ...unit, models: modelsAsEquipped(unit, config) })
   const counts = [
     ...unit.models.map(({ name }) => modelCount(unit, config, name)),
     ...(unit.subUnits ?? []).flatMap(({ name, models }) =>
@@ -143,7 +143,7 @@ function notesOf(cells: HH3Cells): string[] {
   ]
 }
 
-export const deriveModelProfile = remember((model: HH3Model): HH3ModelProfile => {
+export const deriveModelProfile = memoize((model: HH3Model): HH3ModelProfile => {
   const { statline, vehicle, gun, blocks = [] } = model
   const type = statline?.Type ?? vehicle?.Type ?? blocks[0]?.cells.Type
   const ofType = type === undefined ? {} : { type }

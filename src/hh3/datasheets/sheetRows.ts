@@ -1,6 +1,6 @@
 import { groupBy } from '@/basics/grouping'
-import { remember, rememberPair } from '@/basics/remember'
-import { nameAnswers, normalizeSearch, searchable } from '@/basics/searching'
+import { memoize, memoizePair } from '@/basics/memoize'
+import { nameMatches, normalizeSearch, searchable } from '@/basics/searching'
 import { hh3BrowseRole } from '../data/pack'
 import type { HH3Data, HH3Model } from '../data/records'
 import { detLegion, unitOfFill } from '../lists/force'
@@ -60,7 +60,7 @@ function statLine(models: readonly HH3Model[]): string {
 }
 
 /** Remembered for each force as it stands. Units that the pack lacks have no row. */
-const rowsOfForce = rememberPair((data: HH3Data, force: HH3Roster): readonly HH3SheetRow[] =>
+const rowsOfForce = memoizePair((data: HH3Data, force: HH3Roster): readonly HH3SheetRow[] =>
   force.detachments.flatMap((detachment) => {
     const name = detachmentDef(data, detachment.defId)?.name ?? detachment.defId
     return inSlotOrder(data, force, detachment).flatMap((fill): HH3SheetRow[] => {
@@ -90,12 +90,12 @@ export const hh3SheetRows = (
   force: HH3Roster | undefined,
 ): readonly HH3SheetRow[] => (data && force ? rowsOfForce(data, force) : [])
 
-const textOf = remember((row: HH3SheetRow) => searchable(`${row.name} ${row.role} ${row.detachment}`))
+const textOf = memoize((row: HH3SheetRow) => searchable(`${row.name} ${row.role} ${row.detachment}`))
 
 /** The rows whose name, role and detachment, joined in this order, contain the query. */
 function matching(rows: readonly HH3SheetRow[], query: string): readonly HH3SheetRow[] {
   const sought = normalizeSearch(query)
-  return sought ? rows.filter((row) => nameAnswers(textOf(row), sought)) : rows
+  return sought ? rows.filter((row) => nameMatches(textOf(row), sought)) : rows
 }
 
 export interface HH3SheetGroups {
@@ -123,10 +123,10 @@ export function groupHH3SheetRows(
   return { groups, shown: found.length, total: rows.length }
 }
 
-export const slotText = (detKey: string, slotKey: string): string => `${detKey}:${slotKey}`
+export const fullSlotKey = (detKey: string, slotKey: string): string => `${detKey}:${slotKey}`
 
 /**
- * The slots whose units match the query, as `slotText` writes them. Undefined for a blank query, which filters nothing.
+ * The slots whose units match the query, as `fullSlotKey` writes them. Undefined for a blank query, which filters nothing.
  */
 export function hh3SearchKeys(
   data: HH3Data | undefined,
@@ -134,5 +134,7 @@ export function hh3SearchKeys(
   query: string,
 ): ReadonlySet<string> | undefined {
   if (!normalizeSearch(query)) return
-  return new Set(matching(hh3SheetRows(data, force), query).map((row) => slotText(row.detKey, row.slotKey)))
+  return new Set(
+    matching(hh3SheetRows(data, force), query).map((row) => fullSlotKey(row.detKey, row.slotKey)),
+  )
 }

@@ -1,4 +1,4 @@
-import { remember } from '@/basics/remember'
+import { memoize } from '@/basics/memoize'
 import { tgHeresy as tg } from '@/i18n/content'
 import type { HH3Data, HH3Weapon, HH3WeaponMode } from '../data/records'
 
@@ -36,13 +36,13 @@ export const splitRuleCell = (cell: string | undefined): string[] =>
 const tokensIn = (cell: string | undefined, kind: HH3RuleToken['kind']): HH3RuleToken[] =>
   splitRuleCell(cell).map((label) => ({ label, kind }))
 
-export const modeRuleTokens = remember((mode: HH3WeaponMode): readonly HH3RuleToken[] => [
+export const modeRuleTokens = memoize((mode: HH3WeaponMode): readonly HH3RuleToken[] => [
   ...tokensIn(mode.special, 'special'),
   ...tokensIn(mode.traits, 'trait'),
 ])
 
 /** The rules and traits of all the weapon's modes, each once. */
-export const weaponRuleTokens = remember((weapon: HH3Weapon): readonly HH3RuleToken[] => {
+export const weaponRuleTokens = memoize((weapon: HH3Weapon): readonly HH3RuleToken[] => {
   const found = new Map<string, HH3RuleToken>()
   for (const token of weapon.modes.flatMap(modeRuleTokens)) {
     const key = `${token.kind} ${token.label.toLowerCase()}`
@@ -51,7 +51,7 @@ export const weaponRuleTokens = remember((weapon: HH3Weapon): readonly HH3RuleTo
   return [...found.values()]
 })
 
-const glossary = remember(
+const glossary = memoize(
   (data: HH3Data): ReadonlyMap<string, string> =>
     new Map(
       (data.weaponRules ?? [])

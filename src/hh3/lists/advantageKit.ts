@@ -1,4 +1,4 @@
-import { remember, rememberPair } from '@/basics/remember'
+import { memoize, memoizePair } from '@/basics/memoize'
 import type {
   HH3Data,
   HH3OptionGroup,
@@ -7,7 +7,7 @@ import type {
   HH3Weapon,
   HH3WeaponSwap,
 } from '../data/records'
-import { foldSpaces } from './names'
+import { packNameKey } from './names'
 import { pickedOptions, untouchedDefaults } from './optionGroups'
 import type { HH3FillConfig } from './records'
 
@@ -29,7 +29,7 @@ const WEAPON_SWAPS: ReadonlyMap<string, HH3WeaponSwap> = new Map<string, HH3Weap
 
 const WARGEAR_GRANTS: ReadonlyMap<string, readonly string[]> = new Map([['Castellan', ['Augury scanner']]])
 
-const swapFor = rememberPair((unit: HH3UnitBody, trade: HH3WeaponSwap): HH3WeaponSwap => {
+const swapFor = memoizePair((unit: HH3UnitBody, trade: HH3WeaponSwap): HH3WeaponSwap => {
   const { elseFrom } = trade
   return elseFrom === undefined || carriesItem(unit, undefined, trade.from)
     ? trade
@@ -58,7 +58,7 @@ export const wargearGrantsOf = (advantage: HH3PrimeAdvantage): readonly string[]
 export const SWAP_KEY_START = 'adv:'
 export const advantageSwapKey = (advantageName: string): string => SWAP_KEY_START + advantageName
 
-const swapGroups = rememberPair((advantage: HH3PrimeAdvantage, trade: HH3WeaponSwap) => {
+const swapGroups = memoizePair((advantage: HH3PrimeAdvantage, trade: HH3WeaponSwap) => {
   if (trade.to.length === 0) return
   const { from, alsoFrom = [], to, optional, points } = trade
   const usual = optional ? from : to.length === 1 ? to[0] : undefined
@@ -90,11 +90,11 @@ export interface NamedItem {
 }
 
 /** Every item of the pack by its folded name: the first profile, or else the first text. */
-const itemTable = remember((data: HH3Data): ReadonlyMap<string, NamedItem> => {
+const itemTable = memoize((data: HH3Data): ReadonlyMap<string, NamedItem> => {
   const items = new Map<string, NamedItem>()
   const folded = new Map<string, string>()
   const keyOf = (name: string) => {
-    const key = folded.get(name) ?? foldSpaces(name)
+    const key = folded.get(name) ?? packNameKey(name)
     folded.set(name, key)
     return key
   }
@@ -126,15 +126,15 @@ const itemTable = remember((data: HH3Data): ReadonlyMap<string, NamedItem> => {
 })
 
 export const itemNamed = (data: HH3Data, name: string): NamedItem | undefined =>
-  itemTable(data).get(foldSpaces(name))
+  itemTable(data).get(packNameKey(name))
 
 /**
  * Whether the unit carries an item of this name: as fixed wargear of its own models, or as a pick or default anywhere
  * in it.
  */
 export function carriesItem(unit: HH3UnitBody, config: HH3FillConfig | undefined, name: string): boolean {
-  const folded = foldSpaces(name)
-  const isIt = (item: { name: string }) => foldSpaces(item.name) === folded
+  const folded = packNameKey(name)
+  const isIt = (item: { name: string }) => packNameKey(item.name) === folded
   return (
     unit.models.some((model) => model.fixedWeapons?.some(isIt)) ||
     pickedOptions(unit, config).some(({ option }) => isIt(option)) ||
@@ -150,7 +150,7 @@ export interface HH3AdvantageKit {
   gains: readonly ({ name: string } & NamedItem)[]
 }
 
-export const advantageKitOf = rememberPair(
+export const advantageKitOf = memoizePair(
   (data: HH3Data, advantage: HH3PrimeAdvantage): HH3AdvantageKit | undefined => {
     const targets = (weaponSwapOf(advantage)?.to ?? []).flatMap((name): [string, HH3Weapon][] => {
       const weapon = itemNamed(data, name)?.weapon

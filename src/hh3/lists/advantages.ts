@@ -3,13 +3,13 @@ import type { HH3PrimeAdvantage, HH3Unit } from '../data/records'
 import { advantageSwapKey } from './advantageKit'
 import { fillLegion, fillOf, unitOfFill, withDetachment } from './force'
 import { modelCount } from './modelCounts'
-import { detOaths, detSubFaction, oathNamed, sideOnly } from './muster'
+import { allegianceOnlyText, detOaths, detSubFaction, oathNamed } from './muster'
 import { advantageNamed, detachmentDef } from './pack'
 import type { HH3Detachment, HH3Fill, HH3FillConfig, HH3Roster } from './records'
 import { INDUCTII, LOGISTICAL_BENEFIT, SPECIAL_ASSIGNMENT } from './ruleTables'
-import type { Seat } from './seat'
 import { grantRoleChoices, slotChoiceOf } from './slots'
 import { mayAddSlot, termsOf } from './terms'
+import type { UnitInSlot } from './unitInSlot'
 import {
   fillHasOption,
   isUnique,
@@ -28,7 +28,7 @@ export interface AdvantageChoice {
 }
 
 /** The advantages for a unit in a prime slot. Leaves out those of other legions and of the other allegiance. */
-export function primeAdvantageChoices(seat: Seat): AdvantageChoice[] {
+export function primeAdvantageChoices(seat: UnitInSlot): AdvantageChoice[] {
   const { data, force, detachment, fill } = seat
   const legion = fillLegion(data, force, detachment, fill)
   const detachmentName = detachmentDef(data, detachment.defId)?.name
@@ -50,7 +50,7 @@ const asFielded = (unit: HH3Unit, config: HH3FillConfig | undefined): HH3Unit =>
 
 /** Why a unit may not hold the advantage. The text continues a sentence after "is". */
 export function primeAdvantageBlock(
-  { data, force, detachment, fill, unit }: Seat,
+  { data, force, detachment, fill, unit }: UnitInSlot,
   advantage: HH3PrimeAdvantage,
 ): string | undefined {
   const { subFactionGate, legionGate, allegiance, slotRole, unitGate, modelTypeGate } = advantage
@@ -70,7 +70,7 @@ export function primeAdvantageBlock(
   }
   const legion = fillLegion(data, force, detachment, fill)
   if (legionGate && !(legion && legionGate.includes(legion))) return tr('another legion’s benefit')
-  if (allegiance && allegiance !== force.allegiance) return sideOnly(allegiance)
+  if (allegiance && allegiance !== force.allegiance) return allegianceOnlyText(allegiance)
   if (slotRole && slotRole !== fill.role) return tr('{slotRole} prime slots only', { slotRole })
   if (name === SPECIAL_ASSIGNMENT && !unitFitsRole(unit, 'High Command')) {
     return tr('{join} units only', { join: 'High Command' })

@@ -3,10 +3,10 @@ import type { HH3Option, HH3OptionGroup, HH3Unit } from '../data/records'
 import type { HH3OfferContext } from './gates'
 import { modelCount, subModelCount, subUnitCount } from './modelCounts'
 import {
-  borneGroups,
   type GroupPlace,
   groupsOf,
-  isPrinted,
+  groupsOfPresentModels,
+  isStandardWargear,
   optionNamed,
   pickedOptions,
   picksIn,
@@ -25,12 +25,16 @@ function armouriesWith(
   option: HH3Option,
   { survivors }: Pick<HH3OfferContext, 'survivors'>,
 ) {
-  const legions = isPrinted(group, option.name) ? [] : (option.panoplyGate ?? group.panoplyGate ?? [])
+  const legions = isStandardWargear(group, option.name) ? [] : (option.panoplyGate ?? group.panoplyGate ?? [])
   return survivors ? legions.filter((legion) => survivors.includes(legion)) : legions
 }
 
 /** The Legions that the unit can belong to, judging by what it carries. */
-export function kinOf(unit: HH3Unit, config: Config, survivors: readonly string[]): readonly string[] {
+export function possibleLegionsOf(
+  unit: HH3Unit,
+  config: Config,
+  survivors: readonly string[],
+): readonly string[] {
   const armouries = pickedOptions(unit, config)
     .map(({ group, option }) => armouriesWith(group, option, { survivors }))
     .filter((legions) => legions.length > 0)
@@ -54,7 +58,7 @@ interface Share {
 /** What models of one kind have from each armoury, apart from options in the `emptied` place. */
 function sharesOf(unit: HH3Unit, config: Config, context: HH3OfferContext, owner: Owner, emptied?: string) {
   const all = bearersOf(unit, config, owner)
-  const picks = borneGroups(unit, config)
+  const picks = groupsOfPresentModels(unit, config)
     .filter(({ model, sub }) => sub === owner.sub && (!model || model === owner.model))
     .flatMap((place) =>
       Object.entries(picksIn(config, place.key)).flatMap(([name, count]) => {
@@ -101,7 +105,7 @@ export function armouryOpen(
 /** Models that have wargear of several armouries. */
 export function mixedArmouryIssues(unit: HH3Unit, config: Config, context: HH3OfferContext): string[] {
   if (context.legion !== SHATTERED) return []
-  const places = borneGroups(unit, config)
+  const places = groupsOfPresentModels(unit, config)
   const owners = places.filter(
     ({ model }, at) => model && places.findIndex((place) => place.model === model) === at,
   )

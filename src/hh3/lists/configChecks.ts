@@ -1,9 +1,9 @@
-import { remember, rememberPair } from '@/basics/remember'
+import { memoize, memoizePair } from '@/basics/memoize'
 import { tgHeresy as tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import type { HH3Model, HH3OptionGroup, HH3PrimeAdvantage, HH3SubUnit, HH3UnitBody } from '../data/records'
 import { advantageSwapKey, carriesItem, weaponSwapOf } from './advantageKit'
-import { capLess, exchangeClosers, exchangeRoom, exclusivePicks, pickWeightedCap } from './exclusions'
+import { exchangeClosers, exchangeRoom, exclusivePicks, pickWeightedCap, remainingCap } from './exclusions'
 import {
   modelCount,
   modelMaxCount,
@@ -155,7 +155,7 @@ export function zeroedIssues(
     tr('{optName}: cannot be taken alongside {join}', { optName, join: anyOf(closers, bareName) })
   if (zeroedBy && total > 0) {
     const closing = exclusivePicks(unit, config, zeroedBy, group, { mutual: true, advantageName })
-    if (closing > 0 && total > capLess(cap, group, closing)) {
+    if (closing > 0 && total > remainingCap(cap, group, closing)) {
       issues.push(
         tr('{name}: cannot be taken alongside {join}', {
           name: bareName(group.name),
@@ -330,9 +330,9 @@ function allIssues(unit: HH3UnitBody, config: HH3FillConfig, advantage?: HH3Prim
   ]
 }
 
-const issuesAlone = rememberPair((unit: HH3UnitBody, config: HH3FillConfig) => allIssues(unit, config))
-const issuesWith = remember((advantage: HH3PrimeAdvantage) =>
-  rememberPair((unit: HH3UnitBody, config: HH3FillConfig) => allIssues(unit, config, advantage)),
+const issuesAlone = memoizePair((unit: HH3UnitBody, config: HH3FillConfig) => allIssues(unit, config))
+const issuesWith = memoize((advantage: HH3PrimeAdvantage) =>
+  memoizePair((unit: HH3UnitBody, config: HH3FillConfig) => allIssues(unit, config, advantage)),
 )
 
 /** Every breach of the unit's own rules; remembered for each unit as it is configured. */

@@ -1,4 +1,4 @@
-import { rememberPair } from '@/basics/remember'
+import { memoizePair } from '@/basics/memoize'
 import type { HH3Data, HH3DetachmentDef, HH3Unit } from '../data/records'
 import { contingentOf, unitOfFill } from './force'
 import { isDoubled } from './muster'
@@ -6,8 +6,8 @@ import { detachmentDef } from './pack'
 import { type HH3Roster, MAIN_CONTINGENT } from './records'
 import { effectiveRules } from './rulesInEffect'
 import { CONSUL_DELEGATUS, PETTY_WARLORD, SPECIAL_ASSIGNMENT } from './ruleTables'
-import type { Seat } from './seat'
 import { detSlots, slotOf } from './slots'
+import type { UnitInSlot } from './unitInSlot'
 import { unitHasRule } from './unitTraits'
 
 /** What one contingent has earned with its Command slots and spent on detachments. */
@@ -30,17 +30,17 @@ export interface HH3Allowance {
 const OFFICER = /^officer of the line\s*\((\d+)\)/i
 
 /** The credits that a unit in a Command slot earns: 1, or as many as its rule says. */
-export function officerOfTheLine(seat: Seat): number {
+export function officerOfTheLine(seat: UnitInSlot): number {
   return Math.max(1, ...effectiveRules(seat).map((rule) => Number(OFFICER.exec(rule.name.trim())?.[1] ?? 1)))
 }
 
 const TANK_COMMANDER = /^tank commander\s*\((\d+)\)/i
 
 /** How many tank-only detachments the unit brings in place of one of any kind. */
-export const tankCommander = ({ rules }: HH3Unit): number =>
+export const tankDetachmentsBrought = ({ rules }: HH3Unit): number =>
   Math.max(1, ...rules.map(({ name }) => Number(TANK_COMMANDER.exec(name)?.[1] ?? 1)))
 
-export const isOfTanks = ({ auxCost, slots }: HH3DetachmentDef): boolean =>
+export const isTankDetachment = ({ auxCost, slots }: HH3DetachmentDef): boolean =>
   !!auxCost && slots.every(({ role }) => /^Armour\b/.test(role))
 
 /** What a detachment costs in auxiliary credits: half if a doctrine opens two in place of one. */
@@ -61,7 +61,7 @@ function worked(data: HH3Data, force: HH3Roster, contingent: string): HH3Allowan
     if (contingentOf(data, detachment) !== contingent) continue
     const def = detachmentDef(data, detachment.defId)
     const auxCost = def ? auxCostOf(data, force, def) : 0
-    if (def && isOfTanks(def)) tanks += auxCost
+    if (def && isTankDetachment(def)) tanks += auxCost
     else auxUsed += auxCost
     apexUsed += def?.apexCost ?? 0
     if (def?.earnsNoCredits) continue
@@ -71,7 +71,7 @@ function worked(data: HH3Data, force: HH3Roster, contingent: string): HH3Allowan
       if (fill.advantage === PETTY_WARLORD && /^(?:primary|allied)$/.test(def?.kind ?? '')) commandCredits++
       const role = slotOf(slots, fill.slotKey)?.role ?? fill.role
       const unit = unitOfFill(data, fill)
-      if (unit && /Command$/.test(role)) moreTanks += tankCommander(unit) - 1
+      if (unit && /Command$/.test(role)) moreTanks += tankDetachmentsBrought(unit) - 1
       if (role === 'High Command') highCommandCredits++
       if (role !== 'Command') continue
       commandCredits += unit ? officerOfTheLine({ data, force, detachment, fill, unit }) : 1
@@ -98,7 +98,7 @@ function worked(data: HH3Data, force: HH3Roster, contingent: string): HH3Allowan
   }
 }
 
-const allowances = rememberPair((_data: HH3Data, _force: HH3Roster) => new Map<string, HH3Allowance>())
+const allowances = memoizePair((_data: HH3Data, _force: HH3Roster) => new Map<string, HH3Allowance>())
 
 export function allowance(data: HH3Data, force: HH3Roster, contingent = MAIN_CONTINGENT): HH3Allowance {
   const known = allowances(data, force)

@@ -1,9 +1,17 @@
+import { memoize, memoizePair } from '@/basics/memoize'
 import { ownValue } from '@/basics/ownValue'
-import { remember, rememberPair } from '@/basics/remember'
 import { tr } from '@/i18n/tr'
 import type { HH3Data, HH3DetachmentDef, HH3Unit } from '../data/records'
-import { allowance, auxCostOf, isOfTanks, tankCommander } from './credits'
-import { detachmentOf, detLegion, detListOf, isExtendable, touch, unitOfFill, withDetachment } from './force'
+import { allowance, auxCostOf, isTankDetachment, tankDetachmentsBrought } from './credits'
+import {
+  canHaveLinkedDetachments,
+  detachmentOf,
+  detLegion,
+  detListOf,
+  touch,
+  unitOfFill,
+  withDetachment,
+} from './force'
 import { chosenSubFactions, isDoubled, ritePackageFor } from './muster'
 import {
   advantageNamed,
@@ -25,13 +33,13 @@ import {
 } from './records'
 import { PRIMARY_UNLOCKS, SPECIAL_ASSIGNMENT } from './ruleTables'
 import { detSlots, expandSlots, grantedSlots, slotOf } from './slots'
-import { mostBeside, termsOf } from './terms'
+import { mostBesidePrimary, termsOf } from './terms'
 import { fillHasOption } from './unitTraits'
 
 /* ---- What unlocks a detachment ---- */
 
 /** What can unlock a detachment: the unit's own name, its roles and its rules. */
-const calledOf = remember(
+const unlockingNamesOf = memoize(
   ({ name, roles, rules }: HH3Unit): ReadonlySet<string> =>
     new Set([name, ...roles, ...rules.map((rule) => rule.name)]),
 )
@@ -47,7 +55,9 @@ export function unitUnlockCount(data: HH3Data, force: HH3Roster, names: readonly
       const isHere = key === PRIMARY_KEY || !PRIMARY_UNLOCKS.includes(name)
       return isHere && (option === undefined || fillHasOption(fill, option))
     }
-    return names.some((name) => calledOf(unit).has(name) && has(name)) ? tankCommander(unit) : 0
+    return names.some((name) => unlockingNamesOf(unit).has(name) && has(name))
+      ? tankDetachmentsBrought(unit)
+      : 0
   }
   return force.detachments
     .flatMap((detachment) => detachment.fills.map((fill) => unlocks(detachment, fill)))
@@ -69,7 +79,7 @@ export function unitUnlockCap(data: HH3Data, force: HH3Roster, defName: string):
 const present = (names: readonly (string | undefined)[]) => names.filter((name) => name !== undefined)
 
 /** The names of all detachments that something can unlock. */
-export const unlockNames = remember((data: HH3Data): ReadonlySet<string> => {
+export const unlockNames = memoize((data: HH3Data): ReadonlySet<string> => {
   const { primeAdvantages = [], subFactions = [] } = data.forceSystem ?? {}
   return new Set([
     ...present(primeAdvantages.map((advantage) => advantage.unlocksDetachment)),
@@ -90,7 +100,7 @@ function unlockedByChoice(data: HH3Data, force: HH3Roster): string[] {
 }
 
 /** The names of the detachments that this force has unlocked. */
-export const unlockedNames = rememberPair(
+export const unlockedNames = memoizePair(
   (data: HH3Data, force: HH3Roster): ReadonlySet<string> =>
     new Set([
       ...unlockedByChoice(data, force),
@@ -157,7 +167,7 @@ export function detachmentChoices(
   { forAlly }: ForContingent = {},
 ): DetachmentChoice[] {
   const ally = forAlly === undefined ? undefined : detachmentOf(force, forAlly)
-  if (forAlly !== undefined && !(ally && isExtendable(data, force, ally))) return []
+  if (forAlly !== undefined && !(ally && canHaveLinkedDetachments(data, force, ally))) return []
   const isHired = ally !== undefined && detachmentDef(data, ally.defId)?.kind === 'lord-of-war'
   const legion = ally ? detListOf(force, ally) : force.legion
   const credits = allowance(data, force, forAlly ?? MAIN_CONTINGENT)
@@ -180,7 +190,7 @@ export function detachmentChoices(
   const bought = (def: HH3DetachmentDef): DetachmentChoice | undefined => {
     const { auxCost = 0, apexCost = 0 } = def
     if (auxCost + apexCost === 0) return
-    if (isOfTanks(def) && auxCostOf(data, force, def) <= credits.tanksPaid) return { def }
+    if (isTankDetachment(def) && auxCostOf(data, force, def) <= credits.tanksPaid) return { def }
     if (auxCost > credits.auxAvailable) return { def, blocked: shortfall(auxCost, 'auxiliary') }
     if (apexCost > credits.apexAvailable) return { def, blocked: shortfall(apexCost, 'apex') }
     return { def }
@@ -188,7 +198,7 @@ export function detachmentChoices(
 
   const terms = termsOf(data, force)
   const choiceOf = (def: HH3DetachmentDef): DetachmentChoice | undefined => {
-    const most = mostBeside(terms, def)
+    const most = mostBesidePrimary(terms, def)
     if (!most) return
     const choice = freeChoiceOf(def)
     return choice && copiesOf(force, def) >= most ? { def, blocked: tr('already taken') } : choice
@@ -253,7 +263,7 @@ export function addDetachment(
   const added: HH3Detachment = { key: freeKey(force, defId), defId, fills: [] }
   if (linkedTo !== undefined) {
     const ally = detachmentOf(force, linkedTo)
-    if (!ally || !isExtendable(data, force, ally)) {
+    if (!ally || !canHaveLinkedDetachments(data, force, ally)) {
       throw new Error('a linked detachment must extend an allied detachment')
     }
     if (!availableDetachments(data, force, { forAlly: linkedTo }).includes(def)) {
@@ -299,7 +309,7 @@ export function detachmentDraw(
 }
 
 /** Units of lists that neither the detachment nor their slot draws from. */
-export function strangersIn(data: HH3Data, force: HH3Roster, detachment: HH3Detachment): HH3Fill[] {
+export function fillsFromForeignLists(data: HH3Data, force: HH3Roster, detachment: HH3Detachment): HH3Fill[] {
   const draw = detachmentDraw(data, force, detachment)
   const others = detachment.fills.filter(({ factionId }) => !draw.includes(factionId))
   if (!others.length) return others

@@ -1,6 +1,6 @@
 import type { HH3Data, HH3DetachmentDef } from '../data/records'
 import { availableDetachments, warlordDefsFor } from './detachments'
-import { detachmentOf, isExtendable, unitCount } from './force'
+import { canHaveLinkedDetachments, detachmentOf, unitCount } from './force'
 import { detachmentDef, factionById } from './pack'
 import { type HH3Detachment, type HH3Roster, WARLORD_KEY } from './records'
 import { facLabel } from './rulesInEffect'
@@ -48,6 +48,6 @@ export interface AllyExtension {
 
 export const allyExtensions = (data: HH3Data, force: HH3Roster): AllyExtension[] =>
   force.detachments
-    .filter((detachment) => isExtendable(data, force, detachment))
+    .filter((detachment) => canHaveLinkedDetachments(data, force, detachment))
     .map((ally) => ({ ally, defs: availableDetachments(data, force, { forAlly: ally.key }) }))
     .filter(({ defs }) => defs.length > 0)

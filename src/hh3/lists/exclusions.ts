@@ -1,5 +1,5 @@
+import { memoize, memoizePair } from '@/basics/memoize'
 import { ownValue } from '@/basics/ownValue'
-import { remember, rememberPair } from '@/basics/remember'
 import type { HH3Model, HH3OptionGroup, HH3UnitBody } from '../data/records'
 import { modelCount, NO_CONFIG, unitModelTotal } from './modelCounts'
 import {
@@ -21,17 +21,17 @@ export const zeroName = (name: string): string =>
     .replace(/^or:?\s+/, '')
     .trim()
 
-const zeroNames = remember((names: readonly string[]): readonly string[] => [...new Set(names.map(zeroName))])
+const zeroNames = memoize((names: readonly string[]): readonly string[] => [...new Set(names.map(zeroName))])
 
 /** The model to which each option group belongs. Groups of upgrades belong to none. */
-export const rowsOf = remember((unit: HH3UnitBody): ReadonlyMap<HH3OptionGroup, HH3Model> => {
+export const rowsOf = memoize((unit: HH3UnitBody): ReadonlyMap<HH3OptionGroup, HH3Model> => {
   const models = [...unit.models, ...(unit.subUnits ?? []).flatMap((sub) => sub.models)]
   return new Map(
     models.flatMap((model) => (model.weaponGroups ?? []).map((group) => [group, model] as const)),
   )
 })
 
-const namesInRow = remember(
+const namesInRow = memoize(
   (model: HH3Model): ReadonlySet<string> =>
     new Set(
       (model.weaponGroups ?? []).flatMap((group) =>
@@ -50,7 +50,7 @@ interface Taken {
  * What the unit has, by name. Picks are listed under their own name and under that of their group, defaults only under
  * their own.
  */
-const takenByName = rememberPair((unit: HH3UnitBody, config: HH3FillConfig) => {
+const takenByName = memoizePair((unit: HH3UnitBody, config: HH3FillConfig) => {
   const taken = new Map<string, Taken[]>()
   const add = (name: string, entry: Taken) => {
     const entries = taken.get(name)
@@ -136,7 +136,7 @@ export const bearersOf = (
 ): number => Math.min(models * (group.max ?? 1), pickWeightedCap(unit, config, group, models))
 
 /** What is left of a group's cap if each of `closing` picks elsewhere closes it for one bearer. */
-export function capLess(cap: number, group: HH3OptionGroup, closing: number): number {
+export function remainingCap(cap: number, group: HH3OptionGroup, closing: number): number {
   if (closing === 0) return cap
   const closed = closing * (group.max ?? cap)
   return closed >= cap ? 0 : cap - closed
@@ -156,7 +156,7 @@ export function zeroedCap(
   const closing = exclusivePicks(unit, config, group.zeroedBy, group, { mutual: true, advantageName })
   // For "one model in four may …": a model that is barred from the choice doesn't use up a place.
   const room = group.capFromPicks || !group.max ? weighted : group.max * Math.max(bearers, 1)
-  return Math.min(weighted, capLess(room, group, closing))
+  return Math.min(weighted, remainingCap(room, group, closing))
 }
 
 /* ---- Groups of one model that exchange the same item ---- */
@@ -179,7 +179,7 @@ export function slotMatePicks(
 }
 
 /** What the bearers of a group carry if they pick nothing from it. */
-export interface Kept {
+export interface RemainingDefault {
   name: string
   count: number
 }
@@ -188,13 +188,13 @@ export interface Kept {
  * What bearers without a pick still carry, and how many: the group's default, or what the whole unit has exchanged it
  * for.
  */
-export function keptIn(
+export function remainingDefault(
   unit: HH3UnitBody,
   config: HH3FillConfig | undefined,
   model: HH3Model,
   index: number,
   advantageName?: string,
-): Kept | undefined {
+): RemainingDefault | undefined {
   const groups = model.weaponGroups ?? []
   const group = groups[index]
   if (group?.default === undefined) return
@@ -202,7 +202,7 @@ export function keptIn(
   const closing = exclusivePicks(unit, config, group.zeroedBy, group, { mutual: true, advantageName })
   const taken =
     exchangedPicks(config, groupKeyOf(model.name, index), group) + slotMatePicks(model, config, index)
-  const count = Math.max(0, capLess(bearers, group, closing) - taken)
+  const count = Math.max(0, remainingCap(bearers, group, closing) - taken)
   const givenUp = exclusivePicks(unit, config, optionNamed(group, group.default)?.zeroedBy, group)
   const inPlace =
     group.exchangeSlot &&
@@ -225,7 +225,7 @@ export interface ExchangeClosers {
   outside: readonly string[]
 }
 
-const closersBySlot = remember((_model: HH3Model) => new Map<string, ExchangeClosers>())
+const closersBySlot = memoize((_model: HH3Model) => new Map<string, ExchangeClosers>())
 
 export function exchangeClosers(model: HH3Model, slot: string): ExchangeClosers {
   let closers = closersBySlot(model).get(slot)

@@ -1,28 +1,27 @@
 import { ownValue } from '@/basics/ownValue'
-import { paired, tr, trn } from '@/i18n/tr'
+import { joinWithColon, tr, trn } from '@/i18n/tr'
 import type { HH3Gates, HH3Model, HH3Unit } from '../data/records'
 import { primeAdvantageBlock } from './advantages'
 import { mixedArmouryIssues } from './armouries'
 import { validateConfig } from './configChecks'
 import {
-  causeAllows,
-  companyAllows,
+  allegianceAllows,
   type HH3OfferContext,
   modelAllows,
   modelCtx,
   nodeOpen,
   oathAllows,
+  primarchsAllow,
   provenanceAllows,
-  rememberInPlace,
+  rememberPerPlace,
   unitCtx,
 } from './gates'
 import { modelCount } from './modelCounts'
-import { oathChoiceBlocks, sideOnly } from './muster'
-import { borneGroups, optionNamed, pickedOptions, pickedUpgrades, picksIn } from './optionGroups'
+import { allegianceOnlyText, oathChoiceBlocks } from './muster'
+import { groupsOfPresentModels, optionNamed, pickedOptions, pickedUpgrades, picksIn } from './optionGroups'
 import { advantageNamed, armyNamesOf, detachmentDef } from './pack'
 import { armyHasUnit, effectiveRules } from './rulesInEffect'
 import { SPECIAL_ASSIGNMENT } from './ruleTables'
-import type { Seat } from './seat'
 import {
   fitsSlot,
   grantRoleChoices,
@@ -33,12 +32,13 @@ import {
   slotRestrictionAllows,
 } from './slots'
 import { termRefusal, termsOf } from './terms'
+import type { UnitInSlot } from './unitInSlot'
 import { isUnique, unitFitsRole } from './unitTraits'
 
 // Rules that a unit breaks in its slot, as complete sentences in a fixed order.
 
 /** Checks a unit against what its slot asks for. */
-export function seatIssues({ data, force, detachment, fill, unit }: Seat, slot: HH3Slot): string[] {
+export function slotFitIssues({ data, force, detachment, fill, unit }: UnitInSlot, slot: HH3Slot): string[] {
   const { name } = unit
   const { role, unitLock, factionOnly, fillFactions, restriction } = slot
   const issues: string[] = []
@@ -60,12 +60,12 @@ export function seatIssues({ data, force, detachment, fill, unit }: Seat, slot: 
   }
   if (!assigned && lacksOptionFor(slot, unit, fill)) {
     const optionGate = slot.orWith!.join(tr(' or '))
-    issues.push(paired(name, tr('the unit must take {optionGate}', { optionGate })))
+    issues.push(joinWithColon(name, tr('the unit must take {optionGate}', { optionGate })))
   }
   if (!slotRestrictionAllows(unit, restriction, armyNamesOf(data))) {
     issues.push(tr('{name} does not satisfy {restriction}', { name, restriction }))
   }
-  const barred = oathChoiceBlocks(data, force, detachment, role).map((text) => paired(name, text))
+  const barred = oathChoiceBlocks(data, force, detachment, role).map((text) => joinWithColon(name, text))
   return [...issues, ...locked, ...barred]
 }
 
@@ -81,8 +81,8 @@ interface Taken {
  * Options that the unit has taken, but that aren't open to it in this slot. Those that need the same oath are reported
  * together. The wargear of sub-units isn't checked.
  */
-export const gateIssues = rememberInPlace((unit, config, context: HH3OfferContext): readonly string[] => {
-  const picked = borneGroups(unit, config).flatMap(({ key, group, model, sub }) =>
+export const gateIssues = rememberPerPlace((unit, config, context: HH3OfferContext): readonly string[] => {
+  const picked = groupsOfPresentModels(unit, config).flatMap(({ key, group, model, sub }) =>
     Object.entries(sub ? {} : picksIn(config, key)).flatMap(([optName, count]): Taken[] => {
       const option = count > 0 ? optionNamed(group, optName) : undefined
       return option ? [{ optName, model, nodes: [group, option] }] : []
@@ -99,7 +99,7 @@ export const gateIssues = rememberInPlace((unit, config, context: HH3OfferContex
     const names = new Set(taken.filter((other) => oathOf(other) === oath).map(({ optName }) => optName))
     return oathIssue(unit, [...names], oath)
   })
-  const mixed = mixedArmouryIssues(unit, config, context).map((issue) => paired(unit.name, issue))
+  const mixed = mixedArmouryIssues(unit, config, context).map((issue) => joinWithColon(unit.name, issue))
   return [...new Set([...issues, ...mixed])]
 })
 
@@ -121,15 +121,18 @@ function closedGate(
   if (nodes.every((node) => nodeOpen(node, here))) return
   const values = { name: unit.name, optName }
 
-  const allegiance = nodes.find((node) => !causeAllows(node, here))?.allegianceGate
+  const allegiance = nodes.find((node) => !allegianceAllows(node, here))?.allegianceGate
   if (allegiance) {
-    return paired(unit.name, paired(optName, sideOnly(allegiance)))
+    return joinWithColon(unit.name, joinWithColon(optName, allegianceOnlyText(allegiance)))
   }
   const subFactionGate = nodes.find((node) => !provenanceAllows(node, here))?.subFactionGate
   if (subFactionGate) {
-    return paired(unit.name, paired(optName, tr('{subFactionGate} armies only', { subFactionGate })))
+    return joinWithColon(
+      unit.name,
+      joinWithColon(optName, tr('{subFactionGate} armies only', { subFactionGate })),
+    )
   }
-  const notBeside = nodes.find((node) => !companyAllows(node, here))?.notBeside
+  const notBeside = nodes.find((node) => !primarchsAllow(node, here))?.notBeside
   if (notBeside) return tr('{name}: {optName} is barred by {notBeside}', { ...values, notBeside })
   const narrow = nodes.find((node) => !modelAllows(node, here))
   const types = narrow && (narrow.subTypeGate ?? narrow.modelTypeGate)
@@ -144,7 +147,7 @@ function closedGate(
 }
 
 /** Breaches of the unit's own rules, and units missing from the army that it or its options need. */
-export function configIssues({ data, force, detachment, fill, unit }: Seat): string[] {
+export function configIssues({ data, force, detachment, fill, unit }: UnitInSlot): string[] {
   const { name } = unit
   const own = validateConfig(unit, fill.config, advantageNamed(data, fill.advantage))
   const alone = pickedOptions(unit, fill.config).flatMap(({ option: { armyRequires, name: name2 } }) =>
@@ -166,21 +169,23 @@ export function configIssues({ data, force, detachment, fill, unit }: Seat): str
   const { armyRequires } = unit
   const missed = armyRequires && !armyHasUnit(data, force, detachment, armyRequires)
   return [
-    ...own.map((issue) => paired(name, issue)),
+    ...own.map((issue) => joinWithColon(name, issue)),
     ...alone,
-    ...repeated.map((upgrade) => paired(name, paired(upgrade.name, tr('already taken in this detachment')))),
+    ...repeated.map((upgrade) =>
+      joinWithColon(name, joinWithColon(upgrade.name, tr('already taken in this detachment'))),
+    ),
     ...(missed ? [tr('{name} needs {armyRequires} in the army', { name, armyRequires })] : []),
   ]
 }
 
 /** What its own and the primary detachment ask for, and the unit lacks. */
-export function demandIssues(seat: Seat): string[] {
+export function demandIssues(seat: UnitInSlot): string[] {
   const { data, force, unit } = seat
   const ofArmy = termRefusal(termsOf(data, force), unit)
   return [...(ofArmy ? [ofArmy()] : []), ...ownDemandIssues(seat)]
 }
 
-function ownDemandIssues(seat: Seat): string[] {
+function ownDemandIssues(seat: UnitInSlot): string[] {
   const { data, detachment, fill, unit } = seat
   const { name: detachmentName, demands = {}, ownAdvantage } = detachmentDef(data, detachment.defId) ?? {}
   if (demands.role && demands.role !== fill.role) return []
@@ -195,7 +200,7 @@ function ownDemandIssues(seat: Seat): string[] {
   return missing.map((what) => tr('{name}: {detachmentName} asks for {what}', { name, detachmentName, what }))
 }
 
-export function advantageIssues(seat: Seat): string[] {
+export function advantageIssues(seat: UnitInSlot): string[] {
   const { data, force, detachment, fill, unit } = seat
   const { advantage: held, advantageRole } = fill
   const { name } = unit

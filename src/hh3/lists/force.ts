@@ -91,13 +91,17 @@ export function detListOf(force: HH3Roster, detachment: HH3Detachment): string |
 }
 
 /** Whether other detachments can extend this one: it must be an allied one, or Lords of War hired from another list. */
-export function isExtendable(data: HH3Data, force: HH3Roster, detachment: HH3Detachment): boolean {
+export function canHaveLinkedDetachments(
+  data: HH3Data,
+  force: HH3Roster,
+  detachment: HH3Detachment,
+): boolean {
   const kind = detachmentDef(data, detachment.defId)?.kind
   return kind === 'allied' || (kind === 'lord-of-war' && detListOf(force, detachment) !== force.legion)
 }
 
 /** The hired Lords of War that a detachment goes with. */
-export function lordsOf(
+export function linkedLordsOfWar(
   data: HH3Data,
   force: HH3Roster,
   { linkedTo }: HH3Detachment,

@@ -15,7 +15,7 @@ export interface ForceGroup {
 }
 
 /** The army list of a force: the shared one if it has none of its own. */
-export const listOf = ({ legion }: Pick<HH3Roster, 'legion'>): string => legion ?? SHARED_LIST
+export const armyListOf = ({ legion }: Pick<HH3Roster, 'legion'>): string => legion ?? SHARED_LIST
 
 /**
  * The sort order chosen for all lists in the app. One of the orders exists only in another game: newest first takes its
@@ -31,8 +31,8 @@ export function groupForces(
   sort: RosterSort,
 ): ForceGroup[] {
   const points = data && ((force: HH3Roster) => rosterTotals(data, force).points)
-  const first = active && listOf(active)
-  return [...groupBy(sortRosters(forces, forceSort(sort), points), listOf)]
+  const first = active && armyListOf(active)
+  return [...groupBy(sortRosters(forces, forceSort(sort), points), armyListOf)]
     .map(([id, members]) => ({
       id,
       label: (data && factionById(data, id)?.name) ?? facLabel(id),

@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { expect, vi } from 'vitest'
-import { type Chance, type Move, playCourses } from '@/platform/testing/courses'
+import { type Chance, type Move, playRandomCourses } from '@/platform/testing/courses'
 import { createMemoryStore } from '@/platform/testing/memoryStore'
 import type { HH3Data, HH3Unit } from '../data/records'
 import { hh3RosterToText } from '../sharing/listText'
@@ -26,7 +26,7 @@ import {
 import { drawsOneOf, offeredGroups, optionHeadroom } from './offers'
 import { picksIn } from './optionGroups'
 import { allegiancesOf, isArmy } from './pack'
-import { chooseOne, setModelCount, setPick, toggleUpgrade, withPicksInPlace } from './picks'
+import { chooseOne, setModelCount, setPick, toggleUpgrade, withPicksMoved } from './picks'
 import {
   type HH3Detachment,
   type HH3Fill,
@@ -147,8 +147,7 @@ const configures = (choose: (place: Place, chance: Chance) => [string, HH3FillCo
     if (!config) return
     return [
       `${unit.name}: ${name}`,
-      (now) =>
-        setFillConfig(now, detachment.key, fill.slotKey, withPicksInPlace(unit, config, fill.advantage)),
+      (now) => setFillConfig(now, detachment.key, fill.slotKey, withPicksMoved(unit, config, fill.advantage)),
     ]
   })
 
@@ -243,7 +242,7 @@ const pieces = (force: HH3Roster) =>
     .map(String)
     .sort()
 
-playCourses('a force comes back whole from its code and its text', {
+playRandomCourses('a force comes back whole from its code and its text', {
   times: 60,
   length: 40,
   begin(chance) {

@@ -2,10 +2,10 @@ import { copyName } from '@/lists/listNames'
 import { isLocked, withLock, withoutLock } from '@/lists/locks'
 import { takesTheSeat } from '@/lists/newListsActive'
 import { editRefused } from '@/lists/refusals'
-import { stampAside, stampEdit } from '@/lists/stamps'
+import { stampEdit, stampWithoutEdit } from '@/lists/stamps'
 import type { TextStore } from '@/platform/textStore'
+import { noteDataOnDevice } from '@/sync/dataOnDevice'
 import { createDeviceStore } from '@/sync/deviceStore'
-import { noteHeld } from '@/sync/held'
 import { ANON } from '@/sync/signedOut'
 import { stampAfter } from '@/sync/times'
 import { newForceId } from './force'
@@ -18,7 +18,7 @@ export type ForcesStore = ReturnType<typeof createForcesStore>
 export function createForcesStore(storage: TextStore) {
   const device = createDeviceStore(storage, FORCES)
   const { data, get } = device
-  data.subscribe(({ items }) => noteHeld(FORCES.name, items.length ? 'device' : null))
+  data.subscribe(({ items }) => noteDataOnDevice(FORCES.name, items.length ? 'device' : null))
   // Forces made before this call would not be saved.
   device.follow(ANON)
 
@@ -28,7 +28,7 @@ export function createForcesStore(storage: TextStore) {
     const { items } = data.getState()
     const now = items.map((force) => {
       const after = toPresent(force)
-      return after === force ? force : stampAside(after, stampAfter(force.updatedAt))
+      return after === force ? force : stampWithoutEdit(after, stampAfter(force.updatedAt))
     })
     if (now.some((force, at) => force !== items[at])) device.change({ items: now })
   }
@@ -46,7 +46,7 @@ export function createForcesStore(storage: TextStore) {
 
   const setLocked = (id: string, locked: boolean) =>
     device.replace(id, (force, time) =>
-      isLocked(force) === locked ? force : stampAside(withLock(force, locked), time),
+      isLocked(force) === locked ? force : stampWithoutEdit(withLock(force, locked), time),
     )
 
   /**
@@ -90,7 +90,7 @@ export function createForcesStore(storage: TextStore) {
     upkeep: (id: string, change: (force: HH3Roster) => HH3Roster) =>
       device.replace(id, (force, time) => {
         const after = isLocked(force) ? force : change(force)
-        return after === force ? force : stampAside(after, time)
+        return after === force ? force : stampWithoutEdit(after, time)
       }),
     duplicateRoster(id: string): void {
       const source = get(id)

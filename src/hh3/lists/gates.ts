@@ -1,4 +1,4 @@
-import { remember, rememberPair } from '@/basics/remember'
+import { memoize, memoizePair } from '@/basics/memoize'
 import type {
   HH3Allegiance,
   HH3Data,
@@ -15,7 +15,7 @@ import { advantageKitOf, type HH3AdvantageKit } from './advantageKit'
 import { detLegion, unitOfFill } from './force'
 import { NO_CONFIG } from './modelCounts'
 import { detOaths, detSubFaction, oathLegionId } from './muster'
-import { isPrinted } from './optionGroups'
+import { isStandardWargear } from './optionGroups'
 import { advantageNamed, SHATTERED } from './pack'
 import type { HH3Detachment, HH3FillConfig, HH3Roster } from './records'
 import { withAdvantageStats } from './statMods'
@@ -42,7 +42,7 @@ export interface HH3OfferContext {
 }
 
 /** By name. */
-export const primarchsIn = rememberPair((data: HH3Data, force: HH3Roster): readonly string[] =>
+export const primarchsIn = memoizePair((data: HH3Data, force: HH3Roster): readonly string[] =>
   force.detachments
     .flatMap(({ fills }) => fills)
     .flatMap((fill) => unitOfFill(data, fill) ?? [])
@@ -78,15 +78,15 @@ export function offerCtxFor(
   }
 }
 
-const placeOf = remember(({ advantage, advantageKit, ...army }: HH3OfferContext) =>
+const placeOf = memoize(({ advantage, advantageKit, ...army }: HH3OfferContext) =>
   JSON.stringify([army, advantage?.name, !advantageKit]),
 )
 
 /** Caches what `derive` returns for each unit, configuration and context. */
-export function rememberInPlace<C extends HH3OfferContext | undefined, T>(
+export function rememberPerPlace<C extends HH3OfferContext | undefined, T>(
   derive: (unit: HH3Unit, config: HH3FillConfig, context: C) => T,
 ) {
-  const known = rememberPair((_unit: HH3Unit, _config: HH3FillConfig) => new Map<string, T>())
+  const known = memoizePair((_unit: HH3Unit, _config: HH3FillConfig) => new Map<string, T>())
   return (unit: HH3Unit, config: HH3FillConfig | undefined, context: C): T => {
     const place = context ? placeOf(context) : ''
     const found = known(unit, config ?? NO_CONFIG)
@@ -95,7 +95,7 @@ export function rememberInPlace<C extends HH3OfferContext | undefined, T>(
   }
 }
 
-const promotedType = rememberPair((model: HH3Model, advantage: HH3PrimeAdvantage) =>
+const promotedType = memoizePair((model: HH3Model, advantage: HH3PrimeAdvantage) =>
   modelTypeLine(withAdvantageStats([model], advantage)[0]!),
 )
 
@@ -120,20 +120,20 @@ export function unitCtx(context: HH3OfferContext, models: readonly HH3Model[]): 
 export const oathAllows = ({ oathGate }: HH3Gates, oaths: readonly string[] | undefined): boolean =>
   !oathGate || !!oaths?.includes(oathGate)
 
-export const causeAllows = ({ allegianceGate }: HH3Gates, { allegiance }: HH3OfferContext): boolean =>
+export const allegianceAllows = ({ allegianceGate }: HH3Gates, { allegiance }: HH3OfferContext): boolean =>
   !allegianceGate || !allegiance || allegiance === allegianceGate
 
 export const provenanceAllows = ({ subFactionGate }: HH3Gates, { subFactions }: HH3OfferContext): boolean =>
   !subFactionGate || !subFactions || subFactions.includes(subFactionGate)
 
-export const companyAllows = (
+export const primarchsAllow = (
   { notBeside }: Pick<HH3Gates, 'notBeside'>,
   { primarchs }: Pick<HH3OfferContext, 'primarchs'>,
 ): boolean => !notBeside || !primarchs?.includes(notBeside)
 
 /** The unit without the weapons that are closed beside a Primarch of its army. */
-export const inCompany = rememberPair((unit: HH3Unit, primarchs: readonly string[]): HH3Unit => {
-  const isClosed = (weapon: HH3Weapon) => !companyAllows(weapon, { primarchs })
+export const withoutClosedWeapons = memoizePair((unit: HH3Unit, primarchs: readonly string[]): HH3Unit => {
+  const isClosed = (weapon: HH3Weapon) => !primarchsAllow(weapon, { primarchs })
   if (!unit.models.some(({ fixedWeapons }) => fixedWeapons?.some(isClosed))) return unit
   const models = unit.models.map((model) => ({
     ...model,
@@ -167,9 +167,9 @@ export const nodeOpen = (node: HH3Gates, context: HH3OfferContext): boolean =>
   !node.gateUnresolved &&
   legionAllows(node, context) &&
   oathAllows(node, context.oaths) &&
-  causeAllows(node, context) &&
+  allegianceAllows(node, context) &&
   provenanceAllows(node, context) &&
-  companyAllows(node, context) &&
+  primarchsAllow(node, context) &&
   modelAllows(node, context)
 
 export const upgradeOpen = (upgrade: HH3Upgrade, context: HH3OfferContext): boolean =>
@@ -177,4 +177,4 @@ export const upgradeOpen = (upgrade: HH3Upgrade, context: HH3OfferContext): bool
 
 /** The options that are open here, without those that the bearers have anyway. */
 export const choosableOptions = (group: HH3OptionGroup, context: HH3OfferContext): HH3Option[] =>
-  group.options.filter((option) => !isPrinted(group, option.name) && nodeOpen(option, context))
+  group.options.filter((option) => !isStandardWargear(group, option.name) && nodeOpen(option, context))

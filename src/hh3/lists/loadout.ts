@@ -3,11 +3,11 @@ import { tgHeresy as tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import type { HH3Model, HH3Option, HH3OptionGroup, HH3SubUnit, HH3Unit, HH3Weapon } from '../data/records'
 import { advantageSwapKey, wargearGrantsOf, weaponSwapOf } from './advantageKit'
-import { bearersOf, capLess, exclusivePicks, slotMatePicks } from './exclusions'
-import { companyAllows, type HH3OfferContext, modelCtx, nodeOpen, rememberInPlace, unitCtx } from './gates'
+import { bearersOf, exclusivePicks, remainingCap, slotMatePicks } from './exclusions'
+import { type HH3OfferContext, modelCtx, nodeOpen, primarchsAllow, rememberPerPlace, unitCtx } from './gates'
 import { hh3GroupHidden } from './hiddenGroups'
 import { modelCount, subModelCount, subUnitCount } from './modelCounts'
-import { foldSpaces } from './names'
+import { packNameKey } from './names'
 import {
   groupKeyOf,
   groupUnlocked,
@@ -47,8 +47,8 @@ export const blockTitle = ({ subUnit, model, count }: LoadoutBlock): string =>
   [...(subUnit === undefined ? [] : [tg(subUnit)]), count === 0 ? tr('Upgrades') : tg(model)].join(' · ')
 
 const isNamed = (name: string) => {
-  const folded = foldSpaces(name)
-  return (line: { name: string }) => foldSpaces(line.name) === folded
+  const folded = packNameKey(name)
+  return (line: { name: string }) => packNameKey(line.name) === folded
 }
 
 /** The line for an option, a weapon or an upgrade, without fields that it lacks. */
@@ -112,7 +112,7 @@ function loadoutOf(
   return {
     unit,
     config,
-    carried: (weapon) => companyAllows(weapon, context ?? {}),
+    carried: (weapon) => primarchsAllow(weapon, context ?? {}),
     shown: (group, models, ofUpgrade = false) =>
       !hh3GroupHidden(group) &&
       groupUnlocked(unit, config, group, context?.advantage?.name) &&
@@ -123,7 +123,7 @@ function loadoutOf(
         mutual: true,
         advantageName: context?.advantage?.name,
       })
-      return capLess(bearers, group, closing)
+      return remainingCap(bearers, group, closing)
     },
     givenUp: (group, usual) => exclusivePicks(unit, config, usual?.zeroedBy, group),
   }
@@ -156,13 +156,13 @@ function modelLines(
   const exchanged = new Map<string, number>()
   for (const entry of groups.filter(exchangesFixed)) {
     const { group, picks, mates } = entry
-    const name = foldSpaces(group.default!)
-    const own = totalOf(picks.filter((pick) => foldSpaces(pick.name) !== name))
+    const name = packNameKey(group.default!)
+    const own = totalOf(picks.filter((pick) => packNameKey(pick.name) !== name))
     const gone = bearers - free(group, bearers) + own + mates
     exchanged.set(name, Math.min(bearers, (exchanged.get(name) ?? 0) + gone))
   }
   const lines = fixed.flatMap((weapon): LoadoutLine[] => {
-    const gone = exchanged.get(foldSpaces(weapon.name)) ?? 0
+    const gone = exchanged.get(packNameKey(weapon.name)) ?? 0
     if (gone >= bearers) return []
     return [lineOf({ name: weapon.name, weapon }, counted(gone > 0 && many, bearers - gone))]
   })
@@ -172,7 +172,7 @@ function modelLines(
     const { default: usual, printedKit } = group
     if (group.max === 0) continue
     const onFixed = exchangesFixed(entry)
-    const picks = entry.picks.filter(({ name }) => !(onFixed && foldSpaces(name) === foldSpaces(usual!)))
+    const picks = entry.picks.filter(({ name }) => !(onFixed && packNameKey(name) === packNameKey(usual!)))
     lines.push(...picks.map(({ line }) => line))
     const own = totalOf(picks)
     const { leaves } = group
@@ -348,7 +348,7 @@ function build(unit: HH3Unit, config: HH3FillConfig, context?: HH3OfferContext):
   return blocks
 }
 
-const inPlace = rememberInPlace(build)
+const inPlace = rememberPerPlace(build)
 
 /**
  * What a unit's models carry with this configuration, by kind of model, and its upgrades. Cached, so callers must not

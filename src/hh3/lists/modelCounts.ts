@@ -1,5 +1,5 @@
+import { memoize } from '@/basics/memoize'
 import { ownValue } from '@/basics/ownValue'
-import { remember } from '@/basics/remember'
 import type { HH3Model, HH3ModelPool, HH3SizeCap, HH3SubUnit, HH3UnitBody } from '../data/records'
 import type { HH3FillConfig } from './records'
 
@@ -25,7 +25,7 @@ export function leadCount(unit: HH3UnitBody, pool: HH3ModelPool): number {
 }
 
 /** Of an untouched unit. */
-const defaultCounts = remember((unit: HH3UnitBody): ReadonlyMap<string, number> => {
+const defaultCounts = memoize((unit: HH3UnitBody): ReadonlyMap<string, number> => {
   const countOf = (model: HH3Model) => {
     const pool = modelPoolOf(unit, model.name)
     const leads = pool?.min && pool.models[0] === model.name

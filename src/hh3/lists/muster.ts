@@ -1,7 +1,7 @@
 import { withFields } from '@/basics/fields'
+import { memoize, memoizePair } from '@/basics/memoize'
 import { plainWords } from '@/basics/names'
 import { ownValue } from '@/basics/ownValue'
-import { remember, rememberPair } from '@/basics/remember'
 import { tr } from '@/i18n/tr'
 import type {
   HH3Allegiance,
@@ -12,7 +12,7 @@ import type {
   HH3SubFactionSystem,
   HH3Tactica,
 } from '../data/records'
-import { contingentOf, detachmentOf, detListOf, lordsOf, touch, withDetachment } from './force'
+import { contingentOf, detachmentOf, detListOf, linkedLordsOfWar, touch, withDetachment } from './force'
 import { detachmentDef, factionById, SHATTERED } from './pack'
 import {
   type HH3Detachment,
@@ -26,7 +26,7 @@ import {
 // change here checks the choice; the force's checks do.
 
 /** Why the other side can't have something. */
-export const sideOnly = (allegiance: HH3Allegiance): string =>
+export const allegianceOnlyText = (allegiance: HH3Allegiance): string =>
   allegiance === 'loyalist' ? tr('loyalist forces only') : tr('traitor forces only')
 
 /* ---- Sub-factions ---- */
@@ -59,18 +59,23 @@ export function detSubFaction(
   const list = other ?? (detachment ? detListOf(force, detachment) : force.legion)
   const system = subFactionForLegion(data, list)
   if (!detachment || list === force.legion) return { system, subFactions: subFactionsOf(force) }
-  return { system, subFactions: system ? subFactionsOf(chooserFor(data, force, detachment)) : [] }
+  return { system, subFactions: system ? subFactionsOf(subFactionChooserFor(data, force, detachment)) : [] }
 }
 
 /**
  * The detachment whose sub-faction applies: one that hired knights bring along uses theirs, unless it chooses from
  * another list.
  */
-export const chooserFor = (data: HH3Data, force: HH3Roster, detachment: HH3Detachment): HH3Detachment =>
-  (!detachmentDef(data, detachment.defId)?.subFactionsOf && lordsOf(data, force, detachment)) || detachment
+export const subFactionChooserFor = (
+  data: HH3Data,
+  force: HH3Roster,
+  detachment: HH3Detachment,
+): HH3Detachment =>
+  (!detachmentDef(data, detachment.defId)?.subFactionsOf && linkedLordsOfWar(data, force, detachment)) ||
+  detachment
 
 /** The sub-factions of the army and of its contingents, each once. What one of them unlocks, the whole force has. */
-export const chosenSubFactions = rememberPair((data: HH3Data, force: HH3Roster) => {
+export const chosenSubFactions = memoizePair((data: HH3Data, force: HH3Roster) => {
   const chosen = [undefined, ...force.detachments].flatMap((detachment) => {
     const { system, subFactions } = detSubFaction(data, force, detachment)
     return system?.options.filter(({ name }) => subFactions.includes(name)) ?? []
@@ -114,7 +119,7 @@ export const oathNamed = (system: HH3OathSystem | undefined, name: string): HH3O
   system?.options.find((oath) => oath.name === name)
 
 /** Shattered Legions name the Legions of their survivors where others swear oaths. */
-export const namesLegions = ({ faction }: HH3OathSystem): boolean => faction === SHATTERED
+export const asksForLegions = ({ faction }: HH3OathSystem): boolean => faction === SHATTERED
 
 export const oathLabel = (oath: HH3Oath): string => oath.display ?? oath.name
 
@@ -179,7 +184,7 @@ export function oathChoiceBlocks(
 
 const NUMERAL = /^\s*[IVXLC]+\s*[-‐‑‒–—]\s*/i
 
-const factionsByWords = remember((data: HH3Data) => {
+const factionsByWords = memoize((data: HH3Data) => {
   const named = new Map<string, string>()
   for (const { name, id } of data.factions) if (!named.has(plainWords(name))) named.set(plainWords(name), id)
   return named
@@ -312,4 +317,4 @@ export const setRitePackage = (force: HH3Roster, pkg?: HH3RitePackage): HH3Roste
   withFields(touch(force), { ritePackage: pkg || undefined })
 
 /** The choice recorded for a sworn oath. */
-export const choiceOf = (choices: Choices, oath: string): string | undefined => ownValue(choices, oath)
+export const oathChoiceOf = (choices: Choices, oath: string): string | undefined => ownValue(choices, oath)

@@ -1,13 +1,13 @@
 import { unlessEmpty, withFields } from '@/basics/fields'
+import { memoize, memoizePair } from '@/basics/memoize'
 import { ownValue } from '@/basics/ownValue'
-import { remember, rememberPair } from '@/basics/remember'
 import type { HH3Data, HH3OptionGroup, HH3Unit } from '../data/records'
-import { detachmentDraw, strangersIn } from './detachments'
+import { detachmentDraw, fillsFromForeignLists } from './detachments'
 import { unitOfFill } from './force'
 import { type HH3OfferContext, legionAllows, offerCtxFor } from './gates'
 import { modelCount } from './modelCounts'
-import { foldSpaces } from './names'
-import { type GroupPlace, groupsOf, isPrinted, optionNamed, upgradeGroupKeyOf } from './optionGroups'
+import { packNameKey } from './names'
+import { type GroupPlace, groupsOf, isStandardWargear, optionNamed, upgradeGroupKeyOf } from './optionGroups'
 import { unitById } from './pack'
 import type { HH3Counts, HH3Fill, HH3FillConfig, HH3Roster } from './records'
 
@@ -63,9 +63,9 @@ const HH3_MODEL_RENAMES: ReadonlyMap<string, string> = new Map([
 
 /** The offered option that a stored one has become, where the stored one is no longer offered. */
 export function renamedOptionIn(offered: readonly string[], stored: string): string | undefined {
-  const folded = foldSpaces(stored)
+  const folded = packNameKey(stored)
   const renamed = HH3_OPTION_RENAMES.get(folded)
-  if (renamed === undefined || offered.some((name) => foldSpaces(name) === folded)) return
+  if (renamed === undefined || offered.some((name) => packNameKey(name) === folded)) return
   return offered.find((name) => name === renamed)
 }
 
@@ -74,7 +74,7 @@ const FNV_PRIME = 16777619
 
 /** FNV-1a over the folded name's code units. The data keeps the former names of upgrades as such hashes. */
 export function nameHash(name: string): string {
-  const text = foldSpaces(name)
+  const text = packNameKey(name)
   let hash = FNV_BASIS
   for (let at = 0; at < text.length; at++) hash = Math.imul(hash ^ text.charCodeAt(at), FNV_PRIME)
   return (hash >>> 0).toString(16).padStart(8, '0')
@@ -82,9 +82,9 @@ export function nameHash(name: string): string {
 
 /** Names as the data has them now, by their folded forms. */
 const byFold = (names: readonly string[]): ReadonlyMap<string, string> =>
-  new Map(names.map((name) => [foldSpaces(name), name]))
+  new Map(names.map((name) => [packNameKey(name), name]))
 
-const currentNames = remember((unit: HH3Unit) => {
+const currentNames = memoize((unit: HH3Unit) => {
   const upgrades = unit.upgrades ?? []
   return {
     models: byFold(unit.models.map((model) => model.name)),
@@ -96,7 +96,7 @@ const currentNames = remember((unit: HH3Unit) => {
         const options = group.gateUnresolved ? [] : group.options.map((option) => option.name)
         const { name, requiresOption } = group
         return [
-          foldSpaces(key),
+          packNameKey(key),
           { key, name, group, requiresOption, options, byFold: byFold(options), model },
         ]
       }),
@@ -107,16 +107,17 @@ const currentNames = remember((unit: HH3Unit) => {
 type Names = ReturnType<typeof currentNames>
 
 const upgradeName = (names: Names, stored: string) =>
-  names.upgrades.get(foldSpaces(stored)) ??
+  names.upgrades.get(packNameKey(stored)) ??
   names.formerUpgrades.get(nameHash(stored)) ??
   renamedOptionIn([...names.upgrades.values()], stored) ??
   stored
 
 /** What the unit calls an upgrade now. */
-export const upgradeNow = (unit: HH3Unit, name: string): string => upgradeName(currentNames(unit), name)
+export const currentUpgradeName = (unit: HH3Unit, name: string): string =>
+  upgradeName(currentNames(unit), name)
 
 const modelName = (names: Names, stored: string) => {
-  const folded = foldSpaces(stored)
+  const folded = packNameKey(stored)
   return names.models.get(folded) ?? names.models.get(HH3_MODEL_RENAMES.get(folded) ?? '') ?? stored
 }
 
@@ -124,7 +125,7 @@ const MODEL_KEY = /^([^@].*)(#\d+)$/
 const UPGRADE_KEY = /^@upgrade:(.*)#(\d+)$/
 
 function groupKey(names: Names, stored: string): string {
-  const current = names.groups.get(foldSpaces(stored))
+  const current = names.groups.get(packNameKey(stored))
   if (current) return current.key
   const [, model, place] = MODEL_KEY.exec(stored) ?? []
   if (model !== undefined) return `${modelName(names, model)}${place}`
@@ -153,17 +154,19 @@ function onceFor({ unitMax }: HH3OptionGroup, counts: HH3Counts): HH3Counts {
 }
 
 /** Whether each model makes an exchange here that the unit used to make as a whole. */
-export const wasShared = (unit: HH3Unit, { group, model }: GroupPlace): boolean => {
+export const wasUnitUpgrade = (unit: HH3Unit, { group, model }: GroupPlace): boolean => {
   const { upgrades } = currentNames(unit)
-  return !!model && upgrades.has(foldSpaces(group.name)) && upgrades.has(foldSpaces(group.default ?? ''))
+  return !!model && upgrades.has(packNameKey(group.name)) && upgrades.has(packNameKey(group.default ?? ''))
 }
 
 /** Gives each model the exchange that the unit used to make as a whole. */
 function sharedOut(unit: HH3Unit, config: HH3FillConfig, names: Names) {
   const choices = Object.entries(config.choices ?? {}).flatMap(([stored, picks]): [string, HH3Counts][] => {
-    const [, upgrade] = names.groups.has(foldSpaces(stored)) ? [] : (UPGRADE_KEY.exec(stored) ?? [])
+    const [, upgrade] = names.groups.has(packNameKey(stored)) ? [] : (UPGRADE_KEY.exec(stored) ?? [])
     if (upgrade === undefined) return [[stored, picks]]
-    const homes = groupsOf(unit).filter((place) => place.group.name === upgrade && wasShared(unit, place))
+    const homes = groupsOf(unit).filter(
+      (place) => place.group.name === upgrade && wasUnitUpgrade(unit, place),
+    )
     if (!homes.length) return [[stored, picks]]
     return homes.map(({ key, model }) => {
       const count = modelCount(unit, config, model!.name)
@@ -177,9 +180,9 @@ function renamedChoices(names: Names, choices: Readonly<Record<string, HH3Counts
   const renamed = new Map<string, HH3Counts>()
   for (const [stored, picks] of Object.entries(choices)) {
     const key = groupKey(names, stored)
-    const group = names.groups.get(foldSpaces(key))
+    const group = names.groups.get(packNameKey(key))
     const optionName = (name: string) =>
-      group?.byFold.get(foldSpaces(name)) ?? renamedOptionIn(group?.options ?? [], name) ?? name
+      group?.byFold.get(packNameKey(name)) ?? renamedOptionIn(group?.options ?? [], name) ?? name
     const counts = renamedCounts(picks, optionName)
     renamed.set(key, { ...renamed.get(key), ...(group ? onceFor(group.group, counts) : counts) })
   }
@@ -217,7 +220,7 @@ function otherHalf({ group: from }: Group, { group: to }: Group): string | undef
 
 /** "Paired siege claws and two meltaguns", for what was a "siege claw and one meltagun" on either arm. */
 const pairOf = (name: string, { group: from }: Group, { group: to }: Group): string | undefined =>
-  to.zeroedBy?.find((pair) => optionNamed(from, pair) && foldSpaces(pair).includes(name.split(' and ')[0]!))
+  to.zeroedBy?.find((pair) => optionNamed(from, pair) && packNameKey(pair).includes(name.split(' and ')[0]!))
 
 /** The weapon that a model gives up for a pick of the list. */
 const givenUp = ({ name }: Group): string | undefined => /\bits (.+) exchanged\b/i.exec(name)?.[1]
@@ -240,11 +243,11 @@ function followed(
   const groups = [...names.groups.values()]
   const next = new Map(Object.entries(choices))
   for (const [key, picks] of Object.entries(choices)) {
-    const group = names.groups.get(foldSpaces(key))
+    const group = names.groups.get(packNameKey(key))
     if (!group?.model) continue
     const beside = listBeside(groups, group, choices)
     for (const [stored, count] of Object.entries(picks)) {
-      const name = foldSpaces(stored)
+      const name = packNameKey(stored)
       const everywhere: Group[] = groups.filter(
         (other) => other.model === group.model && other.byFold.has(name),
       )
@@ -260,7 +263,7 @@ function followed(
       const ofArmy = army && likely.find((other) => other.name.endsWith(army))
       const home = near ?? (ofArmy || likely.find((other) => !next.has(other.key))) ?? likely[0]
       // The model may now always have what used to be an option: the pick is then dropped.
-      if (!home && !group.model.fixedWeapons?.some((weapon) => foldSpaces(weapon.name) === name)) continue
+      if (!home && !group.model.fixedWeapons?.some((weapon) => packNameKey(weapon.name) === name)) continue
       const { [stored]: _, ...rest } = next.get(key)!
       if (Object.keys(rest).length) next.set(key, rest)
       else next.delete(key)
@@ -274,7 +277,7 @@ function followed(
         continue
       }
       // If there is room for only one pick, the two swap places.
-      if (held && !more.length && count === 1 && takesOne(home) && group.byFold.has(foldSpaces(held))) {
+      if (held && !more.length && count === 1 && takesOne(home) && group.byFold.has(packNameKey(held))) {
         next.set(key, { ...rest, [held]: 1 })
         next.set(home.key, { [option]: 1 })
         continue
@@ -294,9 +297,9 @@ function followed(
 const withoutUsual = (names: Names, choices: Readonly<Record<string, HH3Counts>>) =>
   Object.fromEntries(
     Object.entries(choices).flatMap(([key, picks]): [string, HH3Counts][] => {
-      const group = names.groups.get(foldSpaces(key))?.group
+      const group = names.groups.get(packNameKey(key))?.group
       const all = Object.entries(picks)
-      const others = all.filter(([name]) => !group || !isPrinted(group, name))
+      const others = all.filter(([name]) => !group || !isStandardWargear(group, name))
       return others.length || !all.length ? [[key, Object.fromEntries(others)]] : []
     }),
   )
@@ -321,7 +324,7 @@ function renamedConfig(unit: HH3Unit, config: HH3FillConfig, context: HH3OfferCo
     upgrades:
       upgrades &&
       Object.fromEntries(Object.entries(upgrades).map(([name, on]) => [upgradeName(names, name), on])),
-    subCounts: subCounts && renamedCounts(subCounts, (name) => names.subUnits.get(foldSpaces(name)) ?? name),
+    subCounts: subCounts && renamedCounts(subCounts, (name) => names.subUnits.get(packNameKey(name)) ?? name),
   }
   const unchanged =
     sameKeys(choices ?? {}, next.choices ?? {}) &&
@@ -336,7 +339,7 @@ function renamedConfig(unit: HH3Unit, config: HH3FillConfig, context: HH3OfferCo
 function picksForNamesake(from: HH3Unit, to: HH3Unit, config: HH3FillConfig): HH3FillConfig {
   const { groups } = currentNames(from)
   const choices = Object.entries(config.choices ?? {}).flatMap(([stored, picks]): [string, HH3Counts][] => {
-    const place = groups.get(foldSpaces(stored))
+    const place = groups.get(packNameKey(stored))
     if (!place) return [[stored, picks]]
     const home = groupsOf(to).find(
       ({ group, model }) => group.name === place.name && model?.name === place.model?.name,
@@ -360,7 +363,7 @@ function fromDrawnList(data: HH3Data, draw: readonly string[], fill: HH3Fill): H
 export function migrateNames(data: HH3Data, force: HH3Roster): HH3Roster {
   let changed = false
   const detachments = force.detachments.map((detachment) => {
-    const strangers = strangersIn(data, force, detachment)
+    const strangers = fillsFromForeignLists(data, force, detachment)
     const context = offerCtxFor(data, force, detachment)
     const fills = detachment.fills.map((stored) => {
       const fill = strangers.includes(stored)
@@ -378,4 +381,4 @@ export function migrateNames(data: HH3Data, force: HH3Roster): HH3Roster {
 }
 
 /** For forces that are kept as they were, such as those of a running battle. */
-export const withPresentNames = rememberPair(migrateNames)
+export const withCurrentNames = memoizePair(migrateNames)

@@ -2,13 +2,13 @@
  * How names of options, models, upgrades and detachments are compared. Apostrophes stay as they are, unlike in
  * the app's other folds: the pack's hashes of former names are made of this form.
  */
-export const foldSpaces = (name: string): string => name.toLowerCase().replace(/\s+/g, ' ').trim()
+export const packNameKey = (name: string): string => name.toLowerCase().replace(/\s+/g, ' ').trim()
 
 const VALUE_AT_END = /\s*\([^()]*\)\s*$/
 
 /** How rules are compared: "Officer of the Line (2)" is "officer of the line". */
 export const ruleStem = (name: string): string =>
-  foldSpaces(name.replace(VALUE_AT_END, '').replace(VALUE_AT_END, ''))
+  packNameKey(name.replace(VALUE_AT_END, '').replace(VALUE_AT_END, ''))
 
 /**
  * Whether two rules differ only in their value, so that a unit has just one of them: "Fear (1)" and "Fear (2)". "Impact
@@ -30,4 +30,5 @@ export function outdoes(name: string, other: string): boolean {
 }
 
 /** Whether two names differ in letter case alone. */
-export const sameLetters = (a: string, b: string): boolean => a === b || a.toLowerCase() === b.toLowerCase()
+export const isSameIgnoringCase = (a: string, b: string): boolean =>
+  a === b || a.toLowerCase() === b.toLowerCase()

@@ -1,5 +1,5 @@
+import { memoize } from '@/basics/memoize'
 import { ownValue } from '@/basics/ownValue'
-import { remember } from '@/basics/remember'
 import { tr } from '@/i18n/tr'
 import type { HH3Option, HH3OptionGroup, HH3Unit, HH3UnitBody } from '../data/records'
 import { advantageSwapGroup, advantageSwapKey, carriesItem, weaponSwapOf } from './advantageKit'
@@ -8,15 +8,22 @@ import {
   exchangeClosers,
   exchangeRoom,
   exclusivePicks,
-  type Kept,
-  keptIn,
+  type RemainingDefault,
+  remainingDefault,
   slotMatePicks,
   zeroedCap,
 } from './exclusions'
-import { choosableOptions, type HH3OfferContext, modelCtx, nodeOpen, rememberInPlace, unitCtx } from './gates'
+import {
+  choosableOptions,
+  type HH3OfferContext,
+  modelCtx,
+  nodeOpen,
+  rememberPerPlace,
+  unitCtx,
+} from './gates'
 import { hh3GroupHidden } from './hiddenGroups'
 import { modelCount, subUnitEntries, unitModelTotal } from './modelCounts'
-import { foldSpaces, sameLetters } from './names'
+import { isSameIgnoringCase, packNameKey } from './names'
 import {
   capOf,
   groupCapOf,
@@ -52,7 +59,7 @@ export interface GroupOffer {
   /** In the pack's order, without the default. */
   choosable: readonly HH3OptionGroup['options'][number][]
   /** Only for a model's group with a default. */
-  kept?: Kept
+  kept?: RemainingDefault
 }
 
 /** The wargear that a unit may take as it stands. */
@@ -69,7 +76,7 @@ export function offeredGroups(
   const shown = (group: HH3OptionGroup, here: HH3OfferContext) =>
     !hh3GroupHidden(group) && nodeOpen(group, here) && groupUnlocked(unit, config, group, advantage?.name)
   const suppressed = ({ default: usual }: HH3OptionGroup) =>
-    !!tradeGroup && !!trade?.inPlaceOfUsual && usual !== undefined && sameLetters(usual, trade.from)
+    !!tradeGroup && !!trade?.inPlaceOfUsual && usual !== undefined && isSameIgnoringCase(usual, trade.from)
   const isClosed = (group: HH3OptionGroup, { zeroedBy }: HH3Option, bearers: number) =>
     zeroedBy &&
     exclusivePicks(unit, config, zeroedBy, group, { advantageName: advantage?.name }) >= Math.max(bearers, 1)
@@ -122,7 +129,7 @@ export function offeredGroups(
       }
       const closable = group.zeroedBy || group.capFromPicks || group.exchangeSlot
       if (cap === 0 && closable && untouched(key)) continue
-      const kept = keptIn(unit, config, model, index, advantage?.name)
+      const kept = remainingDefault(unit, config, model, index, advantage?.name)
       offers.push({ key, group, scope: 'model', owner: model.name, bearers, cap, choosable: options, kept })
     }
   }
@@ -158,10 +165,10 @@ export function offeredGroups(
 const mustBeChosen = ({ min, default: usual, printedKit, options }: HH3OptionGroup) =>
   !!min && usual === undefined && !printedKit && !options.some(({ perModel }) => perModel)
 
-const comesUnarmed = remember((unit: HH3Unit) => groupsOf(unit).some(({ group }) => mustBeChosen(group)))
+const comesUnarmed = memoize((unit: HH3Unit) => groupsOf(unit).some(({ group }) => mustBeChosen(group)))
 
 /** Weapons and traits that still have to be chosen. */
-export const unarmedIssues = rememberInPlace((unit, config, context: HH3OfferContext): readonly string[] => {
+export const unarmedIssues = rememberPerPlace((unit, config, context: HH3OfferContext): readonly string[] => {
   const offers = comesUnarmed(unit) ? offeredGroups(unit, config, context) : []
   return offers
     .filter(({ group }) => mustBeChosen(group))
@@ -182,7 +189,7 @@ const isChoice = (unit: HH3Unit, group: HH3OptionGroup, context: HH3OfferContext
   group.options.some(
     (option) =>
       nodeOpen(option, context) &&
-      ((option.points ?? 0) > 0 || option.weapon || ruleKeyedPicks(unit).has(foldSpaces(option.name))),
+      ((option.points ?? 0) > 0 || option.weapon || ruleKeyedPicks(unit).has(packNameKey(option.name))),
   )
 
 /** How far the count of one option may rise while the other picks stay. */
@@ -215,5 +222,7 @@ export const drawsOneOf = (
   !group.capFromPicks && perBearerCap(group, choosable) * Math.max(bearers, 1) <= 1 && picksTotal(picks) <= 1
 
 /** Whether one model can have the option once at the most, whatever else it takes of the group. */
-export const isHadOnce = ({ group, bearers }: Pick<GroupOffer, 'group' | 'bearers'>, option: HH3Option) =>
-  bearers === 1 && optionPerBearerCap(group, option) <= 1
+export const isTakenOnceAtMost = (
+  { group, bearers }: Pick<GroupOffer, 'group' | 'bearers'>,
+  option: HH3Option,
+) => bearers === 1 && optionPerBearerCap(group, option) <= 1

@@ -4,7 +4,7 @@ import { TEST_PACK } from '../testing/pack'
 import { addDetachment } from './detachments'
 import { unitOfFill } from './force'
 import { setSubFaction } from './muster'
-import { settledInForce, settledInList } from './openTraits'
+import { rulesWithForceTraits, rulesWithListTraits } from './openTraits'
 import type { HH3Roster } from './records'
 
 const PRINTED = ['[Legiones Astartes]', '[Allegiance]', '[Company]', '[Mechanicum]', 'Reductor'].map(
@@ -16,7 +16,7 @@ const shownIn = (army: HH3Roster, place: string, name: string) => {
   const detachment = force.detachments.find(({ fills }) => fills.length)!
   const [fill] = detachment.fills
   const seat = { data: TEST_PACK, force, detachment, fill: fill!, unit: unitOfFill(TEST_PACK, fill!)! }
-  return settledInForce(seat, PRINTED).map((rule) => rule.name)
+  return rulesWithForceTraits(seat, PRINTED).map((rule) => rule.name)
 }
 
 test('traits that a datasheet leaves open in brackets are filled in by its force, each once', () => {
@@ -48,7 +48,7 @@ test('a detachment that chooses its own provenance also has the one that its arm
   const detachment = { key: 'gun-line-1', defId: 'gun-line', fills: [] }
   const unit = TEST_PACK.factions[0]!.units[0]!
   const fill = { slotKey: 'Support#0', role: 'Support', prime: false, factionId: 'space-wolves', unitId: '' }
-  expect(settledInForce({ data, force, detachment, fill, unit }, PRINTED)).toContainEqual({
+  expect(rulesWithForceTraits({ data, force, detachment, fill, unit }, PRINTED)).toContainEqual({
     name: 'Great Company',
     kind: 'trait',
   })
@@ -59,7 +59,9 @@ test('all Thousand Sons but their vehicles are Psykers', () => {
   const data = { ...TEST_PACK, factions: [...TEST_PACK.factions, sons] }
   const traitsOf = (name: string) => {
     const unit = TEST_PACK.factions[0]!.units.find((each) => each.name === name)!
-    return settledInList(data, { ...unit, rules: PRINTED.slice(0, 1) }, sons.id).map((rule) => rule.name)
+    return rulesWithListTraits(data, { ...unit, rules: PRINTED.slice(0, 1) }, sons.id).map(
+      (rule) => rule.name,
+    )
   }
   expect(traitsOf('Centurion')).toEqual(['Thousand Sons', 'Psyker'])
   expect(traitsOf('Predator Squadron')).toEqual(['Thousand Sons'])
@@ -71,7 +73,7 @@ test('a trait that a unit has picked replaces the one in brackets', () => {
     { name: 'Acquisitor', kind: 'special' },
   ]
   const unit = { ...TEST_PACK.factions[0]!.units[0]!, rules }
-  expect(settledInList(TEST_PACK, unit, 'skitarii-conclaves')[0]).toEqual({
+  expect(rulesWithListTraits(TEST_PACK, unit, 'skitarii-conclaves')[0]).toEqual({
     name: 'Acquisitor',
     kind: 'trait',
   })
@@ -81,7 +83,7 @@ test('a datasheet outside a force keeps the brackets that its army list leaves o
   const units = TEST_PACK.factions.flatMap((faction) => faction.units)
   const browsed = (name: string, list?: string) => {
     const unit = { ...units.find((each) => each.name === name)!, rules: PRINTED.slice(0, 2) }
-    return settledInList(TEST_PACK, unit, list).map((rule) => rule.name)
+    return rulesWithListTraits(TEST_PACK, unit, list).map((rule) => rule.name)
   }
   expect(browsed('Centurion')).toEqual(['[Legiones Astartes]', '[Allegiance]'])
   expect(browsed('Captain Varro', 'space-wolves')).toEqual(['Space Wolves', 'Loyalist'])

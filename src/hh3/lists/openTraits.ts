@@ -1,11 +1,11 @@
 import { distinctBy } from '@/basics/grouping'
 import type { HH3Allegiance, HH3Data, HH3Rule, HH3Unit } from '../data/records'
-import { fillLegion, lordsOf } from './force'
+import { fillLegion, linkedLordsOfWar } from './force'
 import { detSubFaction, type SubFactionsInForce } from './muster'
 import { allegiancesOf, factionById, SHARED_LIST, SHARED_LIST_TRAIT } from './pack'
 import { DOMINIONS, MECHANICUM_TRAITS, RULE_SLOT_GRANTS, SKITARII_TRAITS } from './ruleTables'
-import type { Seat } from './seat'
-import { isArcane } from './statMods'
+import { isThousandSons } from './statMods'
+import type { UnitInSlot } from './unitInSlot'
 import { unitIsAllModelType } from './unitTraits'
 
 /**
@@ -32,7 +32,7 @@ interface Army {
 
 function settled<T extends HH3Rule>(data: HH3Data, rules: readonly T[], army: Army): T[] {
   const { unit, legion, allegiance, chosen = [] } = army
-  const legionTraits = isArcane(legion) && !unitIsAllModelType(unit, 'Vehicle') ? ['Psyker'] : []
+  const legionTraits = isThousandSons(legion) && !unitIsAllModelType(unit, 'Vehicle') ? ['Psyker'] : []
   const settledNames = (open: string): readonly string[] => {
     if (open === '[Allegiance]') return allegiance ? [SIDES[allegiance]] : []
     if (open === SHARED_LIST_TRAIT) {
@@ -51,10 +51,10 @@ function settled<T extends HH3Rule>(data: HH3Data, rules: readonly T[], army: Ar
 }
 
 /** The rules of a unit with the traits that its force has settled. */
-export const settledInForce = <T extends HH3Rule>(seat: Seat, rules: readonly T[]): T[] => {
+export const rulesWithForceTraits = <T extends HH3Rule>(seat: UnitInSlot, rules: readonly T[]): T[] => {
   const { data, force, detachment, fill, unit } = seat
   // A detachment that serves a household also has its paradigm, even if it chooses a provenance of its own.
-  const choosers = [detachment, lordsOf(data, force, detachment), undefined]
+  const choosers = [detachment, linkedLordsOfWar(data, force, detachment), undefined]
   return settled(data, rules, {
     unit,
     legion: fillLegion(data, force, detachment, fill),
@@ -64,7 +64,7 @@ export const settledInForce = <T extends HH3Rule>(seat: Seat, rules: readonly T[
 }
 
 /** The rules as a list prints them: with the traits that all its armies have. */
-export function settledInList(data: HH3Data, unit: HH3Unit, list: string | undefined): HH3Rule[] {
+export function rulesWithListTraits(data: HH3Data, unit: HH3Unit, list: string | undefined): HH3Rule[] {
   const [side, ...others] = allegiancesOf(data, list)
   return settled(data, unit.rules, {
     unit,

@@ -1,5 +1,5 @@
+import { memoize, memoizePair } from '@/basics/memoize'
 import { ownValue } from '@/basics/ownValue'
-import { remember, rememberPair } from '@/basics/remember'
 import { tgHeresy as tg } from '@/i18n/content'
 import type {
   HH3Model,
@@ -20,7 +20,7 @@ import {
   subUnitMinCount,
   unitModelTotal,
 } from './modelCounts'
-import { foldSpaces, sameLetters } from './names'
+import { isSameIgnoringCase, packNameKey } from './names'
 import type { HH3Counts, HH3FillConfig } from './records'
 
 /** The heading above a group's options, without the markup of the data: "[Crew]", "Hand #2". */
@@ -79,22 +79,24 @@ const ownGroups = (unit: HH3UnitBody): GroupPlace[] => [
 ]
 
 /** Every group: of the models, of the upgrades, then sub-unit by sub-unit. */
-export const groupsOf = remember((unit: HH3UnitBody): readonly GroupPlace[] => [
+export const groupsOf = memoize((unit: HH3UnitBody): readonly GroupPlace[] => [
   ...ownGroups(unit),
   ...(unit.subUnits ?? []).flatMap((sub) =>
     ownGroups(sub).map((place) => ({ ...place, key: subKeyOf(sub.name, place.key), sub })),
   ),
 ])
 
-const borneUnder = rememberPair((unit: HH3UnitBody, config: HH3FillConfig): readonly GroupPlace[] =>
+const borneUnder = memoizePair((unit: HH3UnitBody, config: HH3FillConfig): readonly GroupPlace[] =>
   groupsOf(unit).filter(({ model, sub }) => !model || sub || modelCount(unit, config, model.name) > 0),
 )
 
 /** The unit's groups, without those of models that it doesn't have now. */
-export const borneGroups = (unit: HH3UnitBody, config: HH3FillConfig | undefined): readonly GroupPlace[] =>
-  borneUnder(unit, config ?? NO_CONFIG)
+export const groupsOfPresentModels = (
+  unit: HH3UnitBody,
+  config: HH3FillConfig | undefined,
+): readonly GroupPlace[] => borneUnder(unit, config ?? NO_CONFIG)
 
-const optionsByName = remember((group: HH3OptionGroup) => {
+const optionsByName = memoize((group: HH3OptionGroup) => {
   const named = new Map<string, HH3Option>()
   for (const option of group.options) if (!named.has(option.name)) named.set(option.name, option)
   return named
@@ -104,7 +106,7 @@ export const optionNamed = (group: HH3OptionGroup, name: string | undefined): HH
   name === undefined ? undefined : optionsByName(group).get(name)
 
 /** Whether bearers have the option without picking it, so that it isn't a choice. */
-export const isPrinted = ({ default: usual, printedKit }: HH3OptionGroup, name: string): boolean =>
+export const isStandardWargear = ({ default: usual, printedKit }: HH3OptionGroup, name: string): boolean =>
   name === usual || ownValue(printedKit?.items, name) !== undefined
 
 /* ---- Picks ---- */
@@ -131,16 +133,16 @@ export function exchangedPicks(
   key: string,
   { default: usual }: HH3OptionGroup,
 ): number {
-  const kept = usual === undefined ? undefined : foldSpaces(usual)
+  const kept = usual === undefined ? undefined : packNameKey(usual)
   return Object.entries(picksIn(config, key)).reduce(
-    (total, [name, count]) => total + (count > 0 && foldSpaces(name) !== kept ? count : 0),
+    (total, [name, count]) => total + (count > 0 && packNameKey(name) !== kept ? count : 0),
     0,
   )
 }
 
-const picksOfConfig = rememberPair((unit: HH3UnitBody, config: HH3FillConfig): readonly PickedOption[] =>
+const picksOfConfig = memoizePair((unit: HH3UnitBody, config: HH3FillConfig): readonly PickedOption[] =>
   config.choices
-    ? borneGroups(unit, config).flatMap(({ key, group }) =>
+    ? groupsOfPresentModels(unit, config).flatMap(({ key, group }) =>
         Object.entries(picksIn(config, key)).flatMap(([name, count]) => {
           const option = count > 0 ? optionNamed(group, name) : undefined
           return option ? [{ group, option, count }] : []
@@ -164,8 +166,8 @@ export interface CarriedDefault {
   option: HH3Option
 }
 
-const defaultsOfConfig = rememberPair((unit: HH3UnitBody, config: HH3FillConfig): readonly CarriedDefault[] =>
-  borneGroups(unit, config).flatMap(({ key, group }) => {
+const defaultsOfConfig = memoizePair((unit: HH3UnitBody, config: HH3FillConfig): readonly CarriedDefault[] =>
+  groupsOfPresentModels(unit, config).flatMap(({ key, group }) => {
     if (!group.default && !group.printedKit) return []
     const picks = picksIn(config, key)
     const untouched = !hasPicks(picks)
@@ -191,13 +193,13 @@ export function eachGroupPicks(
   config: HH3FillConfig | undefined,
   visit: (group: HH3OptionGroup, picks: HH3Counts) => void,
 ): void {
-  for (const { key, group, sub, upgrade } of borneGroups(unit, config)) {
+  for (const { key, group, sub, upgrade } of groupsOfPresentModels(unit, config)) {
     if (!(sub && upgrade)) visit(group, picksIn(config, key))
   }
 }
 
 export const optionPicked = (unit: HH3UnitBody, config: HH3FillConfig | undefined, name: string): boolean =>
-  pickedOptions(unit, config).some(({ option }) => sameLetters(option.name, name))
+  pickedOptions(unit, config).some(({ option }) => isSameIgnoringCase(option.name, name))
 
 /** Whether the unit has what a group asks for: an option, an upgrade, or its prime advantage. */
 export const groupUnlocked = (
@@ -227,10 +229,10 @@ export function subsetPicksTotal(
 }
 
 /** Names that the unit's conditional rules ask about, folded. */
-export const ruleKeyedPicks = remember((unit: HH3Unit): ReadonlySet<string> => {
+export const ruleKeyedPicks = memoize((unit: HH3Unit): ReadonlySet<string> => {
   const names = new Set<string>()
   const walk = ({ all, any, not, option }: HH3RuleWhen) => {
-    if (option) names.add(foldSpaces(option))
+    if (option) names.add(packNameKey(option))
     for (const inner of [...(all ?? []), ...(any ?? []), ...(not ? [not] : [])]) walk(inner)
   }
   for (const rule of unit.conditionalRules ?? []) walk(rule.when)

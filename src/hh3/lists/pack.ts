@@ -1,5 +1,5 @@
+import { memoize } from '@/basics/memoize'
 import { plainWords } from '@/basics/names'
-import { remember } from '@/basics/remember'
 import {
   HH3_ALLEGIANCES,
   type HH3Allegiance,
@@ -28,10 +28,10 @@ function firstBy<T>(items: readonly T[] | undefined, keyOf: (item: T) => string)
   return found
 }
 
-const factionsById = remember((data: HH3Data) => firstBy(data.factions, (faction) => faction.id))
-const unitsById = remember((faction: HH3Faction) => firstBy(faction.units, (unit) => unit.id))
-const defsById = remember((data: HH3Data) => firstBy(data.forceSystem?.detachments, (def) => def.id))
-const advantagesByName = remember((data: HH3Data) =>
+const factionsById = memoize((data: HH3Data) => firstBy(data.factions, (faction) => faction.id))
+const unitsById = memoize((faction: HH3Faction) => firstBy(faction.units, (unit) => unit.id))
+const defsById = memoize((data: HH3Data) => firstBy(data.forceSystem?.detachments, (def) => def.id))
+const advantagesByName = memoize((data: HH3Data) =>
   firstBy(data.forceSystem?.primeAdvantages, (advantage) => advantage.name),
 )
 
@@ -57,11 +57,11 @@ export const advantageOfSlot = (data: HH3Data, slotKey: string): HH3PrimeAdvanta
   slotKey.includes(':') ? advantageNamed(data, slotKey.split(':', 1)[0]) : undefined
 
 /** The names of all army lists, as words. */
-export const armyNamesOf = remember(
+export const armyNamesOf = memoize(
   (data: HH3Data): ReadonlySet<string> => new Set(data.factions.map((faction) => plainWords(faction.name))),
 )
 
-const sharedListDrawers = remember((data: HH3Data): ReadonlySet<string> => {
+const sharedListDrawers = memoize((data: HH3Data): ReadonlySet<string> => {
   const draws = (unit: HH3Unit) =>
     unit.rules.some((rule) => rule.kind === 'trait' && rule.name === SHARED_LIST_TRAIT)
   return new Set(data.factions.filter((faction) => faction.units.some(draws)).map((faction) => faction.id))

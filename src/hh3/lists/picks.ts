@@ -52,11 +52,7 @@ const listName = ({ name, requiresOption }: HH3OptionGroup): string =>
  * Moves a model's picks to the group that offers them now: with other armour, a shield is in another group and costs
  * more.
  */
-export function withPicksInPlace(
-  unit: HH3Unit,
-  config: HH3FillConfig,
-  advantageName?: string,
-): HH3FillConfig {
+export function withPicksMoved(unit: HH3Unit, config: HH3FillConfig, advantageName?: string): HH3FillConfig {
   const isOpen = (group: HH3OptionGroup, name: string, beside: HH3FillConfig) => {
     const option = optionNamed(group, name)
     const closers = [...(group.zeroedBy ?? []), ...(option?.zeroedBy ?? [])]

@@ -1,29 +1,29 @@
-import { rememberPair } from '@/basics/remember'
-import { paired, tr } from '@/i18n/tr'
+import { memoizePair } from '@/basics/memoize'
+import { joinWithColon, tr } from '@/i18n/tr'
 import type { HH3Data, HH3DetachmentDef, HH3OptionGroup, HH3Unit } from '../data/records'
 import { allowance } from './credits'
-import { noLongerUnlocked, strangersIn } from './detachments'
+import { fillsFromForeignLists, noLongerUnlocked } from './detachments'
 import { exclusivePicks } from './exclusions'
-import { advantageIssues, configIssues, demandIssues, gateIssues, seatIssues } from './fillChecks'
-import { contingentOf, detachmentOf, detLegion, lordsOf, unitOfFill } from './force'
+import { advantageIssues, configIssues, demandIssues, gateIssues, slotFitIssues } from './fillChecks'
+import { contingentOf, detachmentOf, detLegion, linkedLordsOfWar, unitOfFill } from './force'
 import { offerCtxFor } from './gates'
 import { configuredLoadout } from './loadout'
 import { detOaths } from './muster'
 import { unarmedIssues } from './offers'
-import { borneGroups, exchangedPicks, optionNamed } from './optionGroups'
+import { exchangedPicks, groupsOfPresentModels, optionNamed } from './optionGroups'
 import { DAEMONS, detachmentDef, MECHANICUM } from './pack'
 import { type HH3Detachment, type HH3Fill, type HH3Roster, MAIN_CONTINGENT, PRIMARY_KEY } from './records'
 import { effectiveRules } from './rulesInEffect'
 import { DOMINIONS, MECHANICUM_TRAITS, OWN_ALLIES, RULE_ARMY_CAPS, SPECIAL_ASSIGNMENT } from './ruleTables'
 import {
   cappedRuleCarriers,
-  causeFightText,
   provenanceRefusal,
   WARLORD_DETACHMENT_MIN_POINTS,
+  wrongAllegianceText,
 } from './slotFilling'
 import { detSlots, slotOf } from './slots'
 import { oathIssues, subFactionIssues } from './swornOaths'
-import { mostBeside, termsOf } from './terms'
+import { mostBesidePrimary, termsOf } from './terms'
 import { unitCost } from './unitCost'
 import { hasParagonModel, unitFitsRole, unitHasRule } from './unitTraits'
 
@@ -71,7 +71,8 @@ function poolsOf(data: HH3Data, force: HH3Roster, seats: readonly TakenSlot[]): 
     pools.points += cost
     const isLord = fill.role === 'Warlord' || (def?.countsLords && fill.role === 'Lord of War')
     if (isLord || (def && (def.lowPool ?? def.kind === 'lord-of-war'))) pools.warlordLowPool += cost
-    const isAlly = def?.kind === 'allied' || (detachment.linkedTo && !lordsOf(data, force, detachment))
+    const isAlly =
+      def?.kind === 'allied' || (detachment.linkedTo && !linkedLordsOfWar(data, force, detachment))
     if (isAlly && (!detachment.legion || OWN_ALLIES[force.legion ?? ''] !== detachment.legion)) {
       pools.alliedPool += cost
     }
@@ -100,7 +101,7 @@ interface PlacedIssue {
 }
 
 /** The first issues of a force: what its units break by themselves. */
-const brokenUnits = rememberPair((data: HH3Data, force: HH3Roster): PlacedIssue[] =>
+const brokenUnits = memoizePair((data: HH3Data, force: HH3Roster): PlacedIssue[] =>
   force.detachments.flatMap((detachment) => {
     const def = detachmentDef(data, detachment.defId)
     const slots = detSlots(data, force, detachment)
@@ -110,7 +111,7 @@ const brokenUnits = rememberPair((data: HH3Data, force: HH3Roster): PlacedIssue[
       const slot = slotOf(slots, fill.slotKey)
       const seat = { data, force, detachment, fill, unit }
       const misplaced = slot
-        ? seatIssues(seat, slot)
+        ? slotFitIssues(seat, slot)
         : def
           ? [tr('{name}: fills a slot {name2} no longer has', { name: unit.name, name2: def.name })]
           : []
@@ -148,7 +149,7 @@ function desperationIssues(data: HH3Data, force: HH3Roster, detachment: HH3Detac
     const unit = unitOfFill(data, fill)
     if (!unit) return []
     const { name } = unit
-    const groups = borneGroups(unit, fill.config)
+    const groups = groupsOfPresentModels(unit, fill.config)
     const reclaimed = groups.filter(({ group }) => group.oathGate === DESPERATION)
     const loadout = configuredLoadout(unit, fill.config, offerCtxFor(data, force, detachment, fill))
     const carried = new Set(loadout.flatMap(({ lines }) => lines.map((line) => line.name)))
@@ -181,10 +182,10 @@ function desperationIssues(data: HH3Data, force: HH3Roster, detachment: HH3Detac
   })
 }
 
-function causeIssues(data: HH3Data, force: HH3Roster, { detachment, fill, unit }: TakenSlot): string[] {
+function eligibilityIssues(data: HH3Data, force: HH3Roster, { detachment, fill, unit }: TakenSlot): string[] {
   if (!unit) return []
   const issues: string[] = []
-  if (unit.allegiance && unit.allegiance !== force.allegiance) issues.push(causeFightText(unit))
+  if (unit.allegiance && unit.allegiance !== force.allegiance) issues.push(wrongAllegianceText(unit))
   const closed = provenanceRefusal(data, force, detachment, unit)
   if (closed) issues.push(closed())
   const assignable = !unitFitsRole(unit, 'Command') && unitFitsRole(unit, 'High Command')
@@ -241,14 +242,14 @@ function termsIssues(data: HH3Data, force: HH3Roster, seats: readonly TakenSlot[
     return def && (def.kind !== 'warlord' || detachment.fills.length) ? [def] : []
   })
   const tooMany = [...new Set(others)].filter(
-    (def) => others.filter((other) => other === def).length > mostBeside(terms, def),
+    (def) => others.filter((other) => other === def).length > mostBesidePrimary(terms, def),
   )
   const { needs, name: notBeside } = terms
   const isMissed = needs && !seats.some(({ unit }) => unit && unitHasRule(unit, needs))
   return [
     ...tooMany.map((def) => {
       const { name } = def
-      const hi = mostBeside(terms, def)
+      const hi = mostBesidePrimary(terms, def)
       return hi
         ? tr('{name}: at most {hi} allowed', { name, hi })
         : tr('{name} is barred by {notBeside}', { name, notBeside })
@@ -287,7 +288,7 @@ function poolIssues(data: HH3Data, force: HH3Roster, pools: Pools): string[] {
 }
 
 function drawIssues(data: HH3Data, force: HH3Roster, detachment: HH3Detachment): string[] {
-  return strangersIn(data, force, detachment).map((fill) => {
+  return fillsFromForeignLists(data, force, detachment).map((fill) => {
     const { factionId } = fill
     const v = unitOfFill(data, fill)?.name ?? fill.unitId
     const v2 = detachmentDef(data, detachment.defId)?.name ?? tr('this detachment')
@@ -408,14 +409,14 @@ function mixedTraitIssues(data: HH3Data, force: HH3Roster, seats: readonly Taken
 }
 
 /** The last issues of a force: units that lack weapons, and where they stand. */
-export const unarmedUnits = rememberPair((data: HH3Data, force: HH3Roster): PlacedIssue[] =>
+export const unarmedUnits = memoizePair((data: HH3Data, force: HH3Roster): PlacedIssue[] =>
   seatsOf(data, force).flatMap(({ detachment, fill, unit }) => {
     if (!unit) return []
     const context = offerCtxFor(data, force, detachment, fill)
     const { key: detKey } = detachment
     const { slotKey } = fill
     return unarmedIssues(unit, fill.config, context).map((issue) => ({
-      issue: paired(unit.name, issue),
+      issue: joinWithColon(unit.name, issue),
       detKey,
       slotKey,
     }))
@@ -423,7 +424,7 @@ export const unarmedUnits = rememberPair((data: HH3Data, force: HH3Roster): Plac
 )
 
 /** The points of a force and every breach of the rules in it. Remembered for each force as it stands. */
-export const rosterTotals: (data: HH3Data, force: HH3Roster) => HH3Totals = rememberPair(
+export const rosterTotals: (data: HH3Data, force: HH3Roster) => HH3Totals = memoizePair(
   (data: HH3Data, force: HH3Roster) => {
     const seats = seatsOf(data, force)
     const pools = poolsOf(data, force, seats)
@@ -434,7 +435,7 @@ export const rosterTotals: (data: HH3Data, force: HH3Roster) => HH3Totals = reme
       ...subFactionIssues(data, force),
       ...oathIssues(data, force),
       ...each(desperationIssues),
-      ...seats.flatMap((seat) => causeIssues(data, force, seat)),
+      ...seats.flatMap((seat) => eligibilityIssues(data, force, seat)),
       ...riteIssues(data, force),
       ...each(warlordIssues),
       ...termsIssues(data, force, seats),
@@ -451,7 +452,7 @@ export const rosterTotals: (data: HH3Data, force: HH3Roster) => HH3Totals = reme
 )
 
 /** The slot in which each issue can be fixed; undefined for issues of the whole force. */
-export const issuePlaces = rememberPair((data: HH3Data, force: HH3Roster) => {
+export const issuePlaces = memoizePair((data: HH3Data, force: HH3Roster) => {
   const [first, last] = [brokenUnits(data, force), unarmedUnits(data, force)]
   const { length } = rosterTotals(data, force).issues
   return Array.from({ length }, (_, at) => first[at] ?? last[at - length + last.length])

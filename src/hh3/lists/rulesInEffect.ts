@@ -1,17 +1,17 @@
-import { remember, rememberPair } from '@/basics/remember'
+import { memoize, memoizePair } from '@/basics/memoize'
 import { tgHeresy as tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import type { HH3ConditionalRule, HH3Data, HH3Rule, HH3RuleWhen, HH3Unit } from '../data/records'
 import { detLegion, unitOfFill } from './force'
 import { modelCount, NO_CONFIG } from './modelCounts'
-import { choiceOf, detOaths, detSubFaction } from './muster'
-import { foldSpaces, outdoes, ruleStem, sameRule } from './names'
+import { detOaths, detSubFaction, oathChoiceOf } from './muster'
+import { outdoes, packNameKey, ruleStem, sameRule } from './names'
 import { groupsOf, pickedOptions, untouchedDefaults } from './optionGroups'
 import { advantageNamed, advantageOfSlot, detachmentDef } from './pack'
 import { type HH3Detachment, type HH3FillConfig, type HH3Roster, PARTNER_MARK } from './records'
 import { RULE_SLOT_GRANTS, ruleGrantOfSlot } from './ruleTables'
-import type { Seat } from './seat'
 import { termsRules } from './terms'
+import type { UnitInSlot } from './unitInSlot'
 
 /** Without a source the rule is printed on the unit. */
 export interface RuleEntry extends HH3Rule {
@@ -26,10 +26,10 @@ export const bearersNote = ({ models }: HH3Rule): string =>
 export const sourceNote = ({ name, source }: RuleEntry): string =>
   source && source !== name ? tr(' · with {source}', { source }) : ''
 
-const stemOf = remember((rule: HH3Rule) => ruleStem(rule.name))
+const stemOf = memoize((rule: HH3Rule) => ruleStem(rule.name))
 
 /** The first line of each slot-granting rule's description, by rule. */
-const grantTexts = remember((data: HH3Data): ReadonlyMap<string, string> => {
+const grantTexts = memoize((data: HH3Data): ReadonlyMap<string, string> => {
   const rules = data.factions.flatMap((faction) => faction.units.flatMap((unit) => unit.rules))
   return new Map(
     RULE_SLOT_GRANTS.map(({ rule }) => {
@@ -41,7 +41,7 @@ const grantTexts = remember((data: HH3Data): ReadonlyMap<string, string> => {
 })
 
 /** The unit's special rules where it stands: printed, swapped, conditional, and those of its advantage. */
-export function effectiveRules(seat: Seat): readonly RuleEntry[] {
+export function effectiveRules(seat: UnitInSlot): readonly RuleEntry[] {
   const { data, force, detachment, fill, unit } = seat
   const rules: RuleEntry[] = [...unit.rules]
   const find = (stem: string) => rules.findIndex((rule) => stemOf(rule) === stem)
@@ -100,7 +100,7 @@ const conditional = ({ name, description, kind, models, when }: HH3ConditionalRu
 const armyList = ({ legion, partners }: HH3Roster, { key }: HH3Detachment): string | undefined =>
   partners && key.startsWith(PARTNER_MARK) ? partners[1].legion : legion
 
-export function ruleWhenHolds(seat: Seat, when: HH3RuleWhen): boolean {
+export function ruleWhenHolds(seat: UnitInSlot, when: HH3RuleWhen): boolean {
   const { data, force, detachment, fill, unit } = seat
   const holds = (inner: HH3RuleWhen) => ruleWhenHolds(seat, inner)
   if (when.any) return when.any.some(holds)
@@ -109,33 +109,33 @@ export function ruleWhenHolds(seat: Seat, when: HH3RuleWhen): boolean {
   if (when.oath !== undefined) {
     const sworn = detOaths(data, force, detachment)
     if (!sworn.oaths.includes(when.oath)) return false
-    return !when.choice || choiceOf(sworn.choices, when.oath) === when.choice
+    return !when.choice || oathChoiceOf(sworn.choices, when.oath) === when.choice
   }
   if (when.provenance !== undefined) {
-    const isOut = when.without?.some((option) => hasOption(unit, fill.config, foldSpaces(option)))
+    const isOut = when.without?.some((option) => hasOption(unit, fill.config, packNameKey(option)))
     return !isOut && detSubFaction(data, force, detachment).subFactions.includes(when.provenance)
   }
   if (when.armyUnit !== undefined) return armyHasUnit(data, force, detachment, when.armyUnit)
   if (when.detachment !== undefined) {
     const name = detachmentDef(data, detachment.defId)?.name ?? ''
-    return foldSpaces(name).includes(foldSpaces(when.detachment))
+    return packNameKey(name).includes(packNameKey(when.detachment))
   }
   if (when.primary !== undefined) return armyList(force, detachment) === when.primary
   if (when.advantage !== undefined) return fill.advantage === when.advantage
-  if (when.option !== undefined) return hasOption(unit, fill.config, foldSpaces(when.option))
+  if (when.option !== undefined) return hasOption(unit, fill.config, packNameKey(when.option))
   return false
 }
 
-const offeredNames = remember(
+const offeredNames = memoize(
   (unit: HH3Unit): ReadonlySet<string> =>
-    new Set(groupsOf(unit).flatMap(({ group }) => group.options.map((option) => foldSpaces(option.name)))),
+    new Set(groupsOf(unit).flatMap(({ group }) => group.options.map((option) => packNameKey(option.name)))),
 )
 
 /** What the unit has taken, and what it begins with. */
-const namesHad = rememberPair((unit: HH3Unit, config: HH3FillConfig): ReadonlySet<string> => {
+const namesHad = memoizePair((unit: HH3Unit, config: HH3FillConfig): ReadonlySet<string> => {
   const carried = [...pickedOptions(unit, config), ...untouchedDefaults(unit, config)]
   const names = [...Object.keys(config.upgrades ?? {}), ...carried.map(({ option }) => option.name)]
-  return new Set(names.map(foldSpaces))
+  return new Set(names.map(packNameKey))
 })
 
 /**
@@ -146,7 +146,7 @@ const hasOption = (unit: HH3Unit, config: HH3FillConfig | undefined, name: strin
   namesHad(unit, config ?? NO_CONFIG).has(name) ||
   (!offeredNames(unit).has(name) &&
     unit.models.some(
-      (model) => modelCount(unit, config, model.name) > 0 && foldSpaces(model.name).includes(name),
+      (model) => modelCount(unit, config, model.name) > 0 && packNameKey(model.name).includes(name),
     ))
 
 /** The condition in words. */

@@ -1,5 +1,5 @@
-import { remember, rememberPair } from '@/basics/remember'
-import { paired, tr } from '@/i18n/tr'
+import { memoize, memoizePair } from '@/basics/memoize'
+import { joinWithColon, tr } from '@/i18n/tr'
 import type { HH3Data, HH3DetachmentDef, HH3Faction, HH3Unit } from '../data/records'
 import { alliedLegionAllowed, detachmentDraw } from './detachments'
 import {
@@ -16,7 +16,7 @@ import { armyNamesOf, detachmentDef, factionById, gateAdmits, SHARED_LIST, unitB
 import type { HH3Detachment, HH3Fill, HH3FillConfig, HH3Roster } from './records'
 import { RULE_ARMY_CAPS, RULE_SLOT_GRANTS, SPECIAL_ASSIGNMENT } from './ruleTables'
 import { detSlots, fitsSlot, type HH3Slot, lacksOptionFor, restrictionTest, slotOf } from './slots'
-import { mostBeside, termRefusal, termsOf } from './terms'
+import { mostBesidePrimary, termRefusal, termsOf } from './terms'
 import { fillHasOption, isUnique, unitFitsRole, unitHasRule, unitHasSubType } from './unitTraits'
 
 /** Below this size no force fields a warlord detachment. */
@@ -24,7 +24,7 @@ export const WARLORD_DETACHMENT_MIN_POINTS = 3000
 
 /* ---- What the force already fields ---- */
 
-const fillsByUnit = remember((force: HH3Roster): ReadonlyMap<string, number> => {
+const fillsByUnit = memoize((force: HH3Roster): ReadonlyMap<string, number> => {
   const counts = new Map<string, number>()
   for (const { unitId } of force.detachments.flatMap((detachment) => detachment.fills)) {
     counts.set(unitId, (counts.get(unitId) ?? 0) + 1)
@@ -32,7 +32,7 @@ const fillsByUnit = remember((force: HH3Roster): ReadonlyMap<string, number> => 
   return counts
 })
 
-const cappedCarriers = rememberPair((data: HH3Data, force: HH3Roster): ReadonlyMap<string, number> => {
+const cappedCarriers = memoizePair((data: HH3Data, force: HH3Roster): ReadonlyMap<string, number> => {
   const fills = force.detachments.flatMap((detachment) => detachment.fills)
   const carries = (fill: HH3Fill, rule: string) => {
     const unit = unitOfFill(data, fill)
@@ -50,7 +50,7 @@ export const cappedRuleCarriers = (data: HH3Data, force: HH3Roster, rule: string
 /** A function, because hundreds of units are checked for one slot and few reasons are ever shown. */
 type Refusal = (() => string) | undefined
 
-export const causeFightText = (unit: HH3Unit): string =>
+export const wrongAllegianceText = (unit: HH3Unit): string =>
   tr('{name} fights for the {v} cause only', {
     name: unit.name,
     v: unit.allegiance === 'loyalist' ? tr('Loyalist') : tr('Traitor'),
@@ -65,10 +65,10 @@ export function provenanceRefusal(
 ): Refusal {
   const legions = oathGate ? detOaths(data, force, detachment).oaths : []
   if (oathGate && legions.length > 0 && !legions.includes(oathGate)) {
-    return () => paired(name, tr('{oathGate} only', { oathGate }))
+    return () => joinWithColon(name, tr('{oathGate} only', { oathGate }))
   }
   if (!subFactionGate || detSubFaction(data, force, detachment).subFactions.includes(subFactionGate)) return
-  return () => paired(name, tr('{subFactionGate} armies only', { subFactionGate }))
+  return () => joinWithColon(name, tr('{subFactionGate} armies only', { subFactionGate }))
 }
 
 /** Tells why a unit may not fill the slot. What is the same for all units is computed once. */
@@ -134,7 +134,7 @@ function slotRules(
       termRefusal(terms, unit)
     if (refusal) return refusal
     const { name, maxPerArmy } = unit
-    if (unit.allegiance && unit.allegiance !== force.allegiance) return () => causeFightText(unit)
+    if (unit.allegiance && unit.allegiance !== force.allegiance) return () => wrongAllegianceText(unit)
     if (maxPerArmy !== undefined && (fielded.get(unit.id) ?? 0) >= maxPerArmy) {
       return () => tr('{name} is limited to {maxPerArmy} per army', { name, maxPerArmy })
     }
@@ -177,7 +177,7 @@ const listsFor = (data: HH3Data, force: HH3Roster, detachment: HH3Detachment, sl
   slot.factionOnly ? [slot.factionOnly] : (slot.fillFactions ?? detachmentDraw(data, force, detachment))
 
 /** Alphabetical positions of all unit names, since comparing names is slow on a phone. Equal names share one. */
-const alphabet = remember((data: HH3Data): ReadonlyMap<string, number> => {
+const alphabet = memoize((data: HH3Data): ReadonlyMap<string, number> => {
   const names = new Set(data.factions.flatMap((faction) => faction.units.map((unit) => unit.name)))
   return new Map([...names].sort((a, b) => a.localeCompare(b)).map((name, at) => [name, at]))
 })
@@ -245,7 +245,7 @@ export function canBeFilled(
 export function warlordDetachmentShown(data: HH3Data, force: HH3Roster, detachment: HH3Detachment): boolean {
   if (detachmentDef(data, detachment.defId)?.kind !== 'warlord' || detachment.fills.length > 0) return true
   if (force.pointsLimit < WARLORD_DETACHMENT_MIN_POINTS) return false
-  if (!mostBeside(termsOf(data, force), { id: detachment.defId, kind: 'warlord' })) return false
+  if (!mostBesidePrimary(termsOf(data, force), { id: detachment.defId, kind: 'warlord' })) return false
   return detSlots(data, force, detachment).some(
     (slot) => slot.role === 'Warlord' && hasCandidate(data, force, detachment, slot),
   )

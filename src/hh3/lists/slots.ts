@@ -1,5 +1,5 @@
+import { memoize, memoizePair } from '@/basics/memoize'
 import { plainWords } from '@/basics/names'
-import { remember, rememberPair } from '@/basics/remember'
 import type {
   HH3Data,
   HH3DetachmentDef,
@@ -8,7 +8,7 @@ import type {
   HH3SlotDef,
   HH3Unit,
 } from '../data/records'
-import { kinOf } from './armouries'
+import { possibleLegionsOf } from './armouries'
 import { fillOf, unitOfFill } from './force'
 import { detOaths, detSubFaction, oathLegionId, oathNamed } from './muster'
 import { groupsOf, pickedOptions } from './optionGroups'
@@ -69,7 +69,7 @@ function slotOfLine(line: HH3SlotDef, n: number): HH3Slot {
   }
 }
 
-const printedSlots = remember((def: HH3DetachmentDef): readonly HH3Slot[] =>
+const printedSlots = memoize((def: HH3DetachmentDef): readonly HH3Slot[] =>
   def.slots
     .filter((line) => givesSlots(line) && !line.per)
     .flatMap((line) => numbered(line.max, (n) => slotOfLine(line, n))),
@@ -167,13 +167,13 @@ export function grantedSlots(data: HH3Data, detachment: HH3Detachment): HH3Slot[
 
 const NO_SLOTS: readonly HH3Slot[] = []
 
-const slotsBeforeOaths = rememberPair((data: HH3Data, detachment: HH3Detachment): readonly HH3Slot[] => {
+const slotsBeforeOaths = memoizePair((data: HH3Data, detachment: HH3Detachment): readonly HH3Slot[] => {
   const def = detachmentDef(data, detachment.defId)
   return def ? expandSlots(def, grantedSlots(data, detachment)) : NO_SLOTS
 })
 
 /** The rule of the Primarch who leads his Legion in this force. */
-const sireRuleOf = rememberPair((data: HH3Data, force: HH3Roster): SireRule | undefined => {
+const sireRuleOf = memoizePair((data: HH3Data, force: HH3Roster): SireRule | undefined => {
   const units = force.detachments
     .flatMap(({ fills }) => fills)
     .filter(({ factionId }) => factionId === force.legion)
@@ -256,7 +256,7 @@ function kinOfBringer(
 ): readonly string[] {
   const bringer = fills.find(({ advantage }) => advantage && slotKey.startsWith(`${advantage}:`))
   const unit = bringer && unitOfFill(data, bringer)
-  return unit ? kinOf(unit, bringer.config, survivors) : survivors
+  return unit ? possibleLegionsOf(unit, bringer.config, survivors) : survivors
 }
 
 /** All slots of a detachment, as the army's choices change them. Their keys never change with these. */
@@ -328,7 +328,7 @@ const offersOneOf = (unit: HH3Unit, names: readonly string[]): boolean =>
 
 /* ---- Restrictions ---- */
 
-const foldedUnit = remember((unit: HH3Unit) => ({
+const foldedUnit = memoize((unit: HH3Unit) => ({
   name: plainWords(unit.name),
   roles: unit.roles.map(plainWords),
 }))

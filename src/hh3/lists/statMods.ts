@@ -1,10 +1,10 @@
-import { rememberPair } from '@/basics/remember'
+import { memoizePair } from '@/basics/memoize'
 import type { HH3Cells, HH3Model, HH3PrimeAdvantage, HH3RuleWhen, HH3StatMod, HH3Unit } from '../data/records'
 import { fillLegion } from './force'
-import { choiceOf, detOaths, detSubFaction } from './muster'
+import { detOaths, detSubFaction, oathChoiceOf } from './muster'
 import { advantageNamed, advantageOfSlot } from './pack'
 import { ruleWhenHolds } from './rulesInEffect'
-import type { Seat } from './seat'
+import type { UnitInSlot } from './unitInSlot'
 import { allModels, modelTypeLine, typeLineOf } from './unitTraits'
 
 /** What prime advantages, provenances, oaths and traits change about models: their characteristics and their types. */
@@ -111,14 +111,14 @@ const changedWhere = (models: readonly HH3Model[], holds: (when: HH3RuleWhen) =>
   })
 
 /** The models as their army, their slot and the choices of their unit make them. */
-function withOwnChanges(models: readonly HH3Model[], seat: Seat): readonly HH3Model[] {
+function withOwnChanges(models: readonly HH3Model[], seat: UnitInSlot): readonly HH3Model[] {
   const own = changedWhere(models, (when) => ruleWhenHolds(seat, when))
   const { statMods } = advantageOfSlot(seat.data, seat.fill.slotKey)?.seated ?? {}
   return statMods ? own.map((model) => changedBy(model, statMods)) : own
 }
 
 /** Whether a unit fights as Thousand Sons, who are all psykers. */
-export const isArcane = (legion: string | undefined): boolean => legion === 'thousand-sons'
+export const isThousandSons = (legion: string | undefined): boolean => legion === 'thousand-sons'
 
 const ARCANA: readonly HH3StatMod[] = [{ stat: 'WP', add: 1 }]
 
@@ -126,11 +126,11 @@ const ARCANA: readonly HH3StatMod[] = [{ stat: 'WP', add: 1 }]
 export function modelsAsFielded(
   models: readonly HH3Model[],
   counts: readonly number[],
-  seat: Seat,
+  seat: UnitInSlot,
 ): readonly HH3Model[] {
   const { data, force, detachment, fill } = seat
   const changed = withAdvantage(withOwnChanges(models, seat), counts, advantageNamed(data, fill.advantage))
-  if (!isArcane(fillLegion(data, force, detachment, fill))) return changed
+  if (!isThousandSons(fillLegion(data, force, detachment, fill))) return changed
   // Guns have a Willpower of 1 that is never tested, so they don't get the bonus.
   return changed.map((model) => (Number(model.statline?.WP) > 1 ? changedBy(model, ARCANA) : model))
 }
@@ -139,16 +139,19 @@ const armyChoices = ({ provenance, oath, choice }: HH3RuleWhen): string[] =>
   [provenance, oath, choice].filter((name) => name !== undefined)
 
 /** Names of the army's choices that change the unit: provenances, and oaths with their own choices. */
-export function changersOf({ data, force, detachment, unit }: Omit<Seat, 'fill'>): string[] {
+export function choicesChangingUnit({ data, force, detachment, unit }: Omit<UnitInSlot, 'fill'>): string[] {
   const { subFactions } = detSubFaction(data, force, detachment)
   const { oaths, choices } = detOaths(data, force, detachment)
-  const chosen = [...subFactions, ...oaths.flatMap((oath) => [oath, choiceOf(choices, oath) ?? []].flat())]
+  const chosen = [
+    ...subFactions,
+    ...oaths.flatMap((oath) => [oath, oathChoiceOf(choices, oath) ?? []].flat()),
+  ]
   const changes = allModels(unit).flatMap((model) => model.changes ?? [])
   return chosen.filter((name) => changes.some(({ when }) => armyChoices(when).includes(name)))
 }
 
 /** The unit as it is in an army that has made these choices. */
-export const underChoices = rememberPair((unit: HH3Unit, chosen: readonly string[]): HH3Unit => {
+export const withArmyChoices = memoizePair((unit: HH3Unit, chosen: readonly string[]): HH3Unit => {
   const isChosen = (when: HH3RuleWhen) => {
     const asked = armyChoices(when)
     return asked.length > 0 && asked.every((name) => chosen.includes(name))

@@ -1,14 +1,14 @@
-import { paired, tr, trn } from '@/i18n/tr'
+import { joinWithColon, tr, trn } from '@/i18n/tr'
 import type { HH3Data, HH3OathSystem, HH3SubFactionSystem } from '../data/records'
 import {
-  choiceOf,
+  allegianceOnlyText,
+  asksForLegions,
   detSubFaction,
-  namesLegions,
+  oathChoiceOf,
   oathLabel,
   oathNamed,
   oathSystemFor,
   oathSystemForLegion,
-  sideOnly,
   subFactionFor,
   subFactionsOf,
 } from './muster'
@@ -35,7 +35,7 @@ export function subFactionIssues(data: HH3Data, force: HH3Roster): string[] {
       .map((subFaction) => tr('{subFaction} is not a printed {label}', { subFaction, label: system.label }))
     const ofOthers = system.options.flatMap(({ name, allegiance }) =>
       allegiance && allegiance !== force.allegiance && chosen.includes(name)
-        ? [paired(name, sideOnly(allegiance))]
+        ? [joinWithColon(name, allegianceOnlyText(allegiance))]
         : [],
     )
     const [name] = chosen.slice(mostSubFactions(data, force, system, detachment))
@@ -79,7 +79,7 @@ function swornSetIssues(system: HH3OathSystem, sworn: HH3SwornOaths, max: number
     const offered = oathNamed(system, name)?.choices
     if (!offered?.length) return []
     const o = labelOf(name)
-    const pick = choiceOf(oathChoices, name)
+    const pick = oathChoiceOf(oathChoices, name)
     if (!pick) {
       const join = offered.join(tr(' or '))
       return [tr('{where}{o} asks the detachment to choose {join}', { where, o, join })]
@@ -95,7 +95,7 @@ function swornSetIssues(system: HH3OathSystem, sworn: HH3SwornOaths, max: number
   const tooFew =
     oaths.length < min ? [where + tr('{name}: at least {lo} required', { name: label, lo: min })] : []
   const most = () =>
-    namesLegions(system)
+    asksForLegions(system)
       ? where + tr('{name}: at most {max}', { name: label, max })
       : trn(
           max,
@@ -155,7 +155,7 @@ export function oathIssues(data: HH3Data, force: HH3Roster): string[] {
     const name = nameOf(data, detachment)
     if (!isAllied) return [tr('{v}: only an allied detachment swears its own Oaths of Moment', { v: name })]
     return system
-      ? swornSetIssues(system, detachment, system.alliedMax ?? 1, paired(name, ''))
+      ? swornSetIssues(system, detachment, system.alliedMax ?? 1, joinWithColon(name, ''))
       : [tr("{name}: this contingent's list has no Oaths of Moment to swear", { name })]
   })
   return [...ofForce, ...ofDetachments]

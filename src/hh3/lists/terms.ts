@@ -1,4 +1,4 @@
-import { paired, tr } from '@/i18n/tr'
+import { joinWithColon, tr } from '@/i18n/tr'
 import type { HH3ArmyTerms, HH3Data, HH3DetachmentDef, HH3Unit } from '../data/records'
 import { detachmentOf } from './force'
 import { detachmentDef } from './pack'
@@ -25,7 +25,7 @@ export function termsOf(data: HH3Data, force: HH3Roster, primary = PRIMARY_KEY):
 }
 
 /** How many copies of a detachment the primary one allows. All warlord courts share one limit. */
-export function mostBeside(
+export function mostBesidePrimary(
   terms: HH3ArmyTerms | undefined,
   { id, kind }: Pick<HH3DetachmentDef, 'id' | 'kind'>,
 ): number {
@@ -46,7 +46,7 @@ export function termRefusal(terms: TermsInForce | undefined, unit: HH3Unit): (()
   const { name } = unit
   const { name: detachmentName, never } = terms
   if (never?.includes(name)) {
-    return () => paired(name, tr('never under {oathBan}', { oathBan: detachmentName }))
+    return () => joinWithColon(name, tr('never under {oathBan}', { oathBan: detachmentName }))
   }
   const what = missedTerm(terms, unit)
   return what

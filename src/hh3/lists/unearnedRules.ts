@@ -1,13 +1,13 @@
 import type { HH3ConditionalRule, HH3Rule, HH3RuleWhen, HH3Unit } from '../data/records'
 import { primeAdvantageChoices } from './advantages'
 import { offerCtxFor, unitCtx, upgradeOpen } from './gates'
-import { foldSpaces } from './names'
+import { packNameKey } from './names'
 import { offeredGroups, optionHeadroom } from './offers'
 import { ruleWhenHolds } from './rulesInEffect'
-import type { Seat } from './seat'
+import type { UnitInSlot } from './unitInSlot'
 
 /** What the unit could still take where it stands, by its folded names: options, upgrades and models. */
-function takeable({ data, force, detachment, fill, unit }: Seat): ReadonlySet<string> {
+function takeable({ data, force, detachment, fill, unit }: UnitInSlot): ReadonlySet<string> {
   const { config } = fill
   const context = offerCtxFor(data, force, detachment, fill)
   const options = offeredGroups(unit, config, context).flatMap((offer) =>
@@ -15,11 +15,11 @@ function takeable({ data, force, detachment, fill, unit }: Seat): ReadonlySet<st
   )
   const here = unitCtx(context, unit.models)
   const upgrades = (unit.upgrades ?? []).filter((upgrade) => upgradeOpen(upgrade, here))
-  return new Set([...options, ...upgrades, ...unit.models].map(({ name }) => foldSpaces(name)))
+  return new Set([...options, ...upgrades, ...unit.models].map(({ name }) => packNameKey(name)))
 }
 
 /** The conditional rules that would change these: new ones, and those that take one of them away. */
-export function conditionalBeside(unit: HH3Unit, rules: readonly HH3Rule[]): HH3ConditionalRule[] {
+export function conditionalRulesChanging(unit: HH3Unit, rules: readonly HH3Rule[]): HH3ConditionalRule[] {
   const names = new Set(rules.map((rule) => rule.name))
   return (unit.conditionalRules ?? []).filter(({ name, hides }) => names.has(name) === !!hides)
 }
@@ -28,15 +28,15 @@ export function conditionalBeside(unit: HH3Unit, rules: readonly HH3Rule[]): HH3
  * The conditional rules that a unit could still gain or lose. The army's list, oaths and provenances are settled, so
  * rules that need others are left out, as are those that need something the unit can't take.
  */
-export function unearnedRules(seat: Seat, rules: readonly HH3Rule[]): HH3ConditionalRule[] {
-  const others = conditionalBeside(seat.unit, rules)
+export function unearnedRules(seat: UnitInSlot, rules: readonly HH3Rule[]): HH3ConditionalRule[] {
+  const others = conditionalRulesChanging(seat.unit, rules)
   if (!others.length) return others
   const open = takeable(seat)
   const advantages = new Set(primeAdvantageChoices(seat).map(({ advantage }) => advantage.name))
   const mayHold = (when: HH3RuleWhen): boolean => {
     if (when.any) return when.any.some(mayHold)
     if (when.all) return when.all.every(mayHold)
-    if (when.option !== undefined) return open.has(foldSpaces(when.option))
+    if (when.option !== undefined) return open.has(packNameKey(when.option))
     if (when.advantage !== undefined) return advantages.has(when.advantage)
     const isSettled = when.oath ?? when.provenance ?? when.primary
     return isSettled === undefined || ruleWhenHolds(seat, when)

@@ -1,4 +1,4 @@
-import { remember, rememberPair } from '@/basics/remember'
+import { memoize, memoizePair } from '@/basics/memoize'
 import type { HH3UnitBody, HH3Upgrade } from '../data/records'
 import { SWAP_KEY_START, tradePrice } from './advantageKit'
 import {
@@ -18,7 +18,7 @@ import type { HH3FillConfig } from './records'
 const sum = (prices: readonly number[]) => prices.reduce((total, price) => total + price, 0)
 
 /** The least that a unit, or one copy of a sub-unit, costs: everything at its least number, nothing chosen. */
-export const unitMinCost: (unit: HH3UnitBody) => number = remember((unit: HH3UnitBody): number => {
+export const unitMinCost: (unit: HH3UnitBody) => number = memoize((unit: HH3UnitBody): number => {
   const models = unit.models.map((model) => modelMinCount(model) * (model.points ?? 0))
   // If a pool needs more models than their own minimums add up to, its first model makes up the rest.
   const pools = (unit.modelPools ?? []).map((pool) => {
@@ -51,7 +51,7 @@ export function priceIn(
   return perModel ? points * unitModelTotal(unit, config) : points
 }
 
-const configuredCost = rememberPair(
+const configuredCost = memoizePair(
   (unit: HH3UnitBody, config: HH3FillConfig): number =>
     (unit.points ?? 0) +
     sum(unit.models.map((model) => modelCount(unit, config, model.name) * (model.points ?? 0))) +

@@ -1,6 +1,6 @@
-import { remember } from '@/basics/remember'
+import { memoize } from '@/basics/memoize'
 import type { HH3Model, HH3Unit, HH3UnitBody } from '../data/records'
-import { sameLetters } from './names'
+import { isSameIgnoringCase } from './names'
 import type { HH3Fill } from './records'
 
 /** "Infantry (Sergeant, Heavy)", taken apart. */
@@ -22,7 +22,7 @@ export function typeLineOf(text: string): TypeLine {
   }
 }
 
-export const modelTypeLine = remember(
+export const modelTypeLine = memoize(
   ({ statline, vehicle = {}, blocks: [part] = [] }: HH3Model): TypeLine =>
     typeLineOf(statline?.Type ?? vehicle.Type ?? part?.cells.Type ?? ''),
 )
@@ -40,7 +40,7 @@ interface Traits {
   paragon: boolean
 }
 
-const traitsOf = remember((unit: HH3Unit): Traits => {
+const traitsOf = memoize((unit: HH3Unit): Traits => {
   const models = allModels(unit)
   const lines = models.map(modelTypeLine)
   return {
@@ -76,9 +76,9 @@ export const hasParagonModel = (unit: HH3Unit): boolean => traitsOf(unit).parago
 /** Whether an option or upgrade of this name is taken. */
 export function fillHasOption({ config }: HH3Fill, name: string): boolean {
   const picked = Object.values(config?.choices ?? {}).some((picks) =>
-    Object.entries(picks).some(([option, count]) => count > 0 && sameLetters(option, name)),
+    Object.entries(picks).some(([option, count]) => count > 0 && isSameIgnoringCase(option, name)),
   )
-  return picked || Object.keys(config?.upgrades ?? {}).some((upgrade) => sameLetters(upgrade, name))
+  return picked || Object.keys(config?.upgrades ?? {}).some((upgrade) => isSameIgnoringCase(upgrade, name))
 }
 
 /** "Prime Troops" fits "Troops" too. */

@@ -1,15 +1,15 @@
-import { remember } from '@/basics/remember'
+import { memoize } from '@/basics/memoize'
 import { storage } from '@/platform/storage'
 import type { StoreData } from '@/sync/deviceStore'
-import { useStoreOfPage } from '@/ui/useStoreOfPage'
-import { onHH3 } from '../data/pack'
+import { useStoreWhileVisible } from '@/ui/useStoreWhileVisible'
+import { onHH3Data } from '../data/pack'
 import { createForcesStore } from './forcesStore'
 import { migrateNames } from './nameChanges'
 import type { HH3Roster } from './records'
 
 /** One store for the lifetime of the app, so that every page sees the latest write. */
 export const forces = createForcesStore(storage)
-onHH3((data) => forces.renameAll((force) => migrateNames(data, force)))
+onHH3Data((data) => forces.renameAll((force) => migrateNames(data, force)))
 
 export interface HH3RostersState {
   rosters: readonly HH3Roster[]
@@ -20,7 +20,7 @@ export interface HH3RostersState {
   trouble: StoreData<HH3Roster, 'active'>['trouble']
 }
 
-const viewOf = remember(
+const viewOf = memoize(
   ({ items, extras, loaded, trouble }: StoreData<HH3Roster, 'active'>): HH3RostersState => ({
     rosters: items,
     active: items.find(({ id }) => id === extras.active) ?? items[0],
@@ -34,7 +34,7 @@ const viewOf = remember(
  * forces through `forces`.
  */
 export const useHH3Rosters = <T>(select: (state: HH3RostersState) => T): T =>
-  useStoreOfPage(forces.data, (data) => select(viewOf(data)))
+  useStoreWhileVisible(forces.data, (data) => select(viewOf(data)))
 
 export const useForce = (id: string): HH3Roster | undefined =>
   useHH3Rosters(({ rosters }) => rosters.find((force) => force.id === id))

@@ -11,7 +11,7 @@ import { hh3GroupHidden } from './hiddenGroups'
 import { configuredLoadout } from './loadout'
 import { drawsOneOf, offeredGroups, optionHeadroom } from './offers'
 import { setSubUnitCount } from './optionGroups'
-import { chooseOne, dropLeftover, leftovers, withPicksInPlace } from './picks'
+import { chooseOne, dropLeftover, leftovers, withPicksMoved } from './picks'
 import type { HH3Counts, HH3FillConfig } from './records'
 import { unitCost, unitMinCost } from './unitCost'
 
@@ -133,9 +133,9 @@ test.each([
       { min: 1, max: 1 },
     )
     const light = picking({}, { Shield: 1 }, {})
-    const heavy = withPicksInPlace(officer, chooseOne(light, 'Trooper#0', 'Heavy'))
+    const heavy = withPicksMoved(officer, chooseOne(light, 'Trooper#0', 'Heavy'))
     expect(heavy).toEqual(picking({ Heavy: 1 }, {}, { Shield: 1 }))
-    expect(withPicksInPlace(officer, chooseOne(heavy, 'Trooper#0'))).toEqual(light)
+    expect(withPicksMoved(officer, chooseOne(heavy, 'Trooper#0'))).toEqual(light)
   },
 )
 

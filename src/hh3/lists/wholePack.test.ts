@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { isDeepStrictEqual } from 'node:util'
 import { expect, test } from 'vitest'
 import type { HH3Data, HH3Unit } from '../data/records'
-import { modelsAsWorn } from '../datasheets/profiles'
+import { modelsAsEquipped } from '../datasheets/profiles'
 import { deepFreeze } from '../testing/records'
 import { validateConfig } from './configChecks'
 import { configuredLoadout } from './loadout'
@@ -46,7 +46,7 @@ test('a model with a jump pack, a jetbike, other armour or a better crew fights 
         const config = isUpgrade
           ? { upgrades: { [label]: true as const } }
           : { choices: { [`${name}#${at}`]: all } }
-        const worn = modelsAsWorn(unit, config).find((model) => model.name === name)
+        const worn = modelsAsEquipped(unit, config).find((model) => model.name === name)
         return isDeepStrictEqual({ ...worn, ...profile }, worn) ? [] : [`${name}, ${label}`]
       }),
     ),

@@ -5,7 +5,7 @@ import { getHH3Banner } from '@/theme/hh3Banners'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { FactionCard } from '@/ui/FactionCards'
-import type { Way } from '@/ui/preparedPage'
+import type { PressHandlers } from '@/ui/wayTo'
 import { useLayout } from '@/ui/windowLayout'
 
 interface ArmyGridProps {
@@ -13,7 +13,7 @@ interface ArmyGridProps {
   lists: readonly string[]
   selected: string | undefined
   /** Must stay the same function, so that the cards don't re-render. */
-  wayOf: (id: string) => Way
+  wayOf: (id: string) => PressHandlers
 }
 
 /** A card for each army list. */

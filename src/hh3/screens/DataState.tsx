@@ -1,5 +1,5 @@
 import { View } from 'react-native'
-import type { LoadState } from '@/backend/oneLoad'
+import type { LoadState } from '@/backend/onceLoader'
 import { tr } from '@/i18n/tr'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'

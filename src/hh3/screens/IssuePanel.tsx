@@ -7,8 +7,8 @@ import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { Icon } from '@/ui/Icon'
 import { IssueMark } from '@/ui/IssueMark'
 import { Panel } from '@/ui/Panel'
-import type { Way } from '@/ui/preparedPage'
 import { Text } from '@/ui/Text'
+import type { PressHandlers } from '@/ui/wayTo'
 
 interface Place {
   detKey: string
@@ -19,7 +19,7 @@ interface IssuePanelProps {
   issues: readonly string[]
   /** The slot in which each issue can be fixed. */
   places?: readonly (Place | undefined)[]
-  wayOf?: (place: Place) => Way
+  wayOf?: (place: Place) => PressHandlers
   testID?: string
 }
 

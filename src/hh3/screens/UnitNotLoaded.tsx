@@ -1,4 +1,4 @@
-import type { LoadState } from '@/backend/oneLoad'
+import type { LoadState } from '@/backend/onceLoader'
 import { tr } from '@/i18n/tr'
 import { EmptyState } from '@/ui/EmptyState'
 import { Screen } from '@/ui/Screen'

@@ -1,9 +1,9 @@
 import { useCallback } from 'react'
-import { useWayTo, type Way } from '@/ui/preparedPage'
+import { type PressHandlers, useWayTo } from '@/ui/wayTo'
 import { forces } from '../lists/useHH3Rosters'
 
 /** Links to forces in the editor. Opening a force makes it the active one. */
-export function useWayToForce(): (id: string) => Way {
+export function useWayToForce(): (id: string) => PressHandlers {
   const wayTo = useWayTo()
   return useCallback(
     (id) => {

@@ -1,10 +1,16 @@
-import { remember } from '@/basics/remember'
+import { memoize } from '@/basics/memoize'
 import { webService } from '@/platform/webService'
 import type { HH3Data, HH3Unit } from '../data/records'
 import { unitOfFill } from '../lists/force'
 import { modelCount, subUnitCount, subUnitEntries } from '../lists/modelCounts'
-import { choiceOf, chooserFor, detSubFaction, type SubFactionsInForce, subFactionFor } from '../lists/muster'
-import { borneGroups, groupsOf } from '../lists/optionGroups'
+import {
+  detSubFaction,
+  oathChoiceOf,
+  type SubFactionsInForce,
+  subFactionChooserFor,
+  subFactionFor,
+} from '../lists/muster'
+import { groupsOf, groupsOfPresentModels } from '../lists/optionGroups'
 import { detachmentDef, factionById } from '../lists/pack'
 import type { HH3Detachment, HH3Fill, HH3Roster, HH3SwornOaths } from '../lists/records'
 import { rosterTotals } from '../lists/rosterTotals'
@@ -48,7 +54,7 @@ export function compositionParts(data: HH3Data, fill: HH3Fill): CountedPart[] {
 const LAST = 99
 
 /** In which order groups are printed: of the models, of the unit, and an advantage's trade at the end. */
-export const groupRanks = remember((unit: HH3Unit): ReadonlyMap<string, number> => {
+export const groupRanks = memoize((unit: HH3Unit): ReadonlyMap<string, number> => {
   const models = new Map(unit.models.map(({ name }, at) => [name, at]))
   const rankOf = (key: string) => {
     const at = key.lastIndexOf('#')
@@ -61,7 +67,7 @@ export const groupRanks = remember((unit: HH3Unit): ReadonlyMap<string, number> 
 /** What the unit has taken, model by model; `unit` may be missing from the data. */
 export function kitParts({ config }: HH3Fill, unit: HH3Unit | undefined): CountedPart[] {
   const ranks = unit && groupRanks(unit)
-  const borne = new Set(unit && borneGroups(unit, config).map(({ key }) => key))
+  const borne = new Set(unit && groupsOfPresentModels(unit, config).map(({ key }) => key))
   const picks = Object.entries(config?.choices ?? {})
     .filter(([key]) => !ranks?.has(key) || borne.has(key))
     .map(([key, counts]) => ({ rank: ranks?.get(key) ?? Number.MAX_VALUE, counts }))
@@ -80,7 +86,7 @@ export function kitParts({ config }: HH3Fill, unit: HH3Unit | undefined): Counte
 }
 
 export const oathWithChoice = (name: string, { oathChoices }: HH3SwornOaths): string => {
-  const choice = choiceOf(oathChoices, name)
+  const choice = oathChoiceOf(oathChoices, name)
   return choice ? `${name} (${choice})` : name
 }
 
@@ -116,7 +122,8 @@ function detachmentLines(data: HH3Data, force: HH3Roster, detachment: HH3Detachm
   const units = inSlotOrder(data, force, detachment)
   const subFactions = detSubFaction(data, force, detachment)
   const choosesItself =
-    subFactions.system !== subFactionFor(data, force) && chooserFor(data, force, detachment) === detachment
+    subFactions.system !== subFactionFor(data, force) &&
+    subFactionChooserFor(data, force, detachment) === detachment
   return [
     '',
     head.toUpperCase(),

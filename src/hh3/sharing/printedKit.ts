@@ -1,6 +1,6 @@
 import { unlessEmpty, withFields } from '@/basics/fields'
+import { memoize } from '@/basics/memoize'
 import { ownValue } from '@/basics/ownValue'
-import { remember } from '@/basics/remember'
 import { tr } from '@/i18n/tr'
 import type { HH3Option, HH3Unit } from '../data/records'
 import { advantageSwapGroup, advantageSwapKey, tradePrice } from '../lists/advantageKit'
@@ -8,14 +8,14 @@ import { validateConfig } from '../lists/configChecks'
 import { pickWeightedCap } from '../lists/exclusions'
 import { choosableOptions, type HH3OfferContext, modelCtx, nodeOpen, unitCtx } from '../lists/gates'
 import { modelCount, modelMinCount, subUnitEntries, unitModelTotal } from '../lists/modelCounts'
-import { renamedOptionIn, upgradeNow, wasShared } from '../lists/nameChanges'
-import { foldSpaces } from '../lists/names'
+import { currentUpgradeName, renamedOptionIn, wasUnitUpgrade } from '../lists/nameChanges'
+import { packNameKey } from '../lists/names'
 import { optionHeadroom } from '../lists/offers'
 import {
   type GroupPlace,
   groupCapOf,
   groupsOf,
-  isPrinted,
+  isStandardWargear,
   picksIn,
   subGroupCaps,
 } from '../lists/optionGroups'
@@ -43,27 +43,27 @@ interface UnitNames {
   known: ReadonlySet<string>
 }
 
-const namesOf = remember((unit: HH3Unit): UnitNames => {
+const namesOf = memoize((unit: HH3Unit): UnitNames => {
   const offers = new Map<string, Offer[]>()
   const carried = new Set<string>()
   for (const place of groupsOf(unit)) {
     const { default: usual, options, printedKit } = place.group
     const free = options.find(({ name }) => name === usual)
-    if (usual !== undefined && (!free || isFree(free))) carried.add(foldSpaces(usual))
-    for (const name of Object.keys(printedKit?.items ?? {})) carried.add(foldSpaces(name))
+    if (usual !== undefined && (!free || isFree(free))) carried.add(packNameKey(usual))
+    for (const name of Object.keys(printedKit?.items ?? {})) carried.add(packNameKey(name))
     for (const option of options) {
-      if (isPrinted(place.group, option.name) && isFree(option)) continue
-      const key = foldSpaces(option.name)
+      if (isStandardWargear(place.group, option.name) && isFree(option)) continue
+      const key = packNameKey(option.name)
       const same = offers.get(key)
       if (same) same.push({ ...place, option })
       else offers.set(key, [{ ...place, option }])
     }
   }
   const fixed = unit.models.flatMap(({ fixedWeapons = [] }) =>
-    fixedWeapons.map(({ name }) => foldSpaces(name)),
+    fixedWeapons.map(({ name }) => packNameKey(name)),
   )
   for (const name of fixed) carried.add(name)
-  const others = [...unit.models, ...(unit.upgrades ?? [])].map(({ name }) => foldSpaces(name))
+  const others = [...unit.models, ...(unit.upgrades ?? [])].map(({ name }) => packNameKey(name))
   return { offers, carried, known: new Set([...offers.keys(), ...carried, ...others]) }
 })
 
@@ -98,7 +98,7 @@ export const isCountedLine = (line: string): boolean => COUNTED.test(line) || li
 /** The parts between commas. Two of them are joined if only together they are a known name. */
 function splitParts(unit: HH3Unit, content: string): string[] {
   const { known } = namesOf(unit)
-  const isKnown = (text: string) => known.has(foldSpaces(partOf(text).name))
+  const isKnown = (text: string) => known.has(packNameKey(partOf(text).name))
   const parts: string[] = []
   const pieces = content.split(', ')
   for (let at = 0; at < pieces.length; at++) {
@@ -124,8 +124,8 @@ export function readKit(
   printedPoints: number,
   tell: (issue: string) => void,
 ): KitReader {
-  const models = new Map(unit.models.map(({ name }) => [foldSpaces(name), name]))
-  const crews = new Map(subUnitEntries(unit).map(({ sub: { name } }) => [foldSpaces(name), name]))
+  const models = new Map(unit.models.map(({ name }) => [packNameKey(name), name]))
+  const crews = new Map(subUnitEntries(unit).map(({ sub: { name } }) => [packNameKey(name), name]))
   const modelCounts: HH3Counts = {}
   const subCounts: HH3Counts = {}
   const kit: string[] = []
@@ -137,16 +137,16 @@ export function readKit(
       const parts = splitParts(unit, content)
       const counted = parts.map((part) => ({ ...partOf(part), isCounted: COUNTED.test(part) }))
       const isComposition = counted.every(
-        ({ name, isCounted }) => isCounted && (models.has(foldSpaces(name)) || crews.has(foldSpaces(name))),
+        ({ name, isCounted }) => isCounted && (models.has(packNameKey(name)) || crews.has(packNameKey(name))),
       )
       if (!isComposition) {
         kit.push(...parts)
         return
       }
       for (const { count, name } of counted) {
-        const model = models.get(foldSpaces(name))
+        const model = models.get(packNameKey(name))
         if (model !== undefined) addTo(modelCounts, model, count)
-        else addTo(subCounts, crews.get(foldSpaces(name))!, count)
+        else addTo(subCounts, crews.get(packNameKey(name))!, count)
       }
     },
     finish() {
@@ -228,7 +228,7 @@ function inPrintedOrder(
   kit: readonly string[],
   printed: number,
 ): HH3FillConfig | undefined {
-  const sourcesOf = remember(({ name }: Part) => sourcesIn(unit, context, sized, name))
+  const sourcesOf = memoize(({ name }: Part) => sourcesIn(unit, context, sized, name))
   const parts = kit.map(partOf)
   // For each item, the totals that its price and those of all items after it can have.
   const reach: ReadonlySet<number>[] = [new Set([0])]
@@ -270,7 +270,7 @@ function inPrintedOrder(
 
 /** Where an item may have come from, in the order of printing. */
 function sourcesIn(unit: HH3Unit, context: HH3OfferContext, sized: HH3FillConfig, name: string): Source[] {
-  const folded = foldSpaces(name)
+  const folded = packNameKey(name)
   const ranks = groupRanks(unit)
   const offers = (namesOf(unit).offers.get(folded) ?? []).filter((offer) => isOpen(offer, unit, context))
   // Some groups differ in letter case alone.
@@ -288,7 +288,7 @@ function sourcesIn(unit: HH3Unit, context: HH3OfferContext, sized: HH3FillConfig
     )
     .sort((a, b) => a.rank - b.rank)
   const { advantage } = context
-  const traded = advantageSwapGroup(advantage)?.options.find((option) => foldSpaces(option.name) === folded)
+  const traded = advantageSwapGroup(advantage)?.options.find((option) => packNameKey(option.name) === folded)
   const upgrade = upgradeNamed(unit, name)
   return [
     ...picked,
@@ -319,7 +319,7 @@ function sourcesIn(unit: HH3Unit, context: HH3OfferContext, sized: HH3FillConfig
 }
 
 const upgradeNamed = (unit: HH3Unit, name: string) =>
-  unit.upgrades?.find((upgrade) => !upgrade.group && upgrade.name === upgradeNow(unit, name))
+  unit.upgrades?.find((upgrade) => !upgrade.group && upgrade.name === currentUpgradeName(unit, name))
 
 const withUpgrade = (config: HH3FillConfig, name: string): HH3FillConfig => ({
   ...config,
@@ -360,10 +360,10 @@ function placeKit(
       string,
       number,
     ][]) {
-      const key = foldSpaces(wanted)
+      const key = packNameKey(wanted)
       const found = offers.get(key) ?? renamed(unit, wanted)
       // Older lists print wargear that all models share only once.
-      const isForAll = wanted === part.text && found.some((offer) => wasShared(unit, offer))
+      const isForAll = wanted === part.text && found.some((offer) => wasUnitUpgrade(unit, offer))
       const all = isForAll ? unitModelTotal(unit, config) : count
       const over = place(found, all)
       const left = isForAll && over < all ? 0 : over
@@ -401,10 +401,10 @@ function placeKit(
 function tradedPart({ advantage }: HH3OfferContext, kit: readonly string[]) {
   const group = advantageSwapGroup(advantage)
   if (!advantage || !group) return
-  const names = new Map(group.options.map(({ name }) => [foldSpaces(name), name]))
-  const at = kit.findLastIndex((part) => names.has(foldSpaces(part)))
+  const names = new Map(group.options.map(({ name }) => [packNameKey(name), name]))
+  const at = kit.findLastIndex((part) => names.has(packNameKey(part)))
   if (at < 0) return
-  return { at, key: advantageSwapKey(advantage.name), name: names.get(foldSpaces(kit[at]!))! }
+  return { at, key: advantageSwapKey(advantage.name), name: names.get(packNameKey(kit[at]!))! }
 }
 
 /* ---- The printed price ---- */
@@ -428,7 +428,7 @@ function movesIn(unit: HH3Unit, context: HH3OfferContext, config: HH3FillConfig)
   const tradeKey = advantage && advantageSwapKey(advantage.name)
   const moves = Object.entries(config.choices ?? {}).flatMap(([from, picks]) =>
     Object.entries(picks).flatMap(([name, count]): Move[] => {
-      const places = namesOf(unit).offers.get(foldSpaces(name)) ?? []
+      const places = namesOf(unit).offers.get(packNameKey(name)) ?? []
       const source = places.find(({ key }) => key === from)?.option
       const old = from === tradeKey ? tradePrice(advantage!.name, name) : source ? priceOf(source) : 0
       return places

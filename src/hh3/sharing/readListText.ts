@@ -1,15 +1,15 @@
 import { messageOf } from '@/backend/errors'
-import { paired, tr } from '@/i18n/tr'
-import { unquoted } from '@/lists/pastedText'
+import { joinWithColon, tr } from '@/i18n/tr'
+import { cleanPastedText } from '@/lists/pastedText'
 import type { HH3Allegiance, HH3Data, HH3DetachmentDef, HH3OathSystem, HH3Unit } from '../data/records'
 import { setFillAdvantage, setFillAdvantageRole } from '../lists/advantages'
 import { addDetachment, swapPrimaryDef, swapWarlordDef } from '../lists/detachments'
 import {
+  canHaveLinkedDetachments,
   detachmentOf,
   detLegion,
   detListOf,
   fillOf,
-  isExtendable,
   newHH3Roster,
   setFillConfig,
   touch,
@@ -34,7 +34,7 @@ import {
   setSubFaction,
   subFactionFor,
 } from '../lists/muster'
-import { foldSpaces } from '../lists/names'
+import { packNameKey } from '../lists/names'
 import { pickedOptions, pickedUpgrades } from '../lists/optionGroups'
 import { advantageNamed, detachmentDef, detachmentDefs, factionById, SHARED_LIST } from '../lists/pack'
 import { type HH3Detachment, type HH3Roster, PRIMARY_KEY, WARLORD_KEY } from '../lists/records'
@@ -78,7 +78,7 @@ interface Head {
 }
 
 const factionNamed = (data: HH3Data, name: string) =>
-  data.factions.find((faction) => foldSpaces(faction.name) === foldSpaces(name))
+  data.factions.find((faction) => packNameKey(faction.name) === packNameKey(name))
 
 /** The details in the first lines, and the lines after them. */
 function readHead(data: HH3Data, lines: readonly string[]): { head: Head; body: readonly string[] } {
@@ -132,20 +132,20 @@ function readOath(system: HH3OathSystem | undefined, text: string): { name: stri
   const [, before, inside] = /^(.*)\(([^()]*)\)\s*$/.exec(text) ?? []
   const named = (printed: string) =>
     system?.options.find(({ name, display }) =>
-      [name, display].some((own) => own !== undefined && foldSpaces(own) === foldSpaces(printed)),
+      [name, display].some((own) => own !== undefined && packNameKey(own) === packNameKey(printed)),
     )?.name
   // Some oaths have brackets in their names.
   const whole = named(text)
   if (whole !== undefined || before === undefined) return { name: whole ?? text }
   const name = named(before) ?? before.trim()
   const offered = oathNamed(system, name)?.choices
-  const choice = offered?.find((own) => foldSpaces(own) === foldSpaces(inside!)) ?? inside!.trim()
+  const choice = offered?.find((own) => packNameKey(own) === packNameKey(inside!)) ?? inside!.trim()
   return { name, choice }
 }
 
 /** The name as the data has it, or as printed if the data doesn't have it. */
 const knownName = (known: readonly { name: string }[], printed: string): string =>
-  known.find(({ name }) => foldSpaces(name) === foldSpaces(printed))?.name ?? printed
+  known.find(({ name }) => packNameKey(name) === packNameKey(printed))?.name ?? printed
 
 /* ---- Detachments and units ---- */
 
@@ -154,7 +154,7 @@ function detachmentNames(data: HH3Data, legion: string | undefined): ReadonlyMap
   const isOwn = ({ gate }: HH3DetachmentDef) => gate?.legion === legion
   const defs = new Map<string, HH3DetachmentDef>()
   for (const def of detachmentDefs(data)) {
-    const key = foldSpaces(def.name)
+    const key = packNameKey(def.name)
     const held = defs.get(key)
     if (!held || (!isOwn(held) && (isOwn(def) || (!def.gate && held.gate)))) defs.set(key, def)
   }
@@ -168,10 +168,10 @@ interface FoundUnit {
 
 /** The units of this name: the legion's own first, then the Legions' shared one. */
 function unitsNamed(data: HH3Data, name: string, legion: string | undefined): FoundUnit[] {
-  const folded = foldSpaces(name)
+  const folded = packNameKey(name)
   const lists = new Set([legion, SHARED_LIST, ...data.factions.map(({ id }) => id)])
   return [...lists].flatMap((factionId) => {
-    const unit = factionById(data, factionId)?.units.find((entry) => foldSpaces(entry.name) === folded)
+    const unit = factionById(data, factionId)?.units.find((entry) => packNameKey(entry.name) === folded)
     return unit ? [{ factionId: factionId!, unit }] : []
   })
 }
@@ -252,7 +252,7 @@ class ListReading {
     return this.force
   }
 
-  private readonly headed = (line: string) => this.defs.get(foldSpaces(line.split(SEPARATOR)[0]!))
+  private readonly headed = (line: string) => this.defs.get(packNameKey(line.split(SEPARATOR)[0]!))
 
   /** Reads the Warlord's detachment before the others: he may open slots there. */
   lines(lines: readonly string[]): void {
@@ -279,7 +279,7 @@ class ListReading {
   }
 
   private detail(content: string): void {
-    if (foldSpaces(content) === 'empty') return
+    if (packNameKey(content) === 'empty') return
     if (this.open) for (const { kit } of this.open.seats) kit.line(content)
     else this.tell(tr('detail with no unit above it: "{content}"', { content }))
   }
@@ -328,12 +328,14 @@ class ListReading {
   private choice(line: string): boolean {
     const { data, current } = this
     const [, label = '', value = ''] = CHOICE.exec(line) ?? []
-    if (foldSpaces(label) === 'designation') {
+    if (packNameKey(label) === 'designation') {
       this.closeUnit()
       this.force = setDesignation(this.force, knownName(designationsFor(data, this.force), value))
       return true
     }
-    const system = data.forceSystem?.subFactions?.find((each) => foldSpaces(each.label) === foldSpaces(label))
+    const system = data.forceSystem?.subFactions?.find(
+      (each) => packNameKey(each.label) === packNameKey(label),
+    )
     if (!system) return false
     this.closeUnit()
     const { force } = this
@@ -364,7 +366,8 @@ class ListReading {
     const linked = ally && kind !== 'allied'
     const contingent = linked
       ? this.force.detachments.find(
-          (each) => isExtendable(data, this.force, each) && detListOf(this.force, each) === ally.id,
+          (each) =>
+            canHaveLinkedDetachments(data, this.force, each) && detListOf(this.force, each) === ally.id,
         )?.key
       : undefined
     if (linked && contingent === undefined) {
@@ -457,7 +460,7 @@ class ListReading {
   private noSlot(detachment: HH3Detachment, found: FoundUnit): string {
     const { name, roles } = found.unit
     const near = this.freeSlots(detachment).find((slot) => fitsSlot(found.unit, slot))
-    if (near) return paired(name, this.refusal(detachment, near, found))
+    if (near) return joinWithColon(name, this.refusal(detachment, near, found))
     const v = detachmentDef(this.data, detachment.defId)?.name ?? detachment.key
     return tr('{name}: no open {v} slot takes a {join} choice', { name, v, join: roles.join('/') })
   }
@@ -489,7 +492,7 @@ class ListReading {
 
 /** Reads a force from its text; null for any other text. What can't be placed is left out, and listed in `issues`. */
 export function parseHH3List(data: HH3Data, text: string): ImportedForce | null {
-  const plain = unquoted(text)
+  const plain = cleanPastedText(text)
   if (!isHH3ListText(plain)) return null
   const { head, body } = readHead(data, plain.split('\n'))
   const reading = new ListReading(data, head)

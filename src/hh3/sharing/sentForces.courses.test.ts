@@ -1,13 +1,13 @@
 import { readFileSync } from 'node:fs'
 import { expect } from 'vitest'
 import { arrived, onItsWay, type Sent } from '@/lists/testing/sentText'
-import { type Move, playCourses } from '@/platform/testing/courses'
+import { type Move, playRandomCourses } from '@/platform/testing/courses'
 import type { HH3Data } from '../data/records'
 import { fillOf, newHH3Roster, setFillConfig, unitOfFill } from '../lists/force'
 import { offerCtxFor } from '../lists/gates'
 import { offeredGroups, optionHeadroom } from '../lists/offers'
 import { allegiancesOf, isArmy } from '../lists/pack'
-import { setPick, withPicksInPlace } from '../lists/picks'
+import { setPick, withPicksMoved } from '../lists/picks'
 import type { HH3Roster } from '../lists/records'
 import { fillSlot, slotCandidates } from '../lists/slotFilling'
 import { detSlots } from '../lists/slots'
@@ -43,7 +43,7 @@ const takesWargear: Move<Table> = (table, chance) => {
   const option = offer && chance.oneOf(offer.choosable)
   if (!option) return
   const picked = setPick(config, offer.key, option.name, optionHeadroom(unit, config, offer, option.name))
-  table.force = setFillConfig(force, detachment.key, slotKey, withPicksInPlace(unit, picked, fill.advantage))
+  table.force = setFillConfig(force, detachment.key, slotKey, withPicksMoved(unit, picked, fill.advantage))
   return `gives ${option.name} to ${unit.name}`
 }
 
@@ -53,7 +53,7 @@ function forceIn(text: string) {
   return { text: hh3RosterToText(data, { ...roster, name: '' }), issues }
 }
 
-playCourses('what happens to a force on its way changes nothing', {
+playRandomCourses('what happens to a force on its way changes nothing', {
   times: 150,
   length: 40,
   begin(chance): Table {

@@ -1,5 +1,5 @@
 import type { HH3Data, HH3Unit, HH3WeaponMode } from '../data/records'
-import { underChoices } from '../lists/statMods'
+import { withArmyChoices } from '../lists/statMods'
 import {
   type HH3AttackerProfile,
   type HH3AttackToggles,
@@ -24,7 +24,7 @@ export function chosenUnit(
 ): HH3Unit | undefined {
   const units = data?.factions.find(({ id }) => id === faction)?.units
   const unit = unitId === undefined ? undefined : units?.find(({ id }) => id === unitId)
-  return unit && provenances ? underChoices(unit, provenances) : unit
+  return unit && provenances ? withArmyChoices(unit, provenances) : unit
 }
 
 export function chosenWeapon(unit: HH3Unit | undefined, weaponKey: string | undefined) {

@@ -10,7 +10,7 @@ import {
   resolveAttack,
 } from './resolver'
 import { type HH3Volley, resolveHH3Sequence } from './sequence'
-import { BLANK_HH3_THREAT, hh3AddAttacker, hh3Simulate, hh3SwapSides } from './state'
+import { BLANK_HH3_THREAT, hh3AddAttacker, hh3SwapSides, hh3WithAttacker } from './state'
 import {
   collectHH3DefenderModels,
   collectHH3Weapons,
@@ -245,11 +245,11 @@ test.each([
 })
 
 test('opening the page for a unit makes it the only attacker, and swapping the sides twice restores them', () => {
-  const one = hh3Simulate(BLANK_HH3_THREAT, 'legiones-astartes', 'a')
+  const one = hh3WithAttacker(BLANK_HH3_THREAT, 'legiones-astartes', 'a')
   const two = hh3AddAttacker(one)
   expect(two.others).toHaveLength(1)
-  expect(hh3Simulate(one, 'legiones-astartes', 'a')).toBe(one)
-  expect(hh3Simulate(two, 'legiones-astartes', 'a').others).toHaveLength(0)
+  expect(hh3WithAttacker(one, 'legiones-astartes', 'a')).toBe(one)
+  expect(hh3WithAttacker(two, 'legiones-astartes', 'a').others).toHaveLength(0)
   const met = { ...one, def: { ...one.def, unitId: 'b' } }
   const swapped = hh3SwapSides(met)
   expect([swapped.atk.unitId, swapped.def.unitId]).toEqual(['b', 'a'])

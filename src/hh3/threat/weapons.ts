@@ -1,5 +1,5 @@
 import { distinctBy } from '@/basics/grouping'
-import { remember } from '@/basics/remember'
+import { memoize } from '@/basics/memoize'
 import type {
   HH3Cells,
   HH3Model,
@@ -117,7 +117,7 @@ function bodyWeapons({ models, rules = [], upgrades = [], subUnits = [] }: Fight
   return [...own.map((choice) => firedBy(struckBy(choice, rules), rules)), ...subUnits.flatMap(bodyWeapons)]
 }
 
-export const collectHH3Weapons = remember((unit: HH3Unit): readonly HH3WeaponChoice[] =>
+export const collectHH3Weapons = memoize((unit: HH3Unit): readonly HH3WeaponChoice[] =>
   distinctBy(bodyWeapons(unit), ({ key }) => key),
 )
 
@@ -150,7 +150,7 @@ function bodyModels({ models, subUnits = [] }: HH3UnitBody): HH3Model[] {
   ]
 }
 
-export const collectHH3DefenderModels = remember((unit: HH3Unit): readonly HH3Model[] => bodyModels(unit))
+export const collectHH3DefenderModels = memoize((unit: HH3Unit): readonly HH3Model[] => bodyModels(unit))
 
 /** A characteristic as a number, or the usual value if it isn't one. */
 const figure = (text: string | undefined, usual: number): number => Number(text) || usual

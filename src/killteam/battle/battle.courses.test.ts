@@ -1,6 +1,6 @@
 import { expect, vi } from 'vitest'
 import { newId } from '@/basics/ids'
-import { lastFellActivated } from '@/battle/activations'
+import { withLastFallenActivated } from '@/battle/activations'
 import { createDevice } from '@/battle/testing/device'
 import {
   createTable,
@@ -10,7 +10,7 @@ import {
   type Table,
   type Truth,
 } from '@/battle/testing/skirmish'
-import { type Chance, type Move, playCourses } from '@/platform/testing/courses'
+import { type Chance, type Move, playRandomCourses } from '@/platform/testing/courses'
 import { inTwoWindows } from '@/platform/testing/windows'
 import { isManualTracking } from '@/prefs/trackingMode'
 import { ktTeamRules } from '../data/rules'
@@ -21,6 +21,7 @@ import { ROSTERS } from '../lists/savedRosters'
 import { testRoster } from '../testing'
 import {
   activate,
+  cancelActivation,
   changeWounds,
   endActivation,
   enemyFalls,
@@ -33,12 +34,11 @@ import {
   toggleExpended,
   toggleOut,
   turnOf,
-  undoActivate,
 } from './firefight'
-import { cardsPlayedNow, isKept, playCard, setInitiative, setRollOff } from './initiative'
+import { cardsPlayedNow, isCardForLater, playCard, setInitiative, setRollOff } from './initiative'
 import { type BattleMoment, reach } from './moments'
 import { ploysUsed, spentNow, toggleSpent, unusePloy, usePloy } from './ruleState'
-import { changeCp, changeOpScore, changeTurningPoint, gameOf, scoredNow, scores } from './scoring'
+import { changeCp, changeOpScore, changeTurningPointScore, gameOf, scoredNow, scores } from './scoring'
 import { startBattle } from './startBattle'
 import {
   endTurningPoint,
@@ -243,7 +243,7 @@ const useRule: KTMove = ({ truth, note }) => {
 const playInitiativeCard: KTMove = ({ battle, truth, note }, chance) => {
   if (battle.phase !== 'strategy') return
   const side = chance.oneOf(SIDES)
-  const card = battle.cards?.[side].find((each) => !isKept(battle, each))
+  const card = battle.cards?.[side].find((each) => !isCardForLater(battle, each))
   if (!card) return
   note((now) => playCard(now, side, card))
   truth.points.at(-1)!.cards -= 1
@@ -258,7 +258,7 @@ const score: KTMove = ({ battle, truth, note }, chance) => {
   const total = Math.min(6, truth.vp[side][op])
   if (stepOf(battle) === 'scoring' && chance.oneIn(2)) {
     if (by < 0 && !scoredNow(battle)[side][op === 'crit' ? 0 : 1]) return
-    note((now) => changeTurningPoint(now, side, op, by))
+    note((now) => changeTurningPointScore(now, side, op, by))
     truth.vp[side][op] += by
     return `${side} score ${by} for the ${op} op now`
   }
@@ -355,7 +355,7 @@ function agree({ shelf, battle, truth, expectTurn, remember }: KTTable): void {
   remember()
 }
 
-playCourses<KTTable>('a battle is as at the table, whatever is tapped', {
+playRandomCourses<KTTable>('a battle is as at the table, whatever is tapped', {
   times: 60,
   length: 120,
   async begin(chance) {
@@ -363,12 +363,12 @@ playCourses<KTTable>('a battle is as at the table, whatever is tapped', {
     await device.settle()
     const table: KTTable = createTable(device, {
       shown,
-      takeBack: (now) => (now.activeUid === undefined ? takeBack : undoActivate)(now),
+      takeBack: (now) => (now.activeUid === undefined ? takeBack : cancelActivation)(now),
       theyActivated,
       foeFalls: enemyFalls,
       foeReturns: enemyReturns,
       fallsActivated,
-      lastFellActivated,
+      lastFellActivated: withLastFallenActivated,
       dropRound(truth) {
         const { gained, ploys } = truth.points.pop()!
         truth.cp.us = Math.max(

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { lastFellActivated, theirsDone } from '@/battle/activations'
+import { theirActivatedCount, withLastFallenActivated } from '@/battle/activations'
 import { ktTeamRules } from '../data/rules'
 import { ktTeam } from '../data/teams'
 import type { KTBattle } from '../lists/records'
@@ -10,6 +10,7 @@ import {
   activate,
   allExpended,
   canCounteract,
+  cancelActivation,
   changeForm,
   changeWounds,
   endActivation,
@@ -32,23 +33,22 @@ import {
   toggleExpended,
   toggleOut,
   turnOf,
-  undoActivate,
   undoLastActivation,
 } from './firefight'
 import { playCard, setInitiative, setRollOff, unplayCard } from './initiative'
-import { markedSince, reach } from './moments'
+import { reach, withSpentMarks } from './moments'
 import { type KTPloy, pricesOf } from './ployPrices'
 import { choicesNow, rerollCount, spentNow, toggleSpent, unusePloy, usePloy } from './ruleState'
 import {
   changeCp,
   changeOpScore,
-  changeTurningPoint,
+  changeTurningPointScore,
   gameOf,
   scoredNow,
   scores,
   scoreTurningPoint,
 } from './scoring'
-import { startBattle, usualEnemies } from './startBattle'
+import { startBattle, usualEnemyCounts } from './startBattle'
 import { endTurningPoint, leaveStep, mayActivate, startFirefight, takeBack } from './steps'
 
 const cpOf = ({ us, them }: ReturnType<typeof testBattle>) => [us.cp, them.cp]
@@ -82,7 +82,7 @@ test('undoing a step that was begun too early keeps what was recorded since', ()
   const hurt = changeWounds(firefight, 'op0', -1)
   expect(takeBack(hurt)).toMatchObject({ phase: 'strategy', step: 'gambits', ops: [{ wounds: 7 }] })
   const fought = endActivation(activate(theyActivated(firefight), 'op0'))
-  const scored = changeTurningPoint(leaveStep('firefight')(fought), 'us', 'crit', 2)
+  const scored = changeTurningPointScore(leaveStep('firefight')(fought), 'us', 'crit', 2)
   expect(takeBack(scored).step).toBe('firefight')
   const next = endTurningPoint(scored)
   expect(takeBack(next)).toMatchObject({ tp: 1, step: 'scoring', phase: 'firefight', initiative: 'us' })
@@ -202,13 +202,13 @@ test('an enemy that fell after its activation takes none from the others, once t
     false,
   ])
   const fallen = enemyFalls(acting)
-  expect([theirReady(fallen), theirReady(lastFellActivated(fallen))]).toEqual([1, 2])
-  expect(enemyReturns(lastFellActivated(fallen))).toMatchObject({ enemyDown: 0, theirFallen: [] })
+  expect([theirReady(fallen), theirReady(withLastFallenActivated(fallen))]).toEqual([1, 2])
+  expect(enemyReturns(withLastFallenActivated(fallen))).toMatchObject({ enemyDown: 0, theirFallen: [] })
 })
 
 test('enemy activations are counted and undone only for operatives that still stand', () => {
   const battle = testBattle(1, { enemyStart: 4, enemyDown: 2, theirActivations: 3 })
-  expect([theirsDone(battle, 2), theirReady(battle)]).toEqual([2, 0])
+  expect([theirActivatedCount(battle, 2), theirReady(battle)]).toEqual([2, 0])
   expect(theirReady(undoLastActivation(battle))).toBe(1)
 })
 
@@ -284,7 +284,7 @@ test('its network lets a Servitor counteract even while it is ready; nobody else
 
 test('mounted Dragon Masters activate twice in a turning point, on both sides', () => {
   const team = ktTeam('exodite-dragon-masters')!
-  const { enemyStart } = usualEnemies(team.id, 1)
+  const { enemyStart } = usualEnemyCounts(team.id, 1)
   const plan = { id: 'b', startedAt: '', opponent: 'Ann', opponentTeamId: team.id, enemyStart }
   const begun = startBattle(newRoster('a', team, 'Clan', ''), team, plan)
   let battle = startFirefight(setInitiative(begun, 'us'))
@@ -321,7 +321,7 @@ test('mounted Dragon Masters activate twice in a turning point, on both sides', 
 
 test('undoing an activation or a casualty restores the operative exactly', () => {
   const battle = startFirefight(setInitiative(testBattle(2), 'us'))
-  expect(undoActivate(activate(battle, 'op0'))).toEqual(battle)
+  expect(cancelActivation(activate(battle, 'op0'))).toEqual(battle)
   expect(toggleOut(toggleOut(battle, 'op0'), 'op0')).toEqual(battle)
 })
 
@@ -346,7 +346,7 @@ test('reminders for one operative keep naming it alone, and show what has been u
   const { ops, ...rest } = testBattle(2, { teamId: 'legionaries', equipment: ['Tainted Rounds'] })
   const battle = { ...rest, ops: ops.map((op, at) => ({ ...op, opId: names[at]! })) }
   const { reminders = [] } = reach(battle, (now) => activate(now, 'op0'), 'activation', names[0])
-  const now = markedSince(reminders, toggleSpent(battle, 'equipment:Tainted Rounds', 'tp'))
+  const now = withSpentMarks(reminders, toggleSpent(battle, 'equipment:Tainted Rounds', 'tp'))
   const named = (name: string) => now.find((reminder) => reminder.name === name)
   expect(named('Wrathful Onslaught')?.who).toEqual(['op0'])
   expect(named('Tainted Rounds')?.spent).toBe(true)
@@ -385,7 +385,7 @@ test.each([
   ['imperial-navy-breachers', 10, 2],
   ['legionaries', 6, 0],
 ])('%s: %i operatives count for the kill op, the others only activate', (id, enemyStart, enemyOthers) => {
-  const usual = usualEnemies(id, 9)
+  const usual = usualEnemyCounts(id, 9)
   expect(usual).toEqual({ enemyStart, enemyOthers })
   const begun = startFirefight(setInitiative(testBattle(1, usual), 'us'))
   expect(theirReady(begun)).toBe(enemyStart + enemyOthers)
@@ -399,7 +399,7 @@ test('an enemy that never counts for the kill op scores nothing when it falls, a
   expect(otherFalls(fallen)).toBe(fallen)
   expect(theirReady(otherReturns(fallen))).toBe(6)
   // A counted enemy falls after its activation; then an uncounted one is added that was there all along.
-  const later = lastFellActivated(enemyFalls(theyActivated(begun)))
+  const later = withLastFallenActivated(enemyFalls(theyActivated(begun)))
   expect([later, otherReturns(later)].map(theirReady)).toEqual([5, 6])
 })
 
@@ -420,13 +420,13 @@ test('scoring a turning point again replaces its earlier score', () => {
 test('a corrected total is kept when later turning points are scored', () => {
   const first = changeOpScore(testBattle(1), 'us', 'crit', 2)
   expect(scoredNow(first).us).toEqual([2, 0])
-  const second = changeTurningPoint({ ...first, tp: 2 }, 'us', 'crit', 1)
+  const second = changeTurningPointScore({ ...first, tp: 2 }, 'us', 'crit', 1)
   const corrected = changeOpScore(changeOpScore(second, 'us', 'crit', -1), 'us', 'crit', -1)
   expect(scoredNow(corrected).us).toEqual([0, 0])
-  expect(changeTurningPoint(corrected, 'us', 'tac', 1).us).toMatchObject({ crit: 1, tac: 1 })
+  expect(changeTurningPointScore(corrected, 'us', 'tac', 1).us).toMatchObject({ crit: 1, tac: 1 })
   // Eight were scored, and count as six: one less is five.
   const most = scoreTurningPoint({ ...first, tp: 2 }, { us: [6, 0], them: [0, 0] })
-  expect(changeTurningPoint(changeOpScore(most, 'us', 'crit', -1), 'us', 'tac', 1).us.crit).toBe(5)
+  expect(changeTurningPointScore(changeOpScore(most, 'us', 'crit', -1), 'us', 'tac', 1).us.crit).toBe(5)
 })
 
 test('the re-roll can be used as long as there are command points, any other ploy once per turning point', () => {

@@ -3,19 +3,19 @@ import {
   type ActingSide,
   canUndo,
   countTheirActivation,
-  forgetFall,
   hadActivated,
-  lastFellActivated,
-  noteFall,
   passTurn,
-  theirsActing,
-  theirsLeft,
+  theirReadyCount,
+  theirTotalWithFallen,
   turnNow,
   undoLast,
+  withFallen,
+  withLastFallenActivated,
+  withoutLastFallen,
 } from '@/battle/activations'
 import { isManualTracking } from '@/prefs/trackingMode'
 import type { KTOperative } from '../data/records'
-import { cardRules, ktTeamRules, rulesOfItsKind } from '../data/rules'
+import { cardRules, categoryRulesOf, ktTeamRules } from '../data/rules'
 import { ktOperative, ktTeam } from '../data/teams'
 import { fxFitsOperative } from '../datasheets/effects'
 import type { KTBattle, KTBattleOp, KTOrder } from '../lists/records'
@@ -29,7 +29,7 @@ export const enemyStanding = ({ enemyStart, enemyDown, enemyOthers = 0 }: KTBatt
 /** How often an operative is activated in a turning point. */
 function activationsOf(teamId: string, op: KTOperative | undefined): number {
   const rules = ktTeamRules(teamId)
-  return rules && op && rulesOfItsKind(rules, op).some(({ twice }) => twice) ? 2 : 1
+  return rules && op && categoryRulesOf(rules, op).some(({ twice }) => twice) ? 2 : 1
 }
 
 /**
@@ -48,9 +48,10 @@ function enemyActivations(battle: KTBattle, standing = enemyStanding(battle)): n
 /** Whether some enemy operatives activate twice, so that there are more activations than operatives. */
 export const someActTwice = (battle: KTBattle): boolean => enemyActivations(battle) > enemyStanding(battle)
 
-export const theirActing = (battle: KTBattle): number => theirsActing(battle, enemyActivations(battle))
+export const theirActivationTotal = (battle: KTBattle): number =>
+  theirTotalWithFallen(battle, enemyActivations(battle))
 
-export const theirReady = (battle: KTBattle): number => theirsLeft(battle, theirActing(battle))
+export const theirReady = (battle: KTBattle): number => theirReadyCount(battle, theirActivationTotal(battle))
 
 export const ourReady = ({ ops }: KTBattle): KTBattleOp[] =>
   ops.filter(({ out, expended }) => !out && !expended)
@@ -77,7 +78,7 @@ export const allExpended = (battle: KTBattle): boolean => !ourReady(battle).leng
 
 export const firefightDone = (battle: KTBattle): boolean => allExpended(battle) && !theirReady(battle)
 
-const modelsOf = (battle: KTBattle) => ({ ready: ourReady(battle), theirs: theirActing(battle) })
+const modelsOf = (battle: KTBattle) => ({ ready: ourReady(battle), theirs: theirActivationTotal(battle) })
 
 export const turnOf = (battle: KTBattle): ActingSide =>
   turnNow(battle, battle.initiative, { ready: ourReady(battle), theirs: theirReady(battle) })
@@ -89,7 +90,7 @@ export const activate = (battle: KTBattle, uid: string): KTBattle => ({
 })
 
 /** Cancels the current activation; the operative stays ready. */
-export const undoActivate = (battle: KTBattle): KTBattle => withFields(battle, { activeUid: undefined })
+export const cancelActivation = (battle: KTBattle): KTBattle => withFields(battle, { activeUid: undefined })
 
 export function endActivation(battle: KTBattle): KTBattle {
   const { activeUid } = battle
@@ -100,7 +101,7 @@ export function endActivation(battle: KTBattle): KTBattle {
 
 export const theyActivated = (battle: KTBattle): KTBattle => countTheirActivation(battle, modelsOf(battle))
 
-export const canUndoLast = (battle: KTBattle): boolean => canUndo(battle, theirActing(battle))
+export const canUndoLast = (battle: KTBattle): boolean => canUndo(battle, theirActivationTotal(battle))
 
 /** Undoes the last activation. If it was one of ours, that operative is activating again. */
 export const undoLastActivation = (battle: KTBattle): KTBattle =>
@@ -223,7 +224,7 @@ export function fallsActivated(battle: KTBattle): boolean | undefined {
 /** An enemy that counts for the kill op falls. */
 export const enemyFalls = (battle: KTBattle): KTBattle =>
   battle.enemyDown < battle.enemyStart
-    ? { ...noteFall(battle, fallsActivated(battle)), enemyDown: battle.enemyDown + 1 }
+    ? { ...withFallen(battle, fallsActivated(battle)), enemyDown: battle.enemyDown + 1 }
     : battle
 
 /**
@@ -233,12 +234,12 @@ export const lastFellWith =
   (left: number) =>
   (battle: KTBattle): KTBattle => {
     const before = enemyActivations(battle, enemyStanding(battle) + 1)
-    return lastFellActivated(battle, before - left - enemyActivations(battle))
+    return withLastFallenActivated(battle, before - left - enemyActivations(battle))
   }
 
 /** Undoes the last casualty, which was recorded by mistake. */
 export const enemyReturns = (battle: KTBattle): KTBattle => ({
-  ...forgetFall(battle),
+  ...withoutLastFallen(battle),
   enemyDown: Math.max(0, battle.enemyDown - 1),
 })
 
@@ -246,14 +247,14 @@ export const enemyReturns = (battle: KTBattle): KTBattle => ({
 export function otherFalls(battle: KTBattle): KTBattle {
   const { enemyOthers, othersDown = 0 } = battle
   if (!enemyOthers) return battle
-  const fallen = noteFall(battle, fallsActivated(battle))
+  const fallen = withFallen(battle, fallsActivated(battle))
   return { ...fallen, enemyOthers: enemyOthers - 1, othersDown: othersDown + 1 }
 }
 
 /** Brings back such an enemy; if none has fallen, adds one that was there from the start. */
 export function otherReturns(battle: KTBattle): KTBattle {
   const { enemyOthers = 0, othersDown } = battle
-  const before = othersDown ? { ...forgetFall(battle), othersDown: othersDown - 1 } : battle
+  const before = othersDown ? { ...withoutLastFallen(battle), othersDown: othersDown - 1 } : battle
   return { ...before, enemyOthers: enemyOthers + 1 }
 }
 

@@ -33,7 +33,7 @@ const CARD_FOR_TP: ReadonlyMap<number, KTCard> = new Map([
 ])
 
 /** Whether a card has to be kept for now: the one that a turning point brings is for a roll-off in a later one. */
-export const isKept = ({ tp }: KTBattle, card: KTCard): boolean => card === CARD_FOR_TP.get(tp)
+export const isCardForLater = ({ tp }: KTBattle, card: KTCard): boolean => card === CARD_FOR_TP.get(tp)
 
 /**
  * Readies an operative. A fallen one would return with the wounds that a rule of its team gives it; without such a
@@ -110,7 +110,7 @@ export const cardsPlayedNow = ({ tp, cardsPlayed }: KTBattle): KTHands =>
 
 export function playCard(battle: KTBattle, side: KTSideName, card: KTCard): KTBattle {
   const { tp, cards } = battle
-  if (!cards?.[side].includes(card) || isKept(battle, card)) return battle
+  if (!cards?.[side].includes(card) || isCardForLater(battle, card)) return battle
   const { us, them } = cardsPlayedNow(battle)
   const played = { tp, us, them }
   return {

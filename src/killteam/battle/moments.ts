@@ -1,5 +1,5 @@
 import { withFields } from '@/basics/fields'
-import { remember } from '@/basics/remember'
+import { memoize } from '@/basics/memoize'
 import { wasSeen, withSeen } from '@/battle/seenMoments'
 import { trk } from '@/i18n/tr'
 import { isManualTracking } from '@/prefs/trackingMode'
@@ -26,7 +26,7 @@ export const MOMENT_TITLES = {
 
 export type BattleMoment = keyof typeof MOMENT_TITLES
 
-const contextOf = remember((battle: KTBattle): KTReminderContext | undefined => {
+const contextOf = memoize((battle: KTBattle): KTReminderContext | undefined => {
   const team = ktTeam(battle.teamId)
   return (
     team && {
@@ -49,7 +49,7 @@ export function remindersNow(battle: KTBattle, moment: KTMoment, opId?: string):
 }
 
 /** Reminders that came up before, with what has been marked or paid for since. */
-export function markedSince(reminders: readonly KTReminder[], battle: KTBattle): KTReminder[] {
+export function withSpentMarks(reminders: readonly KTReminder[], battle: KTBattle): KTReminder[] {
   const spent = spentNow(battle)
   const used = ploysUsed(battle)
   return reminders.map((reminder) => {

@@ -8,7 +8,7 @@ import { choicesNow, ploysUsed } from './ruleState'
 export type KTPloy = Pick<KTReminder, 'source' | 'name' | 'dearer'>
 
 /** Rules in play that can make a ploy free. Whether they do now is for the player to judge. */
-export function freeBy(battle: KTBattle, { source, name }: KTPloy): KTRule[] {
+export function rulesMakingFree(battle: KTBattle, { source, name }: KTPloy): KTRule[] {
   const team = ktTeam(battle.teamId)
   const rules = ktTeamRules(battle.teamId)
   if (!team || !rules) return []
@@ -30,5 +30,5 @@ export function freeBy(battle: KTBattle, { source, name }: KTPloy): KTRule[] {
 /** What a ploy can cost now, the least first. */
 export function pricesOf(battle: KTBattle, ploy: KTPloy): number[] {
   const more = Array.from({ length: ploy.dearer ?? 0 }, (_, at) => PLOY_COST + at + 1)
-  return [...(freeBy(battle, ploy).length ? [0] : []), PLOY_COST, ...more]
+  return [...(rulesMakingFree(battle, ploy).length ? [0] : []), PLOY_COST, ...more]
 }

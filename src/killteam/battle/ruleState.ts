@@ -99,7 +99,7 @@ export function choicesKept({ teamId, choices = {} }: KTBattle): KTBattle['choic
 }
 
 /** For a ploy that swaps a pick made before the battle: limits its options to those that weren't picked. */
-export function withSwaps(ploy: KTRule, rules: KTTeamRules, choices: KTBattle['choices']): KTRule {
+export function withSwapOptions(ploy: KTRule, rules: KTTeamRules, choices: KTBattle['choices']): KTRule {
   const [rule] = ploy.swaps ? selectionRules(rules) : []
   if (!rule) return ploy
   const picked = picksOf(choices, rule.name)

@@ -2,7 +2,7 @@ import { withFields } from '@/basics/fields'
 import { resultFromScores } from '@/basics/gameResult'
 import { capOp, killGrade, killOpVp, primaryBonus } from '../data/game'
 import type { KTOperative, KTTeamRules } from '../data/records'
-import { ktTeamRules, ruleNamed, rulesOfItsKind } from '../data/rules'
+import { categoryRulesOf, ktTeamRules, ruleNamed } from '../data/rules'
 import { ktOperative, ktTeam } from '../data/teams'
 import type {
   KTBattle,
@@ -28,7 +28,7 @@ export interface KTSideScore {
 function countsForKillOp(op: KTOperative | undefined, rules: KTTeamRules | undefined): boolean {
   if (!op || !rules) return true
   const byAbility = op.abilities?.some((name) => ruleNamed(rules.abilities, name)?.killOp === 'out')
-  const byCategory = rulesOfItsKind(rules, op).some(({ killOp }) => killOp === 'out')
+  const byCategory = categoryRulesOf(rules, op).some(({ killOp }) => killOp === 'out')
   return !byAbility && !byCategory
 }
 
@@ -118,7 +118,12 @@ export function scoreTurningPoint(battle: KTBattle, { us, them }: ScoreEntry): K
 }
 
 /** Changes what the present turning point scored. */
-export function changeTurningPoint(battle: KTBattle, side: KTSideName, op: ScoredOp, by: number): KTBattle {
+export function changeTurningPointScore(
+  battle: KTBattle,
+  side: KTSideName,
+  op: ScoredOp,
+  by: number,
+): KTBattle {
   const now = scoredNow(battle)
   return scoreTurningPoint(battle, withPoints(now, side, op, Math.max(0, pointsOf(now, side, op) + by)))
 }

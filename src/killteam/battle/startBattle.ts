@@ -9,7 +9,7 @@ import { leftOutOfKillOp } from './scoring'
 /**
  * How many operatives the opponent starts with: as many as the team fields, or as many as ours if no team is picked.
  */
-export function usualEnemies(teamId: string | undefined, ours: number) {
+export function usualEnemyCounts(teamId: string | undefined, ours: number) {
   const team = ktTeam(teamId)
   const enemyOthers = leftOutOfKillOp(teamId)
     // Leave out requisitioned operatives, since they take the place of others.

@@ -1,5 +1,5 @@
 import { withFields } from '@/basics/fields'
-import { noteFallsSince } from '@/battle/activations'
+import { withFallenSince } from '@/battle/activations'
 import { isManualTracking } from '@/prefs/trackingMode'
 import { TURNING_POINTS } from '../data/game'
 import { KT_STEPS, type KTBattle, type KTBattleOp, type KTStep, type TurningPointEnd } from '../lists/records'
@@ -118,7 +118,7 @@ function turningPointBack(battle: KTBattle): KTBattle {
       counteracted: counteracted.includes(op.uid),
     })),
   })
-  return noteFallsSince(goesOn, battle)
+  return withFallenSince(goesOn, battle)
 }
 
 /**

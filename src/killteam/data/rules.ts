@@ -53,7 +53,7 @@ export const abilitiesForTeam = (team: KTTeam, ops: readonly { opId: string; out
   })
 
 /** The rules of a team that are about this operative's category. */
-export const rulesOfItsKind = ({ rules }: KTTeamRules, { cats }: Pick<KTOperative, 'cats'>): KTRule[] =>
+export const categoryRulesOf = ({ rules }: KTTeamRules, { cats }: Pick<KTOperative, 'cats'>): KTRule[] =>
   rules.filter(({ killOpCat }) => killOpCat !== undefined && cats.includes(killOpCat))
 
 /** What a roster or a battle has picked: option names by the name of their rule. */

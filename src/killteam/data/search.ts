@@ -1,11 +1,11 @@
-import { remember } from '@/basics/remember'
-import { nameAnswers, normalizeSearch, searchable } from '@/basics/searching'
+import { memoize } from '@/basics/memoize'
+import { nameMatches, normalizeSearch, searchable } from '@/basics/searching'
 import type { KTTeam } from './records'
 
-const namesOf = remember((team: KTTeam) => [team, ...team.operatives].map(({ name }) => searchable(name)))
+const namesOf = memoize((team: KTTeam) => [team, ...team.operatives].map(({ name }) => searchable(name)))
 
 /** The teams that match the search by their own name or by that of an operative. */
 export function teamsMatching(teams: readonly KTTeam[], sought: string): readonly KTTeam[] {
   const query = normalizeSearch(sought)
-  return query ? teams.filter((team) => namesOf(team).some((name) => nameAnswers(name, query))) : teams
+  return query ? teams.filter((team) => namesOf(team).some((name) => nameMatches(name, query))) : teams
 }

@@ -1,7 +1,7 @@
-import { paired, tr } from '@/i18n/tr'
+import { joinWithColon, tr } from '@/i18n/tr'
 import { isInjured } from '../data/game'
 import type { KTEffect, KTOperative, KTRule, KTTeamRules, KTWeapon } from '../data/records'
-import { cardRules, type KTChoices, picksOf, rulesOfItsKind, unpickedOptions } from '../data/rules'
+import { cardRules, categoryRulesOf, type KTChoices, picksOf, unpickedOptions } from '../data/rules'
 
 /** What rules change on a datacard, and the card after them. */
 
@@ -48,7 +48,7 @@ const withOptions = (rule: KTRule, picked?: readonly string[]): KTEffectSource[]
   rule.options
     ? rule.options
         .filter(({ name }) => !picked || picked.includes(name))
-        .flatMap((option) => own(paired(rule.name, option.name), option.fx))
+        .flatMap((option) => own(joinWithColon(rule.name, option.name), option.fx))
     : own(rule.name, rule.fx)
 
 const isAsked = ({ when, picks }: KTRule): boolean =>
@@ -67,7 +67,7 @@ export function sourcesFor(
 ): KTEffectSource[] {
   if (!rules) return []
   const { ability } = cardRules(rules, op, unpickedOptions(rules, choices))
-  const takesWeapons = ![...ability, ...rulesOfItsKind(rules, op)].some(({ cardWeapons }) => cardWeapons)
+  const takesWeapons = ![...ability, ...categoryRulesOf(rules, op)].some(({ cardWeapons }) => cardWeapons)
   const sources = [
     ...rules.rules.flatMap((rule) =>
       withOptions(rule, isAsked(rule) ? picksOf(choices, rule.name) : undefined),

@@ -2,7 +2,13 @@ import { expect, test } from 'vitest'
 import type { KTLimit, KTOperative } from '../data/records'
 import { ktOperative, ktTeam, ktTeams } from '../data/teams'
 import { testCard, testRoster, testTeam } from '../testing'
-import { canAddMore, composition, type KTCompositionLine, teamFieldedCount, withBrought } from './composition'
+import {
+  canAddMore,
+  composition,
+  type KTCompositionLine,
+  teamFieldedCount,
+  withEquipmentLimits,
+} from './composition'
 import { addOperative, equipmentMax, newRoster, toggleEquipment } from './roster'
 
 const opsOf = (...ids: string[]) => ids.map((opId, at) => ({ uid: String(at), opId }))
@@ -111,7 +117,10 @@ test('operatives that come with equipment count as missing until they are added'
   const team = ktTeam('gellerpox-infected')!
   const specified = newRoster('a', team, '', '').ops
   const isWhole = (vermin: number, ...equipment: string[]) =>
-    composition(withBrought(team, equipment), [...specified, ...opsOf(...Array(vermin).fill('cursemite'))]).ok
+    composition(withEquipmentLimits(team, equipment), [
+      ...specified,
+      ...opsOf(...Array(vermin).fill('cursemite')),
+    ]).ok
   expect([isWhole(0), isWhole(0, 'Mutoid Vermin'), isWhole(4, 'Mutoid Vermin')]).toEqual([true, false, true])
 })
 

@@ -1,4 +1,4 @@
-import { rememberPair } from '@/basics/remember'
+import { memoizePair } from '@/basics/memoize'
 import type {
   KTAdjustRule,
   KTChoiceOption,
@@ -191,12 +191,12 @@ function compositionOf(team: KTTeam, ops: readonly KTRosterOp[]): KTComposition 
 }
 
 export const composition: (team: KTTeam, ops: readonly KTRosterOp[]) => KTComposition =
-  rememberPair(compositionOf)
+  memoizePair(compositionOf)
 
 /**
  * The team with its equipment: a piece that brings operatives has the name of their limit, which then has to be full.
  */
-export function withBrought(team: KTTeam, equipment: readonly string[]): KTTeam {
+export function withEquipmentLimits(team: KTTeam, equipment: readonly string[]): KTTeam {
   const isBrought = ({ category }: KTLimit) => equipment.includes(category)
   // The same object, so that results cached for the team are found.
   if (!team.limits.some(isBrought)) return team

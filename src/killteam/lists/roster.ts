@@ -15,14 +15,14 @@ interface Fielded {
 }
 
 /** The rule that lets the team take one more piece of equipment, if the team or one of its operatives has one. */
-export function moreEquipment({ teamId, ops }: Fielded): KTRule | undefined {
+export function extraEquipmentRule({ teamId, ops }: Fielded): KTRule | undefined {
   const team = ktTeam(teamId)
   const rules = ktTeamRules(teamId)
   const abilities = ops.flatMap(({ opId }) => cardRules(rules, ktOperative(team, opId)).ability)
   return [...(rules?.rules ?? []), ...abilities].find(({ gear }) => gear)
 }
 
-export const equipmentMax = (roster: Fielded): number => EQUIPMENT_MAX + (moreEquipment(roster) ? 1 : 0)
+export const equipmentMax = (roster: Fielded): number => EQUIPMENT_MAX + (extraEquipmentRule(roster) ? 1 : 0)
 
 export function newRoster(id: string, team: KTTeam, name: string, time: string): KTRoster {
   const needed = team.operatives.flatMap((op) => Array.from({ length: op.min ?? 0 }, () => op))

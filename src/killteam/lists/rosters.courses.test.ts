@@ -1,7 +1,7 @@
 import { expect, vi } from 'vitest'
 import { createDevice } from '@/battle/testing/device'
 import { createSystemShelf } from '@/lists/systemShelf'
-import { type Chance, type Move, playCourses } from '@/platform/testing/courses'
+import { type Chance, type Move, playRandomCourses } from '@/platform/testing/courses'
 import type { KTTeam } from '../data/records'
 import { ktTeamRules, selectionRules, teamEquipmentNames } from '../data/rules'
 import { ktOperative, ktTeam, ktTeams, ktUniversalEquipment } from '../data/teams'
@@ -96,7 +96,7 @@ const reopensApp: Move<Table> = async (table) => {
   return 'opens the app again'
 }
 
-playCourses('a roster comes back whole from its code, its text and the device', {
+playRandomCourses('a roster comes back whole from its code, its text and the device', {
   times: 100,
   length: 40,
   async begin(chance) {

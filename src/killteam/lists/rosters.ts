@@ -1,4 +1,4 @@
-import { tieToAccount } from '@/account/identity'
+import { subscribeToAccount } from '@/account/identity'
 import { createSystemShelf, type ShelfState } from '@/lists/systemShelf'
 import { useShelf } from '@/lists/useShelf'
 import { storage } from '@/platform/storage'
@@ -7,7 +7,7 @@ import { ROSTERS } from './savedRosters'
 
 /** The player's rosters, the one in use and the running battle. Nothing else writes them. */
 export const rosters = createSystemShelf(storage, ROSTERS)
-tieToAccount(rosters.follow)
+subscribeToAccount(rosters.follow)
 
 /** Changes are made through `rosters`. */
 export const useKillTeam = <S>(select: (state: ShelfState<KTRoster, KTBattle>) => S): S =>

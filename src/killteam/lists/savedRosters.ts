@@ -18,7 +18,6 @@ import {
 } from '@/basics/readers'
 import {
   entriesOf,
-  having,
   idOfOne,
   mapOf,
   may,
@@ -27,10 +26,11 @@ import {
   type RulesOf,
   repaired,
   timesOf,
+  withChangedFields,
 } from '@/basics/repaired'
 import { cutText } from '@/i18n/cutText'
 import { LIST_NAME_MAX } from '@/lists/listNames'
-import type { ShelfForm } from '@/lists/systemShelf'
+import type { ShelfConfig } from '@/lists/systemShelf'
 import { KT_OPS, KT_ORDERS } from '../data/game'
 import { withGamesOf } from './games'
 import {
@@ -62,7 +62,7 @@ function filledMap(value: unknown, is: Check): Fields | undefined {
 
 const readOp = (op: Fields): Fields | undefined =>
   asText(op.opId)
-    ? having(op, {
+    ? withChangedFields(op, {
         name: nameIn(op.name, OPERATIVE_NAME_MAX),
         picks: filledMap(op.picks, isText),
       } satisfies Unchecked<Omit<KTRosterOp, 'uid' | 'opId'>>)
@@ -90,7 +90,7 @@ export function readRoster(value: unknown): KTRoster | undefined {
   const choices = filledMap(record.choices, Array.isArray)
   const sound = choices && Object.entries(choices).every(([, names]) => isTexts(names))
   const games = record.games && entriesOf(record.games, 'id', (game) => repaired(game, GAME))
-  const roster = having(record, {
+  const roster = withChangedFields(record, {
     name: nameIn(record.name, LIST_NAME_MAX) ?? '',
     ops: entriesOf(record.ops, 'uid', readOp),
     equipment: keepOnly(record.equipment, isText),
@@ -219,7 +219,7 @@ export const readBattle = (value: unknown): KTBattle | undefined =>
   isBattle(value) ? (repaired(value as Fields, OPTIONAL) as unknown as KTBattle) : undefined
 
 /** Of two versions edited independently, keeps the one edited last, with the games of both. */
-export const ROSTERS: ShelfForm<KTRoster, KTBattle> = {
+export const ROSTERS: ShelfConfig<KTRoster, KTBattle> = {
   system: 'killteam',
   items: 'rosters',
   read: readRoster,

@@ -1,7 +1,7 @@
 import { packCode, unpackCode } from '@/basics/packedCode'
 import { asRecord, asText, isName, keepOnly } from '@/basics/readers'
 import { mapOf } from '@/basics/repaired'
-import { paired, tr } from '@/i18n/tr'
+import { joinWithColon, tr } from '@/i18n/tr'
 import { ktTeamRules, unpickedOptions } from '../data/rules'
 import { ktOperative, ktTeam } from '../data/teams'
 import { loadoutOf } from './loadout'
@@ -87,14 +87,14 @@ export function rosterText(roster: KTRoster): string {
     if (!op) return []
     const label = each.name && each.name !== op.name ? `${each.name} (${op.name})` : op.name
     const weapons = loadoutOf(op, each.picks, hidden).map((weapon) => weapon.name)
-    return weapons.length ? paired(label, weapons.join(', ')) : label
+    return weapons.length ? joinWithColon(label, weapons.join(', ')) : label
   })
   return [
     name,
     team?.name ?? teamId,
     '',
     ...lines,
-    ...(equipment.length ? ['', paired(tr('Equipment'), equipment.join(', '))] : []),
+    ...(equipment.length ? ['', joinWithColon(tr('Equipment'), equipment.join(', '))] : []),
     '',
     encodeRoster(roster),
   ].join('\n')

@@ -2,7 +2,7 @@ import { useRouter } from 'expo-router'
 import { useMemo, useRef, useState } from 'react'
 import { View } from 'react-native'
 import { newId } from '@/basics/ids'
-import { paired, tr, trn } from '@/i18n/tr'
+import { joinWithColon, tr, trn } from '@/i18n/tr'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Field } from '@/ui/Field'
@@ -74,7 +74,7 @@ function Found({ roster, dropped }: { roster: KTRoster; dropped: number }) {
         </View>
         {equipment.length > 0 && (
           <Text variant="caption" tone="muted">
-            {paired(tr('Equipment'), equipment.join(', '))}
+            {joinWithColon(tr('Equipment'), equipment.join(', '))}
           </Text>
         )}
         {dropped > 0 && (

@@ -1,5 +1,5 @@
 import { View } from 'react-native'
-import { paired } from '@/i18n/tr'
+import { joinWithColon } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { Pill } from '@/ui/Pill'
@@ -47,7 +47,7 @@ export function RulePicks({ rule, picked, count = 1, onChange }: RulePicksProps)
         .map((option) => (
           <Text key={option.name} variant="bodySm" tone="secondary">
             <Text variant="bodySm" color={accent}>
-              {paired(option.name, '')}
+              {joinWithColon(option.name, '')}
             </Text>
             {option.line}
           </Text>

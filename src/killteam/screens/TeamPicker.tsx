@@ -3,7 +3,7 @@ import { ChoiceCheck, ChoiceRow } from '@/ui/ChoiceRow'
 import { CrusadeSheet } from '@/ui/CrusadeSheet'
 import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
-import { useInView } from '@/ui/useInView'
+import { useHasBeenShown } from '@/ui/useHasBeenShown'
 import { ktTeams } from '../data/teams'
 
 interface TeamPickerProps {
@@ -31,7 +31,7 @@ export const TeamPicker = ({ visible, picked, onClose, onPick }: TeamPickerProps
 const FIRST_TEAMS = 22
 
 function Teams({ picked, onPick }: Pick<TeamPickerProps, 'picked' | 'onPick'>) {
-  const complete = useInView()
+  const complete = useHasBeenShown()
   const teams = [{ id: undefined, name: tr('Not picked') }, ...ktTeams()]
   return teams.slice(0, complete ? undefined : FIRST_TEAMS).map(({ id, name }) => (
     <ChoiceRow key={id ?? ''} radio selected={id === picked} onPress={() => onPick(id)}>

@@ -1,4 +1,4 @@
-import { paired } from '@/i18n/tr'
+import { joinWithColon } from '@/i18n/tr'
 import { isInjured } from '../data/game'
 import type { KTEffect, KTOperative, KTTeamRules, KTWeapon } from '../data/records'
 import { cardRules } from '../data/rules'
@@ -51,7 +51,7 @@ export function teamFx(rules: KTTeamRules | undefined, op: KTOperative | undefin
     .flat()
     .flatMap(({ name, fx = [], options = [] }) => [
       { source: name, fx },
-      ...options.map((option) => ({ source: paired(name, option.name), fx: option.fx ?? [] })),
+      ...options.map((option) => ({ source: joinWithColon(name, option.name), fx: option.fx ?? [] })),
     ])
     .flatMap(({ source, fx }) => fx.map((effect, at) => ({ key: `${source}#${at}`, source, fx: effect })))
     .filter(({ fx }) => isOfKind(fx, kind) && (!op || (fxFitsOperative(fx, op) && fxFitsWeapons(fx, op))))

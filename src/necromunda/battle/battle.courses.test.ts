@@ -1,6 +1,6 @@
 import { expect, vi } from 'vitest'
 import { newId } from '@/basics/ids'
-import { lastFellActivated } from '@/battle/activations'
+import { withLastFallenActivated } from '@/battle/activations'
 import { createDevice } from '@/battle/testing/device'
 import {
   createTable,
@@ -10,7 +10,7 @@ import {
   type Table,
   type Truth,
 } from '@/battle/testing/skirmish'
-import { type Chance, type Move, playCourses } from '@/platform/testing/courses'
+import { type Chance, type Move, playRandomCourses } from '@/platform/testing/courses'
 import { inTwoWindows } from '@/platform/testing/windows'
 import { isManualTracking } from '@/prefs/trackingMode'
 import { BATTLE_STATUSES } from '../data/statuses'
@@ -30,7 +30,7 @@ import { GANGS } from '../lists/savedGangs'
 import {
   changeWounds,
   fallenInAll,
-  fallenNow,
+  fallenThisRound,
   fightersById,
   isOut,
   setStatus,
@@ -333,7 +333,7 @@ function agree(table: NecroTable): void {
     round: battle.round,
     theirs: battle.theirCrew ?? 0,
     wounds: Object.fromEntries(battle.crew.map(({ fighterId, wounds }) => [fighterId, wounds])),
-    fallen: [fallenInAll(battle), fallenNow(battle)],
+    fallen: [fallenInAll(battle), fallenThisRound(battle)],
   }).toEqual({
     credits: truth.credits,
     fighters: Object.fromEntries(
@@ -361,7 +361,7 @@ function agree(table: NecroTable): void {
   remember()
 }
 
-playCourses<NecroTable>('a battle and its gang are as at the table, whatever is tapped', {
+playRandomCourses<NecroTable>('a battle and its gang are as at the table, whatever is tapped', {
   times: 60,
   length: 120,
   async begin(chance) {
@@ -374,7 +374,7 @@ playCourses<NecroTable>('a battle and its gang are as at the table, whatever is 
       foeFalls: theirFighterFalls,
       foeReturns: theirFighterComes,
       fallsActivated,
-      lastFellActivated,
+      lastFellActivated: withLastFallenActivated,
       dropRound(truth) {
         const round = truth.rounds.length
         for (const entry of Object.values(truth.crew))

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { lastFellActivated } from '@/battle/activations'
+import { withLastFallenActivated } from '@/battle/activations'
 import type { NecroBattle } from '../lists/records'
 import { readBattle } from '../lists/savedGangs'
 import { testBattle, testFighter, testGang } from '../testing'
@@ -9,7 +9,7 @@ import {
   canBottleOut,
   changeWounds,
   cycleAmmo,
-  fallenNow,
+  fallenThisRound,
   fightersById,
   onTable,
   setStatus,
@@ -177,14 +177,14 @@ test('an enemy that fell after its activation takes none from the others, once t
   ])
   const fallen = theirFighterFalls(acting)
   expect(endActivation(fallen).turn).toBe('us')
-  const ended = endActivation(lastFellActivated(fallen))
+  const ended = endActivation(withLastFallenActivated(fallen))
   expect([ended.turn, theirToActivate(ended), theirToActivate(takeBack(nextRound(ended)))]).toEqual([
     'them',
     1,
     1,
   ])
   expect(readBattle(ended)).toBe(ended)
-  expect(theirFighterComes(lastFellActivated(fallen))).toEqual(acting)
+  expect(theirFighterComes(withLastFallenActivated(fallen))).toEqual(acting)
 })
 
 test('a fighter that comes back after the last activation can still be activated', () => {
@@ -198,14 +198,14 @@ test('a fighter that comes back after the last activation can still be activated
 
 test('a fall counts for the round in which it happened', () => {
   let battle = setStatus({ ...battleOf(6), round: 2 }, 'f0', 'ooa')
-  expect([fallenNow(battle), canBottleOut(battle)]).toEqual([1, false])
+  expect([fallenThisRound(battle), canBottleOut(battle)]).toEqual([1, false])
   battle = setStatus(nextRound(battle), 'f0', 'ooa')
-  expect([entryOf(battle).ooaRound, fallenNow(battle)]).toEqual([2, 0])
+  expect([entryOf(battle).ooaRound, fallenThisRound(battle)]).toEqual([2, 0])
   expect(canBottleOut(setStatus(battle, 'f1', 'ooa'))).toBe(true)
   expect(entryOf(setStatus(battle, 'f0', 'engaged'))).not.toHaveProperty('ooaRound')
   // A fall in a round that was begun too early counts for the one before.
   const early = setStatus({ ...nextRound(battle), step: 'priority' }, 'f2', 'ooa')
-  expect(fallenNow(takeBack(early))).toBe(1)
+  expect(fallenThisRound(takeBack(early))).toBe(1)
 })
 
 test('the gang may bottle out once a third of those who began the battle have fallen, whoever joins later', () => {

@@ -1,4 +1,4 @@
-import { remember } from '@/basics/remember'
+import { memoize } from '@/basics/memoize'
 import { toggled } from '@/basics/toggled'
 import { type BattleCondition, type BattleStatus, mayBottleOut } from '../data/statuses'
 import type { NecroBattle, NecroCrewEntry, NecroFighter, NecroWeapon } from '../lists/records'
@@ -6,10 +6,11 @@ import type { NecroBattle, NecroCrewEntry, NecroFighter, NecroWeapon } from '../
 /** The crew of a battle, one fighter at a time. */
 
 /** The gang's fighters by their ids. */
-export type Fighters = ReadonlyMap<string, NecroFighter>
+export type FightersById = ReadonlyMap<string, NecroFighter>
 
-export const fightersById = remember(
-  (fighters: readonly NecroFighter[]): Fighters => new Map(fighters.map((fighter) => [fighter.id, fighter])),
+export const fightersById = memoize(
+  (fighters: readonly NecroFighter[]): FightersById =>
+    new Map(fighters.map((fighter) => [fighter.id, fighter])),
 )
 
 export const isOut = ({ status }: NecroCrewEntry): boolean => status === 'ooa'
@@ -89,14 +90,14 @@ export const cycleAmmo = (battle: NecroBattle, fighterId: string, weaponId: stri
   })
 
 /** The crew still on the table, without fighters that were removed from the gang. */
-export const onTable = ({ crew }: NecroBattle, fighters: Fighters): NecroFighter[] =>
+export const onTable = ({ crew }: NecroBattle, fighters: FightersById): NecroFighter[] =>
   crew.flatMap((entry) => (hasLeft(entry) ? [] : (fighters.get(entry.fighterId) ?? [])))
 
 // ---- Bottling out ----
 
 export const fallenInAll = ({ crew }: NecroBattle): number => crew.filter(isOut).length
 
-export const fallenNow = ({ crew, round }: NecroBattle): number =>
+export const fallenThisRound = ({ crew, round }: NecroBattle): number =>
   crew.filter((entry) => isOut(entry) && entry.ooaRound === round).length
 
 /**
@@ -116,7 +117,7 @@ export function canBottleOut(battle: NecroBattle): boolean {
 /**
  * The fighter that takes the Bottle check: the one with the best Leadership still on the table, the first of several.
  */
-export function bottleTester(battle: NecroBattle, fighters: Fighters): NecroFighter | undefined {
+export function bottleTester(battle: NecroBattle, fighters: FightersById): NecroFighter | undefined {
   const standing = onTable(battle, fighters)
   const best = Math.max(...standing.map(({ profile }) => profile.Ld))
   return standing.find(({ profile }) => profile.Ld === best)

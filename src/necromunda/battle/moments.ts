@@ -2,7 +2,7 @@ import { wasSeen, withSeen } from '@/battle/seenMoments'
 import { trk } from '@/i18n/tr'
 import { isManualTracking } from '@/prefs/trackingMode'
 import type { NecroBattle } from '../lists/records'
-import type { Fighters } from './crew'
+import type { FightersById } from './crew'
 import { type NecroMoment, type NecroReminder, remindersAt } from './reminders'
 
 /** The moments that a battle passes through, with the titles of their reminders. */
@@ -31,7 +31,7 @@ export function reach(
   before: NecroBattle,
   change: (battle: NecroBattle) => NecroBattle,
   moment: NecroMoment,
-  fighters: Fighters,
+  fighters: FightersById,
   fighterId?: string,
 ): ReachedMoment {
   const battle = change(before)

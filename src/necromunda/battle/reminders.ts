@@ -4,7 +4,7 @@ import { isCustomSkill, skillById, skillName } from '../data/skills'
 import { BATTLE_CONDITIONS, BATTLE_STATUSES, type BattleStatus } from '../data/statuses'
 import { fighterName } from '../lists/gang'
 import type { NecroBattle, NecroCrewEntry } from '../lists/records'
-import { type Fighters, hasLeft, isInjured } from './crew'
+import { type FightersById, hasLeft, isInjured } from './crew'
 
 /** What comes into play at a moment of the battle: the crew's skills and states, a few core rules, and tactics. */
 
@@ -194,7 +194,7 @@ const tacticRows = ({ tactics = [] }: NecroBattle): NecroReminder[] =>
 export function remindersAt(
   moment: NecroMoment,
   battle: NecroBattle,
-  fighters: Fighters,
+  fighters: FightersById,
   only?: string,
 ): NecroReminder[] {
   const own: NecroReminder[] = []

@@ -3,19 +3,19 @@ import {
   type ActingSide,
   canUndo,
   countTheirActivation,
-  forgetFall,
   hadActivated,
-  noteFall,
-  noteFallsSince,
   passTurn,
-  theirsActing,
-  theirsLeft,
+  theirReadyCount,
+  theirTotalWithFallen,
   turnNow,
   undoLast,
+  withFallen,
+  withFallenSince,
+  withoutLastFallen,
 } from '@/battle/activations'
 import { isManualTracking } from '@/prefs/trackingMode'
 import type { NecroBattle, NecroCrewEntry } from '../lists/records'
-import { changeEntry, type Fighters, hasLeft } from './crew'
+import { changeEntry, type FightersById, hasLeft } from './crew'
 import { THEIR_CREW_MAX } from './startBattle'
 
 /** A round of a battle: who has priority, and whose turn it is to activate. */
@@ -73,7 +73,7 @@ function roundBack(battle: NecroBattle): NecroBattle {
     })),
     ...(!isManualTracking(battle) && { step: 'end' as const }),
   }
-  return noteFallsSince(goesOn, battle)
+  return withFallenSince(goesOn, battle)
 }
 
 /**
@@ -89,8 +89,10 @@ export function takeBack(battle: NecroBattle): NecroBattle {
     case 'priority':
       return battle.round === 1 ? setStep(battle, 'setup') : roundBack(battle)
     case 'action':
-      if (battle.activeId !== undefined) return undoActivate(battle)
-      return canUndo(battle, theirActing(battle)) ? undoLastActivation(battle) : setStep(battle, 'priority')
+      if (battle.activeId !== undefined) return cancelActivation(battle)
+      return canUndo(battle, theirActivationTotal(battle))
+        ? undoLastActivation(battle)
+        : setStep(battle, 'priority')
     case 'end':
       return setStep(battle, 'action')
   }
@@ -101,35 +103,37 @@ export function takeBack(battle: NecroBattle): NecroBattle {
 const isReady = (entry: NecroCrewEntry): boolean => !entry.activated && !hasLeft(entry)
 
 /** Our fighters that can be activated now. With `fighters`, leaves out those that were removed from the gang. */
-export const ourToActivate = ({ crew }: NecroBattle, fighters?: Fighters): NecroCrewEntry[] =>
+export const ourToActivate = ({ crew }: NecroBattle, fighters?: FightersById): NecroCrewEntry[] =>
   crew.filter((entry) => isReady(entry) && (!fighters || fighters.has(entry.fighterId)))
 
 /** How many enemy fighters activate this round, including those that fell afterwards. */
-export const theirActing = (battle: NecroBattle): number => theirsActing(battle, battle.theirCrew ?? 0)
+export const theirActivationTotal = (battle: NecroBattle): number =>
+  theirTotalWithFallen(battle, battle.theirCrew ?? 0)
 
-export const theirToActivate = (battle: NecroBattle): number => theirsLeft(battle, theirActing(battle))
+export const theirToActivate = (battle: NecroBattle): number =>
+  theirReadyCount(battle, theirActivationTotal(battle))
 
-export const actionDone = (battle: NecroBattle, fighters?: Fighters): boolean =>
+export const actionDone = (battle: NecroBattle, fighters?: FightersById): boolean =>
   !ourToActivate(battle, fighters).length && !theirToActivate(battle)
 
 /** Whether a fighter of the crew can begin its activation; on their turn, too, as in a Group Activation. */
-export const mayActivate = (battle: NecroBattle, entry: NecroCrewEntry, fighters: Fighters): boolean =>
+export const mayActivate = (battle: NecroBattle, entry: NecroCrewEntry, fighters: FightersById): boolean =>
   !isManualTracking(battle) &&
   stepOf(battle) === 'action' &&
   !activeFighter(battle, fighters) &&
   isReady(entry)
 
 /** Who is activating; nobody, once that fighter has left the gang. */
-export const activeFighter = ({ activeId }: NecroBattle, fighters: Fighters) =>
+export const activeFighter = ({ activeId }: NecroBattle, fighters: FightersById) =>
   activeId === undefined ? undefined : fighters.get(activeId)
 
-const modelsOf = (battle: NecroBattle, fighters?: Fighters) => ({
+const modelsOf = (battle: NecroBattle, fighters?: FightersById) => ({
   ready: ourToActivate(battle, fighters),
-  theirs: theirActing(battle),
+  theirs: theirActivationTotal(battle),
 })
 
 /** Whose turn it is. The enemy gets turns even if their fighters aren't counted. */
-export const turnOf = (battle: NecroBattle, fighters?: Fighters): ActingSide =>
+export const turnOf = (battle: NecroBattle, fighters?: FightersById): ActingSide =>
   turnNow(battle, battle.priority, {
     ready: ourToActivate(battle, fighters),
     theirs: battle.theirCrew === undefined ? 1 : theirToActivate(battle),
@@ -144,12 +148,12 @@ export function activateFighter(battle: NecroBattle, fighterId: string): NecroBa
 }
 
 /** Cancels the current activation; the fighter stays ready. */
-function undoActivate({ activeId: _, activeStart: __, ...battle }: NecroBattle): NecroBattle {
+function cancelActivation({ activeId: _, activeStart: __, ...battle }: NecroBattle): NecroBattle {
   return battle
 }
 
 /** A fighter that began its activation Suppressed, and still is, shakes it off. */
-export function endActivation(battle: NecroBattle, fighters?: Fighters): NecroBattle {
+export function endActivation(battle: NecroBattle, fighters?: FightersById): NecroBattle {
   const { activeId, activeStart, ...rest } = battle
   if (activeId === undefined) return battle
   const ended = changeEntry(rest, activeId, (entry) => ({
@@ -161,7 +165,7 @@ export function endActivation(battle: NecroBattle, fighters?: Fighters): NecroBa
   return passTurn(ended, activeId, modelsOf(ended, fighters))
 }
 
-export const theyActivated = (battle: NecroBattle, fighters?: Fighters): NecroBattle =>
+export const theyActivated = (battle: NecroBattle, fighters?: FightersById): NecroBattle =>
   countTheirActivation(battle, modelsOf(battle, fighters))
 
 /** If it was one of ours, that fighter is activating again, and Suppressed again if it was. */
@@ -187,11 +191,13 @@ export function fallsActivated(battle: NecroBattle): boolean | undefined {
 }
 
 export const theirFighterFalls = (battle: NecroBattle): NecroBattle =>
-  battle.theirCrew ? { ...noteFall(battle, fallsActivated(battle)), theirCrew: battle.theirCrew - 1 } : battle
+  battle.theirCrew
+    ? { ...withFallen(battle, fallsActivated(battle)), theirCrew: battle.theirCrew - 1 }
+    : battle
 
 /** For an enemy fighter that was taken out by mistake, or that arrives late. */
 export const theirFighterComes = (battle: NecroBattle): NecroBattle => ({
-  ...forgetFall(battle),
+  ...withoutLastFallen(battle),
   theirCrew: Math.min(THEIR_CREW_MAX, (battle.theirCrew ?? 0) + 1),
 })
 

@@ -135,4 +135,4 @@ export const skillName = (id: string): string =>
   isCustomSkill(id) ? id.slice(CUSTOM.length) : (skillById(id)?.name ?? id)
 
 /** Updates a stored entry: names typed in earlier versions of the app weren't looked up in the table. */
-export const presentSkill = (id: string): string => (isCustomSkill(id) ? typedSkill(skillName(id)) : id)
+export const migratedSkill = (id: string): string => (isCustomSkill(id) ? typedSkill(skillName(id)) : id)

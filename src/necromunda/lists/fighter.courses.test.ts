@@ -1,5 +1,5 @@
 import { expect } from 'vitest'
-import { type Move, playCourses } from '@/platform/testing/courses'
+import { type Move, playRandomCourses } from '@/platform/testing/courses'
 import type { FighterState } from '../data/fighters'
 import { atMax, NECRO_STATS, type NecroStat, stepStat } from '../data/profile'
 import { testFighter } from '../testing'
@@ -59,7 +59,7 @@ const takeBack: Move<Table> = (table, chance) => {
   return `${entry.id} was a mistake`
 }
 
-playCourses<Table>('what was entered by mistake goes with all that it did, whatever came later', {
+playRandomCourses<Table>('what was entered by mistake goes with all that it did, whatever came later', {
   times: 500,
   length: 12,
   begin: () => ({ fighter: testFighter('f'), entries: 0, advances: [], injuries: [] }),

@@ -24,7 +24,7 @@ export const dropWeapon = (fighter: NecroFighter, weaponId: string): NecroFighte
   weapons: fighter.weapons.filter(({ id }) => id !== weaponId),
 })
 
-export const learn = (fighter: NecroFighter, skill: string): NecroFighter =>
+export const learnSkill = (fighter: NecroFighter, skill: string): NecroFighter =>
   fighter.skills.includes(skill) ? fighter : { ...fighter, skills: [...fighter.skills, skill] }
 
 export const forget = (fighter: NecroFighter, skill: string): NecroFighter => ({
@@ -71,7 +71,11 @@ export const takeAdvance = (
 
 /** Takes an advance that is a skill, and notes which one it has taught. */
 export const takeSkill = (fighter: NecroFighter, skill: string, advance: NecroAdvance): NecroFighter =>
-  takeAdvance(learn(fighter, skill), [], fighter.skills.includes(skill) ? advance : { ...advance, skill })
+  takeAdvance(
+    learnSkill(fighter, skill),
+    [],
+    fighter.skills.includes(skill) ? advance : { ...advance, skill },
+  )
 
 /** The characteristics that an advance has raised, read from its line, which names them alike in every language. */
 export function raisedBy({ line }: NecroAdvance): NecroStat[] {

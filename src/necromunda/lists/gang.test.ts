@@ -19,20 +19,20 @@ import {
   gangRating,
   hasMissedBattle,
   injure,
-  keptBy,
+  injuryBehindState,
   logGame,
   newFighter,
   newGang,
   paidFor,
   recruit,
-  setState,
+  setFighterState,
   settleBattle,
-  toldApart,
   undoRecruit,
+  withUniqueName,
 } from './gang'
 import type { NecroFighter, NecroGang } from './records'
 import { readBattle, readGang } from './savedGangs'
-import { broughtBy, loggedBattles } from './statistics'
+import { loggedBattles, signedTotal } from './statistics'
 
 const entry = { id: 'ev-1', at: '2026-05-01T10:00:00.000Z' }
 
@@ -55,8 +55,8 @@ test('a gang’s name is trimmed, and its first Champion may cost more than it h
 test('recruits of one type are told apart', () => {
   const recruited = testFighter('new', { name: '' })
   const others = ['', 'Ganger 2', 'Kira'].map((name) => testFighter('f', { name }))
-  expect([1, 2].map((from) => toldApart(recruited, others.slice(from)).name)).toEqual(['', ''])
-  expect(toldApart(recruited, others).name).toBe('Ganger 3')
+  expect([1, 2].map((from) => withUniqueName(recruited, others.slice(from)).name)).toEqual(['', ''])
+  expect(withUniqueName(recruited, others).name).toBe('Ganger 3')
 })
 
 test('the battle that hurt a fighter is not yet the one that it misses', () => {
@@ -66,8 +66,8 @@ test('the battle that hurt a fighter is not yet the one that it misses', () => {
   const later = logGame(hurt, game, { id: 'ev-2', at: '2026-05-08T10:00:00.000Z' })
   expect([hurt, later].map((now) => hasMissedBattle(now, now.fighters[0]!))).toEqual([false, true])
   const setOn = (day: number, now: NecroGang, state: FighterState) =>
-    setState(now, 'f', state, `2026-05-${day}T10:00:00.000Z`)
-  const keeps = (now: NecroGang) => keptBy(setOn(12, now, 'recovery').fighters[0]!)?.d66
+    setFighterState(now, 'f', state, `2026-05-${day}T10:00:00.000Z`)
+  const keeps = (now: NecroGang) => injuryBehindState(setOn(12, now, 'recovery').fighters[0]!)?.d66
   // Marked as ready by mistake, it is still away for the same injury.
   const back = setOn(10, later, 'ready')
   expect([setOn(10, hurt, 'ready'), back].map(keeps)).toEqual([33, 33])
@@ -238,5 +238,5 @@ test('a battle counts once, even if the gang exists in two versions', () => {
   })
   const battles = loggedBattles([fought, { ...fought, id: 'apart' }])
   expect(battles.map(({ gang }) => gang.id)).toEqual(['Roses'])
-  expect(broughtBy(battles, 'credits')).toBe('+20')
+  expect(signedTotal(battles, 'credits')).toBe('+20')
 })

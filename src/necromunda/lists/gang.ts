@@ -1,5 +1,5 @@
+import { memoize } from '@/basics/memoize'
 import { ownValue } from '@/basics/ownValue'
-import { remember } from '@/basics/remember'
 import { type GameTally, tallyOf } from '@/battle/tally'
 import { tr, trk } from '@/i18n/tr'
 import {
@@ -86,7 +86,7 @@ export const fighterName = ({ name, type, role }: Pick<NecroFighter, 'name' | 't
 export const nameSays = (name: string, kind: string): boolean => `${name} `.startsWith(`${kind} `)
 
 /** A new fighter who would be called like another one gets a number. */
-export function toldApart(fighter: NecroFighter, others: readonly NecroFighter[]): NecroFighter {
+export function withUniqueName(fighter: NecroFighter, others: readonly NecroFighter[]): NecroFighter {
   const taken = others.map(fighterName)
   const name = fighterName(fighter)
   if (!taken.includes(name)) return fighter
@@ -271,34 +271,34 @@ export function settleBattle(
 type Fighters = readonly NecroFighter[]
 
 /** What the fighters still in the gang are worth. */
-export const gangRating = remember((fighters: Fighters): number =>
+export const gangRating = memoize((fighters: Fighters): number =>
   fighters.reduce((sum, fighter) => sum + (isGone(fighter) ? 0 : fighter.cost), 0),
 )
 
-export const availableFighters = remember((fighters: Fighters): NecroFighter[] =>
+export const availableFighters = memoize((fighters: Fighters): NecroFighter[] =>
   fighters.filter(({ state }) => state === 'ready'),
 )
 
 /** Still in the gang, but unable to fight. */
-export const awayFighters = remember((fighters: Fighters): NecroFighter[] =>
+export const awayFighters = memoize((fighters: Fighters): NecroFighter[] =>
   fighters.filter((fighter) => fighter.state !== 'ready' && !isGone(fighter)),
 )
 
 /** The injury that has put a fighter into its present state. */
-export function keptBy({ state, injuries }: NecroFighter): NecroInjury | undefined {
+export function injuryBehindState({ state, injuries }: NecroFighter): NecroInjury | undefined {
   const last = injuries.at(-1)
   return last && !last.healed && injuryState(last.band) === state ? last : undefined
 }
 
 /** Whether a fighter dies unless it is taken to the doc before the next cycle. */
-export const needsDoc = (fighter: NecroFighter): boolean => keptBy(fighter)?.band === 'critical'
+export const needsDoc = (fighter: NecroFighter): boolean => injuryBehindState(fighter)?.band === 'critical'
 
 const hasFoughtSince = ({ log }: NecroGang, time: string): boolean =>
   battlesOf(log).some(({ at }) => at > time)
 
 /** Whether a battle has been logged since the injury that keeps a fighter away. */
 export function hasMissedBattle(gang: NecroGang, fighter: NecroFighter): boolean {
-  const injury = keptBy(fighter)
+  const injury = injuryBehindState(fighter)
   return injury !== undefined && hasFoughtSince(gang, injury.at)
 }
 
@@ -308,7 +308,7 @@ const heal = ({ was: _, ...injury }: NecroInjury): NecroInjury => ({ ...injury, 
  * Sets a fighter's state by hand. If it was ready for a battle since its last injury, it is now away for something
  * else; otherwise it was only marked as ready by mistake.
  */
-export const setState = (gang: NecroGang, id: string, state: FighterState, time: string): NecroGang =>
+export const setFighterState = (gang: NecroGang, id: string, state: FighterState, time: string): NecroGang =>
   changeFighter(gang, id, (fighter) => {
     if (state === fighter.state) return fighter
     const next = { ...fighter, state }
@@ -316,9 +316,9 @@ export const setState = (gang: NecroGang, id: string, state: FighterState, time:
       ...next,
       injuries: next.injuries.map((each) => (each === injury ? now : each)),
     })
-    const left = state === 'ready' && keptBy(fighter)
+    const left = state === 'ready' && injuryBehindState(fighter)
     if (left) return noted(left, { ...left, back: time })
-    const old = fighter.state === 'ready' && keptBy(next)
+    const old = fighter.state === 'ready' && injuryBehindState(next)
     return old && hasFoughtSince(gang, old.back ?? old.at) ? noted(old, heal(old)) : next
   })
 
@@ -340,8 +340,8 @@ export function gangMakeupIssues(fighters: Fighters): string[] {
 }
 
 /** The battles in a gang's log, the oldest first. */
-export const battlesOf = remember((log: readonly NecroGangEvent[]): NecroGangEvent[] =>
+export const battlesOf = memoize((log: readonly NecroGangEvent[]): NecroGangEvent[] =>
   log.filter(({ kind }) => kind === 'battle'),
 )
 
-export const battleRecord = remember((log: readonly NecroGangEvent[]): GameTally => tallyOf(battlesOf(log)))
+export const battleRecord = memoize((log: readonly NecroGangEvent[]): GameTally => tallyOf(battlesOf(log)))

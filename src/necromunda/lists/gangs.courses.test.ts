@@ -1,7 +1,7 @@
 import { expect, vi } from 'vitest'
 import { createDevice } from '@/battle/testing/device'
 import { createSystemShelf } from '@/lists/systemShelf'
-import { type Chance, type Move, playCourses } from '@/platform/testing/courses'
+import { type Chance, type Move, playRandomCourses } from '@/platform/testing/courses'
 import { NECRO_FACTIONS } from '../data/factions'
 import { FIGHTER_ROLES } from '../data/fighters'
 import { atMax, NECRO_STATS } from '../data/profile'
@@ -149,7 +149,7 @@ const shared = ({ log: _, tactics = [], ...gang }: NecroGang) =>
     JSON.stringify({ ...gang, tactics }, (key, value) => (/^(id|\w+At)$/.test(key) ? undefined : value)),
   )
 
-playCourses('a gang has what it was given and paid for, and comes back whole from its code', {
+playRandomCourses('a gang has what it was given and paid for, and comes back whole from its code', {
   times: 100,
   length: 60,
   async begin(chance): Promise<Table> {

@@ -1,4 +1,4 @@
-import { tieToAccount } from '@/account/identity'
+import { subscribeToAccount } from '@/account/identity'
 import { createSystemShelf, type ShelfState } from '@/lists/systemShelf'
 import { useShelf } from '@/lists/useShelf'
 import { storage } from '@/platform/storage'
@@ -7,7 +7,7 @@ import { GANGS } from './savedGangs'
 
 /** The player's gangs, the one in use and the running battle. Nothing else writes them. */
 export const gangs = createSystemShelf(storage, GANGS)
-tieToAccount(gangs.follow)
+subscribeToAccount(gangs.follow)
 
 /** Changes are made through `gangs`. */
 export const useNecromunda = <S>(select: (state: ShelfState<NecroGang, NecroBattle>) => S): S =>

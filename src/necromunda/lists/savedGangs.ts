@@ -17,7 +17,6 @@ import {
 import {
   entriesOf,
   type FieldRule,
-  having,
   idOfOne,
   may,
   must,
@@ -25,12 +24,13 @@ import {
   type RulesOf,
   repaired,
   timesOf,
+  withChangedFields,
 } from '@/basics/repaired'
 import { tr } from '@/i18n/tr'
-import type { ShelfForm } from '@/lists/systemShelf'
+import type { ShelfConfig } from '@/lists/systemShelf'
 import { FIGHTER_ROLES, FIGHTER_STATES } from '../data/fighters'
 import { BLANK_PROFILE } from '../data/profile'
-import { presentSkill } from '../data/skills'
+import { migratedSkill } from '../data/skills'
 import { BATTLE_STATUSES } from '../data/statuses'
 import {
   type BattleTactic,
@@ -128,18 +128,18 @@ function soundProfile(value: unknown): Fields {
 
 function readSkills(value: unknown): string[] {
   const skills = keepOnly<string>(value, isText)
-  const present = skills.map(presentSkill)
+  const present = skills.map(migratedSkill)
   return present.every((id, at) => id === skills[at]) ? skills : [...new Set(present)]
 }
 
 function readAdvance(record: Fields): Fields {
   const advance = repaired(record, ADVANCE)
   const skill = asText(advance.skill)
-  return skill ? having(advance, { skill: presentSkill(skill) }) : advance
+  return skill ? withChangedFields(advance, { skill: migratedSkill(skill) }) : advance
 }
 
 const readFighter = (record: Fields): Fields =>
-  having(repaired(record, FIGHTER), {
+  withChangedFields(repaired(record, FIGHTER), {
     profile: soundProfile(record.profile),
     weapons: listOf(record.weapons, WEAPON),
     wargear: keepOnly(record.wargear, isText),
@@ -163,7 +163,7 @@ const GANG: RulesOf<
 export function readGang(value: unknown): NecroGang | undefined {
   const record = asRecord(value)
   if (!record || !asText(record.id) || !isText(record.factionId) || !Array.isArray(record.fighters)) return
-  const gang = having(repaired(record, GANG), {
+  const gang = withChangedFields(repaired(record, GANG), {
     fighters: entriesOf(record.fighters, 'id', readFighter),
     stash: keepOnly(record.stash, isText),
     territories: keepOnly(record.territories, isText),
@@ -236,7 +236,7 @@ const BATTLE: RulesOf<NecroBattle, 'id' | 'gangId' | 'crew' | 'log' | 'tactics'>
 export function readBattle(value: unknown): NecroBattle | undefined {
   const record = asRecord(value)
   if (!record || !asText(record.id) || !asText(record.gangId) || !Array.isArray(record.crew)) return
-  const battle = having(repaired(record, BATTLE), {
+  const battle = withChangedFields(repaired(record, BATTLE), {
     crew: entriesOf(record.crew, 'fighterId', (entry) => repaired(entry, CREW)),
     log: keepOnly(record.log, isRecord),
     ...(record.tactics !== undefined && {
@@ -247,7 +247,7 @@ export function readBattle(value: unknown): NecroBattle | undefined {
 }
 
 /** Of two conflicting versions both are kept, since money spent on two devices can't be added up. */
-export const GANGS: ShelfForm<NecroGang, NecroBattle> = {
+export const GANGS: ShelfConfig<NecroGang, NecroBattle> = {
   system: 'necromunda',
   items: 'gangs',
   read: readGang,

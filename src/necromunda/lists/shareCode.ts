@@ -1,7 +1,7 @@
 import { packCode, unpackCode } from '@/basics/packedCode'
 import { asRecord, type Fields, finite, isNumber, isText } from '@/basics/readers'
 import { cutText } from '@/i18n/cutText'
-import { paired, tr } from '@/i18n/tr'
+import { joinWithColon, tr } from '@/i18n/tr'
 import { factionName, NECRO_FACTIONS } from '../data/factions'
 import { FIGHTER_ROLES, FIGHTER_STATES, isGone, roleName } from '../data/fighters'
 import { BLANK_PROFILE, NECRO_STATS, type NecroProfile } from '../data/profile'
@@ -190,7 +190,7 @@ function fighterLine(fighter: NecroFighter): string {
   const label = fighterLabel(fighter)
   const gear = [...weapons.map((weapon) => weapon.name), ...wargear].join(', ')
   const has = [gear, skills.map(skillName).join(', ')].filter(Boolean).join(' · ')
-  return has ? paired(label, has) : label
+  return has ? joinWithColon(label, has) : label
 }
 
 /** The gang as readable text, with its code at the end. */

@@ -1,5 +1,5 @@
 import { distinctBy } from '@/basics/grouping'
-import { remember } from '@/basics/remember'
+import { memoize } from '@/basics/memoize'
 import { battlesOf } from './gang'
 import type { NecroGang, NecroGangEvent } from './records'
 
@@ -9,7 +9,7 @@ export interface LoggedBattle {
 }
 
 /** The battles of all gangs, the newest first. Two versions of a gang share their earlier battles, which count once. */
-export const loggedBattles = remember((gangs: readonly NecroGang[]): LoggedBattle[] =>
+export const loggedBattles = memoize((gangs: readonly NecroGang[]): LoggedBattle[] =>
   distinctBy(
     gangs.flatMap((gang) => battlesOf(gang.log).map((event) => ({ event, gang }))),
     ({ event }) => event.id,
@@ -17,7 +17,7 @@ export const loggedBattles = remember((gangs: readonly NecroGang[]): LoggedBattl
 )
 
 /** What battles have brought, with its sign. */
-export function broughtBy(battles: readonly LoggedBattle[], field: 'credits' | 'reputation'): string {
+export function signedTotal(battles: readonly LoggedBattle[], field: 'credits' | 'reputation'): string {
   return signed(battles.reduce((sum, { event }) => sum + (event[field] ?? 0), 0))
 }
 

@@ -1,5 +1,5 @@
 import { View } from 'react-native'
-import { paired, tr, trc } from '@/i18n/tr'
+import { joinWithColon, tr, trc } from '@/i18n/tr'
 import { D6Picker } from '@/ui/D6Picker'
 import { Labelled } from '@/ui/Labelled'
 import { rowStyles } from '@/ui/rowStyles'
@@ -20,7 +20,7 @@ interface D66PickerProps {
 
 /** Takes a roll on the table of lasting injuries, and says what it does. */
 export function D66Picker({ value, onChange, who }: D66PickerProps) {
-  const spoken = (dice: string) => (who ? paired(who, dice) : dice)
+  const spoken = (dice: string) => (who ? joinWithColon(who, dice) : dice)
   const d66 = d66Of(value)
   const band = d66 === undefined ? undefined : injuryBand(d66)
   return (

@@ -6,7 +6,7 @@ import { Pill } from '@/ui/Pill'
 import { rowStyles } from '@/ui/rowStyles'
 import { StepControl } from '@/ui/StepControl'
 import { Text } from '@/ui/Text'
-import { useSteady } from '@/ui/useSteady'
+import { useStableCallback } from '@/ui/useStableCallback'
 import { FIGHTER_ROLES, type FighterRole } from '../data/fighters'
 import { fighterName } from '../lists/gang'
 import type { NecroFighter } from '../lists/records'
@@ -73,7 +73,7 @@ interface ChoicePillsProps<Id> {
 
 /** A press re-renders only the pills that it changes. */
 export function ChoicePills<Id extends string>({ choices, chosen, onChange }: ChoicePillsProps<Id>) {
-  const choose = useSteady(onChange)
+  const choose = useStableCallback(onChange)
   return (
     <View style={rowStyles.pills}>
       {choices.map(({ id, name }) => (

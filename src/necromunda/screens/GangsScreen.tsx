@@ -6,17 +6,17 @@ import { AccentButton } from '@/ui/AccentButton'
 import { PageRow } from '@/ui/PageRow'
 import { Panel } from '@/ui/Panel'
 import { usePageEffect } from '@/ui/pageOpening'
-import { useWayTo } from '@/ui/preparedPage'
 import { rowStyles } from '@/ui/rowStyles'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
+import { useWayTo } from '@/ui/wayTo'
 import { gangRating } from '../lists/gang'
 import { gangs, useNecromunda } from '../lists/gangs'
 import type { NecroGang } from '../lists/records'
-import { FoundSheet } from './FoundSheet'
 import { GangOffer } from './GangOffer'
+import { NewGangSheet } from './NewGangSheet'
 import { gangCaption } from './words'
 
 /** The player's gangs, and the ways to a new one. */
@@ -32,7 +32,7 @@ export function GangsScreen() {
     <Screen
       overlays={
         <SheetHost of={founding}>
-          {(_, isOpen) => <FoundSheet visible={isOpen} onClose={founding.close} />}
+          {(_, isOpen) => <NewGangSheet visible={isOpen} onClose={founding.close} />}
         </SheetHost>
       }
     >

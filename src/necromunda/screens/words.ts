@@ -1,10 +1,10 @@
 import type { GameResult } from '@/basics/gameResult'
 import { newId } from '@/basics/ids'
-import { paired, tr, trc, trn } from '@/i18n/tr'
+import { joinWithColon, tr, trc, trn } from '@/i18n/tr'
 import { factionName } from '../data/factions'
 import { FIGHTER_STATES, roleName } from '../data/fighters'
 import { INJURY_BANDS } from '../data/injuries'
-import { fighterName, keptBy, nameSays } from '../lists/gang'
+import { fighterName, injuryBehindState, nameSays } from '../lists/gang'
 import type { NecroFighter, NecroGang, NecroWeapon } from '../lists/records'
 
 export const fightersText = (n: number): string => trn(n, '{n} fighter', '{n} fighters')
@@ -27,8 +27,8 @@ export function fighterCaption(fighter: NecroFighter): string {
 
 /** Why a fighter can't fight: "Recovery: Misses the next battle while it heals." */
 export function awayText(fighter: NecroFighter): string {
-  const band = INJURY_BANDS.find(({ id }) => id === keptBy(fighter)?.band)
-  if (band) return paired(tr(band.name), tr(band.text))
+  const band = INJURY_BANDS.find(({ id }) => id === injuryBehindState(fighter)?.band)
+  if (band) return joinWithColon(tr(band.name), tr(band.text))
   return tr(FIGHTER_STATES.find(({ id }) => id === fighter.state)!.name)
 }
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { workTime } from '@/platform/testing/workTime'
+import { measureCpuTime } from '@/platform/testing/measureCpuTime'
 import { type NecroAttackInput, necroAttackBase, printedNumber, simulateNecroAttack } from './simulation'
 
 const UNTOUCHED: NecroAttackInput = {
@@ -48,7 +48,7 @@ test.each([
 })
 
 test('figures from a code cannot stop the app', () => {
-  const working = workTime(() => {
+  const working = measureCpuTime(() => {
     const { pHit } = odds({ attacks: 1_000_000_000, lethality: 99_999_999, wounds: 10 })
     expect(pHit).toBe(1)
   })

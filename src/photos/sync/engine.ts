@@ -2,14 +2,14 @@ import { concatBytes } from '@noble/ciphers/utils.js'
 import { withFields } from '@/basics/fields'
 import type { Fields } from '@/basics/readers'
 import { trk } from '@/i18n/tr'
+import { createSerialQueue } from '@/platform/serialQueue'
 import { sha256OfBytes } from '@/platform/sha256'
-import { createTurns } from '@/platform/turns'
 import type { PhotoStore } from '../photoStore'
 import { MOST_PHOTO_BYTES, type UnitPhoto } from '../records'
 import {
   goneOf,
   type Hello,
-  MOST_WANTED,
+  MAX_WANTED,
   PAGE,
   type Part,
   PIECE_BYTES,
@@ -117,7 +117,7 @@ export function createPhotoSyncEngine({ deviceId, label, key, wire, store, onSta
   let stopListening: (() => void) | undefined
   let tick: ReturnType<typeof setInterval> | undefined
   let announcing: ReturnType<typeof setTimeout> | undefined
-  const inTurn = createTurns()
+  const inTurn = createSerialQueue()
 
   const peers = new Map<string, SyncPeer>()
   const heardAt = new Map<string, number>()
@@ -194,8 +194,8 @@ export function createPhotoSyncEngine({ deviceId, label, key, wire, store, onSta
   }
 
   async function want(to: string, items: Wanted[]): Promise<void> {
-    for (let at = 0; at < items.length; at += MOST_WANTED)
-      await send({ t: 'want', from: deviceId, to, items: items.slice(at, at + MOST_WANTED) })
+    for (let at = 0; at < items.length; at += MAX_WANTED)
+      await send({ t: 'want', from: deviceId, to, items: items.slice(at, at + MAX_WANTED) })
   }
 
   // ---- Sending pictures ----

@@ -8,7 +8,7 @@ import { MOST_PHOTO_BYTES } from '../records'
 export const PIECE_BYTES = 131_072
 /** The most pictures, and the most deletions, in one message. */
 export const PAGE = 300
-export const MOST_WANTED = 100
+export const MAX_WANTED = 100
 
 const LONGEST_KEY = 200
 const LONGEST_NAME = 200
@@ -93,7 +93,7 @@ export const photosOf = ({ photos }: Fields): Map<string, number> =>
 export const goneOf = ({ gone }: Fields): Map<string, number> => versionsOf(gone, () => true)
 
 export const wantedOf = ({ items }: Fields): Wanted[] =>
-  listOf(items, MOST_WANTED).flatMap((item) => {
+  listOf(items, MAX_WANTED).flatMap((item) => {
     const { k, at, parts } = asRecord(item) ?? {}
     if (!isKey(k) || !isTime(at)) return []
     const pieces = listOf(parts, MOST_PIECES).filter((piece) => isWhole(piece, 0, MOST_PIECES)) as number[]

@@ -3,7 +3,7 @@ import { randomBytes } from '@noble/ciphers/utils.js'
 import { bytesToHex } from '@noble/hashes/utils.js'
 import type { RealtimeChannel, User } from '@supabase/supabase-js'
 import { createStore } from 'zustand/vanilla'
-import type { LateBackend } from '@/backend/lateBackend'
+import type { LazyBackend } from '@/backend/lazyBackend'
 import { asRecord } from '@/basics/readers'
 import { tr } from '@/i18n/tr'
 import { kvGet, kvSet } from '@/platform/kv'
@@ -76,7 +76,7 @@ function readLast(text: string | null): PhotoSyncState['last'] {
 const secretOf = (user: User): Uint8Array | null => parseSecret(user.user_metadata?.[SECRET_FIELD])
 
 /** `label` is the name of this device on the others. */
-export function createPhotoSync(client: LateBackend, store: PhotoStore, label: string) {
+export function createPhotoSync(client: LazyBackend, store: PhotoStore, label: string) {
   const data = createStore<PhotoSyncState>(() => ({
     loaded: false,
     enabled: false,

@@ -105,7 +105,7 @@ export async function faultIn<Table>(
 }
 
 /** Plays courses as one test. */
-export function playCourses<Table>(title: string, courses: Courses<Table>): void {
+export function playRandomCourses<Table>(title: string, courses: Courses<Table>): void {
   const count = Number(COURSES ?? courses.times)
   test(title, { timeout: 60_000 + count * ONE_COURSE_MS }, async () => {
     const fault = await faultIn(courses, count, COURSE)

@@ -8,7 +8,7 @@ import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
 import { NewPassword } from './NewPassword'
 import { SignedIn } from './SignedIn'
-import { type Left, SignedOut } from './SignedOut'
+import { type AccountExit, SignedOut } from './SignedOut'
 
 /** Sign-in and account; `reason` is set while a new password is to be chosen. */
 export function AccountScreen() {
@@ -16,7 +16,7 @@ export function AccountScreen() {
   const signedIn = useSignedIn()
   const [reason, setReason] = useState<'change' | 'reset'>()
   const [updated, setUpdated] = useState(false)
-  const [left, setLeft] = useState<Left>()
+  const [left, setLeft] = useState<AccountExit>()
   usePageEffect(() => {
     if (user) setLeft(undefined)
   }, [user])

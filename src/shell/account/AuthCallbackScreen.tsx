@@ -1,10 +1,10 @@
 import { useRouter } from 'expo-router'
 import { useRef } from 'react'
 import { ActivityIndicator, View } from 'react-native'
-import { handedBack } from '@/account/socialSignIn'
+import { isSignInWindow } from '@/account/socialSignIn'
 import { backend } from '@/backend/client'
 import { tr } from '@/i18n/tr'
-import { openingLink } from '@/platform/browserSignIn'
+import { launchLink } from '@/platform/browserSignIn'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { usePageEffect } from '@/ui/pageOpening'
 import { Screen } from '@/ui/Screen'
@@ -12,7 +12,7 @@ import { Text } from '@/ui/Text'
 
 async function completeSignIn(): Promise<void> {
   if ((await backend.auth.getSession()).data.session) return
-  const link = await openingLink()
+  const link = await launchLink()
   const code = link && new URL(link).searchParams.get('code')
   if (code) await backend.auth.exchangeCodeForSession(code)
 }
@@ -24,7 +24,7 @@ export function AuthCallbackScreen() {
   const open = useRef(true)
   usePageEffect(() => {
     open.current = true
-    if (!begun.current && !handedBack) {
+    if (!begun.current && !isSignInWindow) {
       begun.current = true
       void completeSignIn()
         .catch(() => {})

@@ -6,7 +6,7 @@ import type { HomeBase, ShareGames } from '@/community/records'
 import { BIO_MAX } from '@/community/service/profiles'
 import { tg } from '@/i18n/content'
 import { cutText } from '@/i18n/cutText'
-import { paired, tr, trc } from '@/i18n/tr'
+import { joinWithColon, tr, trc } from '@/i18n/tr'
 import { FactionList, Factions } from '@/theme/factionThemes'
 import { accentOnPage, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
@@ -17,9 +17,9 @@ import { Labelled } from '@/ui/Labelled'
 import { LinkButton } from '@/ui/LinkButton'
 import { Notice } from '@/ui/Notice'
 import { Panel } from '@/ui/Panel'
-import { useWayTo } from '@/ui/preparedPage'
 import { Text } from '@/ui/Text'
 import { TextField } from '@/ui/TextField'
+import { useWayTo } from '@/ui/wayTo'
 import { Form } from './controls'
 import { useCommunityProfile } from './useCommunityProfile'
 
@@ -159,7 +159,7 @@ function BannerArt({ factionId, onChoose }: BannerArtProps) {
     <Labelled tone="muted" label={tr('BANNER ART')}>
       <FieldButton
         label={label}
-        accessibilityLabel={paired(tr('BANNER ART'), label)}
+        accessibilityLabel={joinWithColon(tr('BANNER ART'), label)}
         open={open}
         onPress={() => setOpen(!open)}
       />
@@ -201,7 +201,7 @@ function HomeBases({ homes, onRemove }: HomeBasesProps) {
     <Labelled tone="muted" label={tr('HOME BASES')}>
       <FieldButton
         label={label}
-        accessibilityLabel={paired(tr('HOME BASES'), label)}
+        accessibilityLabel={joinWithColon(tr('HOME BASES'), label)}
         open={open}
         onPress={names ? () => setOpen(!open) : undefined}
       />
@@ -230,7 +230,7 @@ function HomeRow({ home, onRemove }: { home: HomeBase; onRemove: () => void }) {
         size="sm"
         variant="ghost"
         title={tr('Remove')}
-        accessibilityLabel={paired(tr('Remove'), name)}
+        accessibilityLabel={joinWithColon(tr('Remove'), name)}
         onPress={onRemove}
       />
     </View>

@@ -19,17 +19,17 @@ import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
 import { TextField } from '@/ui/TextField'
 import { CommunityProfilePanel } from './CommunityProfilePanel'
+import { confirmSignOut } from './confirmSignOut'
 import { CentredCaption, Form } from './controls'
 import { entriesFollowName } from './displayName'
-import { mayLeave } from './mayLeave'
-import type { Left } from './SignedOut'
+import type { AccountExit } from './SignedOut'
 
 const MAX_USERNAME = 24
 const MAX_DISPLAY_NAME = 40
 
 interface SignedInProps {
   onChangePassword: () => void
-  onLeft: (left: Left | undefined) => void
+  onLeft: (left: AccountExit | undefined) => void
 }
 
 export function SignedIn({ onChangePassword, onLeft }: SignedInProps) {
@@ -87,7 +87,7 @@ export function SignedIn({ onChangePassword, onLeft }: SignedInProps) {
 
   async function leave() {
     setLeaving(true)
-    if (await mayLeave()) onLeft((await signOut()) ? undefined : 'unsent')
+    if (await confirmSignOut()) onLeft((await signOut()) ? undefined : 'unsent')
     else setLeaving(false)
   }
 

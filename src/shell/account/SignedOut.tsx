@@ -14,6 +14,7 @@ import { usePageEffect } from '@/ui/pageOpening'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
+import { confirmSignOut } from './confirmSignOut'
 import {
   Brand,
   CentredCaption,
@@ -28,7 +29,6 @@ import {
   useOperation,
 } from './controls'
 import { FormPage } from './FormPage'
-import { mayLeave } from './mayLeave'
 import { SocialAuth } from './SocialAuth'
 
 type Mode = 'signin' | 'signup' | 'emailcode' | 'forgot'
@@ -61,9 +61,9 @@ function sentCode(): { mode: Mode; email: string } | undefined {
 const toldSent = (email: string) => tr('We emailed a sign-in code to {trim}.', { trim: email.trim() })
 
 /** How the player has left their account: it is deleted, or lacks what was changed here last. */
-export type Left = 'deleted' | 'unsent'
+export type AccountExit = 'deleted' | 'unsent'
 
-const LEFT_WORDS: Record<Left, string> = {
+const LEFT_WORDS: Record<AccountExit, string> = {
   deleted: trk('Your account has been deleted.'),
   unsent: trk(
     'Your last changes haven’t reached your account. They stay on this device, and are sent once you sign in here again.',
@@ -72,7 +72,7 @@ const LEFT_WORDS: Record<Left, string> = {
 
 interface SignedOutProps {
   /** Set if the player has just left their account. */
-  left?: Left
+  left?: AccountExit
   /** True before a recovery code is verified, false when that failed. */
   onRecovering: (recovering: boolean) => void
 }
@@ -153,7 +153,7 @@ export function SignedOut({ left, onRecovering }: SignedOutProps) {
     )
 
   async function putAway() {
-    if (await mayLeave()) void auth.signOut()
+    if (await confirmSignOut()) void auth.signOut()
   }
 
   function askForCode() {

@@ -57,7 +57,7 @@ export interface Line {
 }
 
 /** Leaves nothing to chance, for single tests. */
-export const CALM: Chance = { below: () => 0, oneIn: () => false, oneOf: ([first]) => first! }
+export const FIXED_CHANCE: Chance = { below: () => 0, oneIn: () => false, oneOf: ([first]) => first! }
 
 const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms)
 const after = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms))
@@ -97,7 +97,7 @@ function turnTo<Store>(account: Account<Store>, { device }: App<Store>, later: n
 }
 
 /** A move that the player makes on a random device, before or after the devices have synced. */
-export const somewhere =
+export const onSomeDevice =
   <Store, Table extends Account<Store>>(
     act: (app: App<Store>, table: Table, chance: Chance) => string | undefined | Promise<string | undefined>,
   ): Move<Table> =>
@@ -202,7 +202,7 @@ export async function accountWith<Modules, Store extends AppStore>(
     return app
   }
 
-  const signs = somewhere<Store, Account<Store>>(async ({ device }, { apps }, chance) => {
+  const signs = onSomeDevice<Store, Account<Store>>(async ({ device }, { apps }, chance) => {
     // Keeps most devices signed in.
     if (device.identity === USER && !chance.oneIn(4)) return
     const identity = device.identity === USER ? ANON : USER
@@ -215,7 +215,7 @@ export async function accountWith<Modules, Store extends AppStore>(
     }
     return identity === USER ? 'signs in' : 'signs out'
   })
-  const starts = somewhere<Store, Account<Store>>(async (app, _, chance) => {
+  const starts = onSomeDevice<Store, Account<Store>>(async (app, _, chance) => {
     const isKilled = chance.oneIn(2)
     if (!isKilled) void app.store.saved()
     if (!isKilled) await pass(100)
@@ -223,11 +223,11 @@ export async function accountWith<Modules, Store extends AppStore>(
     await sync(app)
     return isKilled ? 'is killed and starts anew' : 'starts anew'
   })
-  const setsClock = somewhere<Store, Account<Store>>(({ device }, _, chance) => {
+  const setsClock = onSomeDevice<Store, Account<Store>>(({ device }, _, chance) => {
     device.clock = chance.oneOf([0, 0, -24 * 60, 24 * 60, 60, -60]) * MINUTE
     return `sets its clock to ${device.clock / MINUTE}`
   })
-  const connects = somewhere<Store, Account<Store>>(({ device }, _, chance) => {
+  const connects = onSomeDevice<Store, Account<Store>>(({ device }, _, chance) => {
     device.isOnline = !chance.oneIn(3)
     device.hears = !chance.oneIn(3)
     return device.isOnline ? (device.hears ? 'is online' : 'hears no answers') : 'is offline'

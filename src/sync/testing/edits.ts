@@ -1,6 +1,6 @@
 import type { Courses } from '@/platform/testing/courses'
 import type { SyncedItem } from '../records'
-import { type Account, somewhere } from './devices'
+import { type Account, onSomeDevice } from './devices'
 
 // For random courses: items are made, edited and deleted, and a model tracks which edits must exist in the end.
 
@@ -34,14 +34,14 @@ export function editsOf<Store, Table extends Edited<Store>>({
   rename,
   remove,
 }: ItemStore<Store, Table>): Courses<Table>['moves'] {
-  const makes = somewhere<Store, Table>(({ store }, table) => {
+  const makes = onSomeDevice<Store, Table>(({ store }, table) => {
     if (items(store).length > 1) return
     const edit = nextEdit(table)
     add(store, `item-${edit}`, edit)
     table.wanted.add(edit)
     return `makes ${edit}`
   })
-  const edits = somewhere<Store, Table>(({ store }, table, chance) => {
+  const edits = onSomeDevice<Store, Table>(({ store }, table, chance) => {
     const item = chance.oneOf(items(store))
     if (!item) return
     const edit = nextEdit(table)
@@ -51,7 +51,7 @@ export function editsOf<Store, Table extends Edited<Store>>({
     table.wanted.add(edit)
     return `edits ${editIn(item)} to ${edit}`
   })
-  const deletes = somewhere<Store, Table>(({ store }, table, chance) => {
+  const deletes = onSomeDevice<Store, Table>(({ store }, table, chance) => {
     const item = chance.oneOf(items(store))
     if (!item) return
     remove(store, item.id, table)

@@ -8,7 +8,7 @@ import {
   View,
   type ViewStyle,
 } from 'react-native'
-import { holdTouches } from '@/platform/dragHold'
+import { preventScrollWhile } from '@/platform/dragHold'
 import { nativeDriver } from '@/platform/nativeDriver'
 import { Pressable } from '@/platform/Pressable'
 import type { HoldHandlers } from '../Panel'
@@ -59,7 +59,7 @@ export function ArrangeList(props: ArrangeListProps) {
   const motion = arranger.motionFor(items.filter(({ hidden }) => !hidden))
 
   const list = arranger.list
-  useEffect(() => holdTouches(list.current, arranger.isActive), [arranger, list])
+  useEffect(() => preventScrollWhile(list.current, arranger.isActive), [arranger, list])
   useEffect(() => arranger.stop, [arranger])
 
   return (

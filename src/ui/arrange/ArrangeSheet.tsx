@@ -8,7 +8,7 @@ import type { IconName } from '../Icon'
 import { Segments } from '../Segments'
 import { SheetHeader } from '../SheetHeader'
 import { SwitchRow, type SwitchRowProps } from '../SwitchRow'
-import { useInView } from '../useInView'
+import { useHasBeenShown } from '../useHasBeenShown'
 import { ArrangeList } from './ArrangeList'
 import {
   type Arrangement,
@@ -61,7 +61,7 @@ export function ArrangeSheet(props: ArrangeSheetProps) {
   const { turns, switches = [] } = props
   const [layoutLocked, setLayoutLocked] = useLayoutLock()
   const [dragging, setDragging] = useState(false)
-  const complete = useInView()
+  const complete = useHasBeenShown()
   const listed = arrangement.order.filter((key) => rows[key])
 
   return (

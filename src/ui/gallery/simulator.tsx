@@ -5,7 +5,7 @@ import { Spacing } from '@/theme/tokens'
 import { AccentButton, Panel } from '@/ui'
 import { FramedFigure } from '@/ui/Figure'
 import { OptionPicker } from '@/ui/OptionPicker'
-import { ShareBar } from '@/ui/ShareBar'
+import { ProportionBar } from '@/ui/ProportionBar'
 import { Spread } from '@/ui/Spread'
 import { rollText, StepLine } from '@/ui/StepLine'
 import { AddAttacker, AttackerRow, RowButton } from '@/ui/simulator/AttackerRow'
@@ -36,7 +36,7 @@ export function Simulators() {
           <FramedFigure label="Left Injured" value="26%" />
         </View>
         <Spread open shares={SHARES} height={60} marked={2} note="30%" />
-        <ShareBar share={0.4} colour={accent} height={10} />
+        <ProportionBar share={0.4} colour={accent} height={10} />
         <StepLine
           lowIsBetter
           label="Skill"

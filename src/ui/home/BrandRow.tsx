@@ -5,8 +5,8 @@ import { hexToRgba } from '@/theme/colour'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { Icon, type IconName } from '../Icon'
-import { useWayTo } from '../preparedPage'
 import { Text } from '../Text'
+import { useWayTo } from '../wayTo'
 
 interface HQBrandRowProps {
   accent: string

@@ -7,11 +7,11 @@ import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { CoverImage, type CoverSource } from '../CoverImage'
 import { OwnPicturesContext } from '../factionArt'
 import { Icon, type IconName } from '../Icon'
-import type { Way } from '../preparedPage'
 import { Text } from '../Text'
 import { ThemedGradient } from '../ThemedGradient'
+import type { PressHandlers } from '../wayTo'
 
-export interface HQBannerProps extends Partial<Way> {
+export interface HQBannerProps extends Partial<PressHandlers> {
   title: string
   sub: string
   art?: CoverSource

@@ -4,10 +4,10 @@ import { hexToRgba } from '@/theme/colour'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { Icon, type IconName } from '../Icon'
-import type { Way } from '../preparedPage'
 import { Text } from '../Text'
+import type { PressHandlers } from '../wayTo'
 
-interface QuickActionProps extends Way {
+interface QuickActionProps extends PressHandlers {
   title: string
   sub: string
   icon: IconName

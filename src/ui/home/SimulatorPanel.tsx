@@ -4,7 +4,7 @@ import { tr } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { useFeatureArt } from '../factionArt'
 import { Panel } from '../Panel'
-import { useWayTo } from '../preparedPage'
+import { useWayTo } from '../wayTo'
 import { HQBanner } from './HQBanner'
 
 const FEATURE = 'threat-range'

@@ -4,7 +4,7 @@ import { PageRow } from '../PageRow'
 import { Panel } from '../Panel'
 import { rowStyles } from '../rowStyles'
 import { Text } from '../Text'
-import { useRoomOnPage } from '../useRoomOnPage'
+import { useShownWithoutJump } from '../useShownWithoutJump'
 
 export interface WaitingBattle {
   opponent?: string
@@ -16,7 +16,7 @@ export interface WaitingBattle {
 
 /** Unfinished battles besides the running one, such as one begun before signing in. */
 export function WaitingBattles({ battles }: { battles: readonly WaitingBattle[] }) {
-  if (!useRoomOnPage(battles.length > 0)) return null
+  if (!useShownWithoutJump(battles.length > 0)) return null
   return (
     <Panel accent title={trn(battles.length, 'Battle on Hold', 'Battles on Hold')}>
       <View style={rowStyles.column}>

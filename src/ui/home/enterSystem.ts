@@ -1,7 +1,7 @@
 import { useRouter } from 'expo-router'
 import { use } from 'react'
 import { type GameSystemId, gameSystem, markSystemChosen, rememberSystem } from '@/prefs/gameSystems'
-import { EditionSwitch } from './editionSwitch'
+import { EditionSwitchContext } from './editionSwitch'
 
 /**
  * Returns a function that enters a game system, which the next launch then opens too. With `atHQ`, a change of edition
@@ -9,7 +9,7 @@ import { EditionSwitch } from './editionSwitch'
  */
 export function useEnterSystem({ atHQ = false } = {}): (id: GameSystemId) => void {
   const router = useRouter()
-  const setEdition = use(EditionSwitch)
+  const setEdition = use(EditionSwitchContext)
   return (id) => {
     const system = gameSystem(id)
     rememberSystem(system.id)

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import { View } from 'react-native'
 import { MAX_ATTACKERS } from '@/basics/attackerSlots'
-import { paired, tr } from '@/i18n/tr'
+import { joinWithColon, tr } from '@/i18n/tr'
 import { singleTap } from '@/platform/doubleTap'
 import { Pressable } from '@/platform/Pressable'
 import { hexToRgba } from '@/theme/colour'
@@ -9,7 +9,7 @@ import { useFactionTheme, useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '../AccentButton'
 import { Icon, type IconName } from '../Icon'
-import { ShareBar } from '../ShareBar'
+import { ProportionBar } from '../ProportionBar'
 import { Text } from '../Text'
 
 interface AttackerRowProps {
@@ -32,7 +32,7 @@ interface AttackerRowProps {
 export function AttackerRow(props: AttackerRowProps) {
   const { number, label, accent, selected, muted = false, figure, share, onPress, children } = props
   useThemeRepaint()
-  const name = number === undefined ? label : paired(tr('Attacker {n}', { n: number }), label)
+  const name = number === undefined ? label : joinWithColon(tr('Attacker {n}', { n: number }), label)
   return (
     <View
       style={[
@@ -61,7 +61,7 @@ export function AttackerRow(props: AttackerRowProps) {
             {figure ?? ''}
           </Text>
         </View>
-        {share !== undefined && <ShareBar share={share} colour={accent} />}
+        {share !== undefined && <ProportionBar share={share} colour={accent} />}
       </Pressable>
       {children}
     </View>

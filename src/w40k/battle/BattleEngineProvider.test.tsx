@@ -3,14 +3,14 @@ import { act, Profiler, type ReactNode } from 'react'
 import { createRoot, type Root } from 'react-dom/client'
 import { expect, test, vi } from 'vitest'
 import { account } from '@/account/identity'
-import { whenAnswered } from '@/platform/whenAnswered'
+import { afterNextPaint } from '@/platform/afterNextPaint'
 import { EditionProvider } from '@/w40k/data/edition'
 import { RostersProvider } from '@/w40k/lists/RostersProvider'
 import {
   BattleEngineProvider,
-  FollowsBattle,
-  LeadsBattle,
-  ReportsBattle,
+  DeferredBattle,
+  ImmediateBattle,
+  PhaseDeferredBattle,
   useBattleEngine,
 } from './BattleEngineProvider'
 import { BattlesProvider, useBattles } from './BattlesProvider'
@@ -62,24 +62,24 @@ async function textsOf(page: Element, change: () => void) {
   const observer = new MutationObserver(() => texts.push(page.textContent))
   observer.observe(page, { subtree: true, characterData: true, childList: true })
   await act(async () => change())
-  await act(() => new Promise((resolve) => whenAnswered(() => setTimeout(resolve))))
+  await act(() => new Promise((resolve) => afterNextPaint(() => setTimeout(resolve))))
   observer.disconnect()
   return texts
 }
 
-/** Renders the battle's state in `FollowsBattle`, and beside it in the other provider. */
-async function openBeside(Other: typeof FollowsBattle) {
+/** Renders the battle's state in `PhaseDeferredBattle`, and beside it in the other provider. */
+async function openBeside(Other: typeof PhaseDeferredBattle) {
   ;(globalThis as { IS_REACT_ACT_ENVIRONMENT?: boolean }).IS_REACT_ACT_ENVIRONMENT = true
   const page = document.createElement('div')
   const root = createRoot(page)
   await drawIn(
     root,
-    <FollowsBattle>
+    <PhaseDeferredBattle>
       <State />
       <Other>
         <State />
       </Other>
-    </FollowsBattle>,
+    </PhaseDeferredBattle>,
   )
   const close = async () => {
     await act(async () => engine.abandonBattle())
@@ -89,7 +89,7 @@ async function openBeside(Other: typeof FollowsBattle) {
 }
 
 test('content in FollowsBattle shows a new phase later than content in LeadsBattle, and anything else at once', async () => {
-  const { page, close } = await openBeside(LeadsBattle)
+  const { page, close } = await openBeside(ImmediateBattle)
   await act(async () => start(battle()))
   expect(await textsOf(page, () => engine.advancePhase())).toEqual([
     'command movement ',
@@ -100,7 +100,7 @@ test('content in FollowsBattle shows a new phase later than content in LeadsBatt
 })
 
 test('content in ReportsBattle is there when a battle opens, and shows later changes after everything else', async () => {
-  const { page, close } = await openBeside(ReportsBattle)
+  const { page, close } = await openBeside(DeferredBattle)
   expect(await textsOf(page, () => start(battle()))).toEqual(['command command '])
   expect(await textsOf(page, () => engine.setBattlePoints(true))).toEqual([
     'command + command ',

@@ -3,10 +3,10 @@ import { type StoreApi, useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
 import { shallow } from 'zustand/shallow'
 import { createStore } from 'zustand/vanilla'
-import { lateBackend } from '@/backend/lateBackend'
+import { lazyBackend } from '@/backend/lazyBackend'
+import { afterNextPaint } from '@/platform/afterNextPaint'
 import { holdAwake, releaseAwake } from '@/platform/keepAwake'
 import { storage } from '@/platform/storage'
-import { whenAnswered } from '@/platform/whenAnswered'
 import { confirm } from '@/ui/confirm'
 import { dataVersion, subscribeEditions } from '@/w40k/data/registry'
 import { useRosters } from '@/w40k/lists/RostersProvider'
@@ -14,12 +14,12 @@ import { battles, useBattles } from './BattlesProvider'
 import { type BattleEngine, createBattleEngine } from './engine/engine'
 import { useRowPriorities } from './engine/priorityStore'
 import { createBattleLink } from './link/battleLink'
-import { createLastWord } from './link/lastWord'
+import { createFinalScoreSync } from './link/finalScoreSync'
 import { positionOf } from './rules/positions'
 
 const engine = createBattleEngine(battles)
-createBattleLink(battles, engine, lateBackend, storage)
-createLastWord(battles, lateBackend)
+createBattleLink(battles, engine, lazyBackend, storage)
+createFinalScoreSync(battles, lazyBackend)
 const AWAKE = 'quorvel-battle'
 
 /** The store from which components read the battle. */
@@ -28,7 +28,7 @@ const EngineContext = createContext<StoreApi<BattleEngine> | null>(null)
 /**
  * A copy of the battle's store that takes over some changes only after the player has seen the response to their tap.
  */
-function createFollowing(waitsFor: (now: BattleEngine, before: BattleEngine) => boolean) {
+function createDeferredStore(waitsFor: (now: BattleEngine, before: BattleEngine) => boolean) {
   const store = createStore(engine.data.getState)
   let isWaiting = false
   engine.data.subscribe((now, before) => {
@@ -38,20 +38,20 @@ function createFollowing(waitsFor: (now: BattleEngine, before: BattleEngine) => 
       store.setState(engine.data.getState(), true)
     }
     isWaiting = waitsFor(now, before)
-    if (isWaiting) whenAnswered(follow)
+    if (isWaiting) afterNextPaint(follow)
     else follow()
   })
   return store
 }
 
 let isInSheet = false
-const following = createFollowing((now, before) => isInSheet || hasMoved(now, before))
-const reporting = createFollowing(({ session: now }, { session: before }) => Boolean(now && before))
+const phaseDeferred = createDeferredStore((now, before) => isInSheet || hasMoved(now, before))
+const deferred = createDeferredStore(({ session: now }, { session: before }) => Boolean(now && before))
 
 const hasMoved = ({ session: now }: BattleEngine, { session: before }: BattleEngine) =>
   Boolean(now && before && !shallow(positionOf(now), positionOf(before)))
 
-/** For changes made in a sheet: `FollowsBattle` behind it updates a frame later. */
+/** For changes made in a sheet: `PhaseDeferredBattle` behind it updates a frame later. */
 export function changeInSheet(change: () => void): void {
   isInSheet = true
   try {
@@ -62,17 +62,17 @@ export function changeInSheet(change: () => void): void {
 }
 
 /** Its content shows a new phase or round a frame later, so that the tap gets its response first: much changes then. */
-export const FollowsBattle = ({ children }: { children: ReactNode }) => (
-  <EngineContext value={following}>{children}</EngineContext>
+export const PhaseDeferredBattle = ({ children }: { children: ReactNode }) => (
+  <EngineContext value={phaseDeferred}>{children}</EngineContext>
 )
 
-/** Inside `FollowsBattle`, for content that only displays the battle: it follows every change a frame later. */
-export const ReportsBattle = ({ children }: { children: ReactNode }) => (
-  <EngineContext value={reporting}>{children}</EngineContext>
+/** Inside `PhaseDeferredBattle`, for content that only displays the battle: it follows every change a frame later. */
+export const DeferredBattle = ({ children }: { children: ReactNode }) => (
+  <EngineContext value={deferred}>{children}</EngineContext>
 )
 
-/** Inside `FollowsBattle`, for content that responds at once. */
-export const LeadsBattle = ({ children }: { children: ReactNode }) => (
+/** Inside `PhaseDeferredBattle`, for content that responds at once. */
+export const ImmediateBattle = ({ children }: { children: ReactNode }) => (
   <EngineContext value={engine.data}>{children}</EngineContext>
 )
 
@@ -100,7 +100,7 @@ export function BattleEngineProvider({ children }: { children: ReactNode }) {
     holdAwake(AWAKE)
     return () => releaseAwake(AWAKE)
   }, [isOpen])
-  return <LeadsBattle>{children}</LeadsBattle>
+  return <ImmediateBattle>{children}</ImmediateBattle>
 }
 
 /** The running battle. With a selector, the caller re-renders only when the selected part changes. */

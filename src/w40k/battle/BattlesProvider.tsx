@@ -1,7 +1,7 @@
 import { createContext, type ReactNode, use, useEffect } from 'react'
 import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
-import { account, identityOf, isSignedIn, tieToAccount } from '@/account/identity'
+import { account, identityOf, isSignedIn, subscribeToAccount } from '@/account/identity'
 import { hydrateClock } from '@/battle/clockStore'
 import { onNetworkReturn } from '@/platform/network'
 import { storage } from '@/platform/storage'
@@ -10,56 +10,57 @@ import { whenLoaded } from '@/sync/whenLoaded'
 import { catchUp } from './public/backfill'
 import { createClaimStore } from './public/claimStore'
 import type { GameClaim } from './public/claims'
-import { createTeller } from './public/untold'
+import { createOutbox } from './public/outbox'
 import { createSharer } from './report/autoShare'
 import { type BattlesState, createBattleStore } from './store/battleStore'
-import { BATTLE_FORM } from './store/sessionText'
+import { BATTLE_STORE_CONFIG } from './store/sessionText'
 import { followSetupDraft } from './store/setupDraft'
 
 /** One store for the lifetime of the app: it survives when the screens restart after a crash. */
 export const battles = createBattleStore(storage)
-tieToAccount(battles.follow)
-tieToAccount(followSetupDraft)
+subscribeToAccount(battles.follow)
+subscribeToAccount(followSetupDraft)
 
 /**
  * Resolves once the battles are loaded if unfinished ones may be waiting beside the running one, and otherwise at once.
  */
 export async function waitingBattlesRead(): Promise<void> {
   const identity = identityOf(account.getState())
-  const kept = await storage.keys(BATTLE_FORM.name).catch(() => [])
-  if (identity && kept.some((key) => key !== BATTLE_FORM.keyOf(identity))) await whenLoaded(battles.data)
+  const kept = await storage.keys(BATTLE_STORE_CONFIG.name).catch(() => [])
+  if (identity && kept.some((key) => key !== BATTLE_STORE_CONFIG.keyOf(identity)))
+    await whenLoaded(battles.data)
 }
 
 /** Linked games on which the other phone disagrees. */
 export const claims = createClaimStore(battles)
-tieToAccount(claims.follow)
+subscribeToAccount(claims.follow)
 
 const log = () => battles.data.getState().battles
-const teller = createTeller(storage, log)
+const outbox = createOutbox(storage, log)
 const { shareFinished, updateShared, shareAgain } = createSharer(storage, log)
-tieToAccount((_, userId) => void (userId && shareAgain()))
+subscribeToAccount((_, userId) => void (userId && shareAgain()))
 for (const when of [onNetworkReturn, onForeground])
   when(() => {
-    void teller.tellAgain()
+    void outbox.tellAgain()
     void shareAgain()
   })
 battles.onLogged((battle) => {
-  void teller.tell(battle)
+  void outbox.tell(battle)
   shareFinished(battle)
 })
 battles.onRescored((battle) => {
-  void teller.tell(battle)
+  void outbox.tell(battle)
   updateShared(battle)
 })
 const catchUpWithLog = () =>
-  catchUp(storage, identityOf(account.getState()), log(), teller).catch((error) =>
+  catchUp(storage, identityOf(account.getState()), log(), outbox).catch((error) =>
     console.warn('No older game was sent', error),
   )
 battles.data.subscribe((state, before) => {
   if (!state.loaded || before.loaded) return
   void shareAgain()
   // An account's games may have been corrected on another device.
-  if (isSignedIn(account.getState())) void teller.tellAgain()
+  if (isSignedIn(account.getState())) void outbox.tellAgain()
   else void catchUpWithLog()
 })
 battles.onPulled(() => void catchUpWithLog())

@@ -12,7 +12,7 @@ import {
   separatedOpponent,
   sharedThemeAccent,
 } from '@/theme/opponentAccent'
-import { type AccentPair, pairOf } from '@/theme/themeRecord'
+import { type AccentPair, accentPairOf } from '@/theme/themeRecord'
 import { paletteMode } from '@/theme/tokens'
 import type { BattleSession } from './records'
 
@@ -20,7 +20,7 @@ import type { BattleSession } from './records'
 
 type Opponent = Pick<BattleSession, 'opponentFactionId' | 'opponentArmy'>
 
-const PALETTE: readonly AccentPair[] = [...FactionList, DEFAULT_FACTION].map(pairOf)
+const PALETTE: readonly AccentPair[] = [...FactionList, DEFAULT_FACTION].map(accentPairOf)
 
 const readable = (accent: string) => accentForMode(accent, paletteMode())
 

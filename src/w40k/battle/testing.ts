@@ -37,5 +37,5 @@ export const myList = (factionId: string, units: (Partial<RosterUnit> & { name: 
   )
 
 /** "me +1, opponent -2" */
-export const told = (ledger: readonly CpLogEntry[]): string =>
+export const ledgerSummary = (ledger: readonly CpLogEntry[]): string =>
   ledger.map(({ side, delta }) => `${side} ${delta < 0 ? '' : '+'}${delta}`).join(', ')

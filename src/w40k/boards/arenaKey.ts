@@ -3,29 +3,29 @@ import { ARENA } from './arena'
 import { ARENA_ATTACKER, ARENA_PALETTE, cachedArena, lookOf, UPPER_FLOOR } from './arenaLook'
 import { gapSwatch, planks } from './arenaSvg'
 import {
-  drawKey,
+  drawLegend,
   gridSwatch,
-  type KeyRow,
-  keyHeight,
   LEGEND_SW,
   LEGEND_W,
+  type LegendRow,
+  legendHeight,
   SWATCH_HALF,
   SWATCH_X,
   sampleWall,
   swatchBack,
   swatchRing,
-} from './keyRows'
+} from './legendRows'
 import type { Ring } from './rings'
 import { bigText, f, pointsAttr } from './svgText'
 import { rubble, type SculptRole, sculptArt } from './terrainArt'
 
-interface ArenaKeyRow extends KeyRow {
+interface ArenaLegendRow extends LegendRow {
   kind: SculptRole | 'sill' | 'ruin' | 'footprint' | 'obj' | 'zone' | 'grid' | 'gap'
   shape?: 'circle' | 'diamond'
   letter?: 'H' | 'C' | 'E'
 }
 
-export const ARENA_KEY_ROWS: readonly ArenaKeyRow[] = [
+export const ARENA_KEY_ROWS: readonly ArenaLegendRow[] = [
   { kind: 'wall', label: trk('Dense terrain'), sub: trk('Walls over 2" tall: Dense and Solid') },
   { kind: 'obst', label: trk('Light terrain'), sub: trk('The short legs, under 2" tall') },
   { kind: 'sill', label: trk('Gap in a home wall'), sub: trk('Lower, but still Dense') },
@@ -62,23 +62,23 @@ export const ARENA_KEY_ROWS: readonly ArenaKeyRow[] = [
   { kind: 'grid', label: trk('Grid'), sub: trk('Every 1 inch, heavier every 6') },
 ]
 
-export const arenaLegendAspect = (): number => LEGEND_W / keyHeight(ARENA_KEY_ROWS)
+export const arenaLegendAspect = (): number => LEGEND_W / legendHeight(ARENA_KEY_ROWS)
 
 export const arenaLegendSvg = (options: { mode?: string } = {}): string =>
-  cachedArena(`K|${currentLanguage()}|${JSON.stringify(options)}`, () => buildArenaKey(options.mode))
+  cachedArena(`K|${currentLanguage()}|${JSON.stringify(options)}`, () => buildArenaLegend(options.mode))
 
 function art(ring: Ring, role: SculptRole): string {
   const { base, body, detail } = sculptArt(ring, role)
   return base + body + detail
 }
 
-function buildArenaKey(mode?: string): string {
+function buildArenaLegend(mode?: string): string {
   const look = lookOf(mode)
   const palette = ARENA_PALETTE[look]
   const x = SWATCH_X
   const mid = x + LEGEND_SW / 2
 
-  const swatch = (row: ArenaKeyRow, ym: number): string => {
+  const swatch = (row: ArenaLegendRow, ym: number): string => {
     const top = ym - SWATCH_HALF
     switch (row.kind) {
       case 'wall':
@@ -129,5 +129,5 @@ function buildArenaKey(mode?: string): string {
     }
   }
   const values = { n: ARENA.zone }
-  return drawKey(ARENA_KEY_ROWS, { label: palette.bright, sub: palette.text, swatch, fits: true, values })
+  return drawLegend(ARENA_KEY_ROWS, { label: palette.bright, sub: palette.text, swatch, fits: true, values })
 }

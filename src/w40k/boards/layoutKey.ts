@@ -1,16 +1,16 @@
 import { currentLanguage, trk } from '@/i18n/tr'
 import {
-  drawKey,
+  drawLegend,
   gridSwatch,
-  type KeyRow,
-  keyHeight,
   LEGEND_SW,
   LEGEND_W,
+  type LegendRow,
+  legendHeight,
   SWATCH_X,
   sampleWall,
   swatchBack,
   swatchRing,
-} from './keyRows'
+} from './legendRows'
 import { cached } from './pictureCache'
 import type { AreaKind } from './records'
 import { bigText, f } from './svgText'
@@ -23,7 +23,7 @@ interface LegendOptions {
   text?: string
 }
 
-interface Row extends KeyRow {
+interface Row extends LegendRow {
   kind: 'sculpt' | 'plate' | 'icon' | 'obj' | 'grid' | 'gap'
   role?: SculptRole
   icon?: AreaKind
@@ -67,7 +67,7 @@ const ROWS: readonly Row[] = [
   { kind: 'grid', label: trk('Grid'), sub: trk('Every 1 inch, heavier every 6') },
 ]
 
-export const terrainLegendAspect = (): number => LEGEND_W / keyHeight(ROWS)
+export const terrainLegendAspect = (): number => LEGEND_W / legendHeight(ROWS)
 
 export const terrainLegendSvg = (options: LegendOptions = {}): string =>
   cached(`K:${currentLanguage()}|${JSON.stringify(options)}`, () => buildLegendSvg(options))
@@ -110,5 +110,5 @@ export function buildLegendSvg({
         return ''
     }
   }
-  return drawKey(ROWS, { label: light ? '#1c2430' : BRIGHT, sub: light ? '#55647a' : text, swatch })
+  return drawLegend(ROWS, { label: light ? '#1c2430' : BRIGHT, sub: light ? '#55647a' : text, swatch })
 }

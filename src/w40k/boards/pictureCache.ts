@@ -1,8 +1,8 @@
 /**
- * Keeps the newest `size` pictures. With `sparesUsed`, using a picture makes it count as new (LRU); otherwise the one
+ * Keeps the newest `size` pictures. With `renewsOnUse`, using a picture makes it count as new (LRU); otherwise the one
  * stored first is dropped first.
  */
-export function pictureCache(size: number, sparesUsed: boolean) {
+export function pictureCache(size: number, renewsOnUse: boolean) {
   const pictures = new Map<string, string>()
   return (key: string, draw: () => string): string => {
     let picture = pictures.get(key)
@@ -10,7 +10,7 @@ export function pictureCache(size: number, sparesUsed: boolean) {
       picture = draw()
       pictures.set(key, picture)
       if (pictures.size > size) pictures.delete(pictures.keys().next().value!)
-    } else if (sparesUsed) {
+    } else if (renewsOnUse) {
       pictures.delete(key)
       pictures.set(key, picture)
     }

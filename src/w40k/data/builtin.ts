@@ -1,7 +1,7 @@
 import { EDITION_NAMES } from '@/prefs/editions'
 import { BUILT_IN } from '@/w40k/data/editionIds'
 import { FACTIONS, type FactionEntry } from '@/w40k/data/editions/11e'
-import { packedFaction } from '@/w40k/data/packedFactions'
+import { packedDataFile } from '@/w40k/data/packedFactions'
 import type { Edition, Faction } from '@/w40k/data/records'
 
 /**
@@ -30,7 +30,7 @@ const READ_LATER = ['units', 'detachments', 'armyRules', 'enhancementMigrations'
 function lazyFaction(facts: FactionEntry, onRead: (faction: Faction) => void): Faction {
   const faction = { ...facts, edition: BUILT_IN, hasDatasheets: true } as Faction
   const read = () => {
-    const full = unpackFaction(packedFaction(facts.id))
+    const full = unpackFaction(packedDataFile(facts.id))
     for (const field of READ_LATER) {
       Object.defineProperty(faction, field, { value: full[field], writable: true, enumerable: true })
     }

@@ -1,6 +1,6 @@
 import { useEffect, useSyncExternalStore } from 'react'
 import { downloadProblem, ShownError } from '@/backend/errors'
-import { type LoadState, type OneLoad, useLoad } from '@/backend/oneLoad'
+import { type LoadState, type OnceLoader, useLoad } from '@/backend/onceLoader'
 import { tr } from '@/i18n/tr'
 import type { DownloadedEdition } from './editionIds'
 import { fetchFactions, fetchFactionsIn } from './packedFactions'
@@ -10,7 +10,7 @@ import { TENTH_DOWNLOAD } from './tenth'
 
 /** The editions whose datasheets are downloaded once they are needed. */
 
-interface EditionDownload extends OneLoad {
+interface EditionDownload extends OnceLoader {
   fetching: () => string
   failed: () => string
 }

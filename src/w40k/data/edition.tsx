@@ -2,7 +2,7 @@ import { createContext, type ReactNode, useContext, useMemo, useState } from 're
 import { tr, trk, trn } from '@/i18n/tr'
 import { EDITION_NAMES } from '@/prefs/editions'
 import { gameSystem, lastSystem, offeredSystem } from '@/prefs/gameSystems'
-import { EditionSwitch } from '@/ui/home/editionSwitch'
+import { EditionSwitchContext } from '@/ui/home/editionSwitch'
 import { PRESENT_EDITION } from '@/w40k/data/editionIds'
 import type { EditionId } from '@/w40k/data/records'
 
@@ -33,7 +33,7 @@ export function EditionProvider({ children }: { children?: ReactNode }) {
   const choice = useMemo(() => ({ edition, setEdition }), [edition])
   return (
     <EditionContext value={choice}>
-      <EditionSwitch value={setEdition}>{children}</EditionSwitch>
+      <EditionSwitchContext value={setEdition}>{children}</EditionSwitchContext>
     </EditionContext>
   )
 }

@@ -1,7 +1,7 @@
 import { RECORDS } from '@/w40k/data/editions/11e/records'
 
 /** What a faction's data file holds. */
-export const packedFaction = (id: string): string[] => RECORDS.get(id)?.() ?? []
+export const packedDataFile = (id: string): string[] => RECORDS.get(id)?.() ?? []
 
 /** Nothing to fetch: the records are part of the app. */
 export const fetchFactions = async (): Promise<void> => {}

@@ -10,7 +10,7 @@ const FROM_ALL = '"crucible'
 const FOR_ALL = 'combat-patrols'
 
 /** Suspends rendering until the faction has been fetched, with the Combat Patrol boxes that are added to it. */
-export function packedFaction(id: string): string[] {
+export function packedDataFile(id: string): string[] {
   files.read(FOR_ALL)
   return files.read(id) ?? []
 }

@@ -1,5 +1,5 @@
+import { memoize } from '@/basics/memoize'
 import { norm } from '@/basics/names'
-import { remember } from '@/basics/remember'
 import { onTextsChanged } from '@/i18n/content'
 import { createSignal } from '@/platform/signal'
 import { EDITION_NAMES } from '@/prefs/editions'
@@ -56,7 +56,7 @@ const builtIn = builtinEdition((faction) => {
   patrols?.installInto(faction)
 })
 /** Stands in for an edition until its data is installed: it has no factions. */
-const notYet = (id: EditionId): Edition => ({
+const emptyEdition = (id: EditionId): Edition => ({
   id,
   label: EDITION_NAMES[id],
   source: '',
@@ -65,7 +65,7 @@ const notYet = (id: EditionId): Edition => ({
 
 const editions = new Map<string, { edition: Edition; factions: Map<string, Faction> }>(
   EDITION_IDS.map((id) => {
-    const edition = id === BUILT_IN ? builtIn : notYet(id)
+    const edition = id === BUILT_IN ? builtIn : emptyEdition(id)
     return [id, { edition, factions: byId(edition) }]
   }),
 )
@@ -104,7 +104,7 @@ export const comesWithApp = (edition: EditionId): edition is typeof BUILT_IN => 
 export const subscribeEditions = installed.on
 
 /** Datasheets by id, alias and earlier ids. If two share one, an id wins over an alias, an alias over an earlier id. */
-const unitMap = remember((datasheets: Datasheet[]) => {
+const unitMap = memoize((datasheets: Datasheet[]) => {
   const map = new Map<string, Datasheet>()
   const add = (id: string | undefined, datasheet: Datasheet) => {
     if (id !== undefined && !map.has(id)) map.set(id, datasheet)

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { sheet, stageFaction } from '@/w40k/lists/rules/testing'
+import { sheet, stubFaction } from '@/w40k/lists/rules/testing'
 import { CORE_STRATAGEMS } from './coreStratagems'
 import { resolveDetachments } from './detachments'
 import { inStratagemOrder, stratagemPhaseTag } from './stratagemList'
@@ -38,7 +38,7 @@ test.each([
 
 test('a chosen detachment is found despite another spelling; an unknown one keeps its name', () => {
   const rules = [{ name: 'Waaagh!', description: 'Shout.' }]
-  const orks = stageFaction('orks', {
+  const orks = stubFaction('orks', {
     units: [sheet('Boyz')],
     detachments: [{ name: "Da 'Big' Hunt", rules }],
   })

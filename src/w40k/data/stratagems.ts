@@ -1,4 +1,4 @@
-import { remember } from '@/basics/remember'
+import { memoize } from '@/basics/memoize'
 import type { Stratagem } from '@/w40k/data/records'
 import { PHASE_IDS, type PhaseWindow, phaseFromText } from './phases'
 
@@ -86,7 +86,7 @@ export function phaseRank(stratagem: Stratagem): number {
 }
 
 /** Cached, because parsing the text takes a while and lists are sorted often. */
-const rank = remember(
+const rank = memoize(
   (stratagem: Stratagem) => TURNS.indexOf(stratagem.turn ?? 'either') * 10 + phaseRank(stratagem),
 )
 

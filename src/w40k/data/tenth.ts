@@ -1,6 +1,6 @@
 import { type DataPack, loadDataPack } from '@/backend/dataPack'
 import { ShownError } from '@/backend/errors'
-import { oneLoad } from '@/backend/oneLoad'
+import { createOnceLoader } from '@/backend/onceLoader'
 import { tr, trk } from '@/i18n/tr'
 import type { Edition } from './records'
 import { editionReady, installEdition } from './registry'
@@ -28,7 +28,7 @@ const PACK: DataPack<Edition> = {
   onNewer: installEdition,
 }
 
-const load = oneLoad(
+const load = createOnceLoader(
   () => editionReady('10e'),
   (onProgress) => loadDataPack(PACK, onProgress).then(installEdition),
 )

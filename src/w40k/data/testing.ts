@@ -64,7 +64,7 @@ export const datasheet = (id: string, more: Partial<Datasheet> = {}): Datasheet 
 })
 
 /** Installs a 10th edition with the current data of these factions. */
-export function stageTenth(...ids: string[]): void {
+export function stubTenthEdition(...ids: string[]): void {
   const factions = ids.map((id) => ({ ...getFactionData('11e', id)!, edition: '10e' as const }))
   installEdition({ id: '10e', label: '', source: '', factions })
 }

@@ -1,13 +1,13 @@
 import type { ReactNode } from 'react'
 import { RulesKeywordsProvider } from '@/datasheets/rulesKeywords'
 import { tg } from '@/i18n/content'
-import { GameTexts } from '@/ui/gameText'
+import { GameTextProvider } from '@/ui/gameText'
 import { useEditionId } from '@/w40k/data/edition'
 import { keywordsOf } from './editionKeywords'
 
 /** Lets the rules texts inside recognise the keywords of the current edition. */
 export const KeywordsOfEdition = ({ children }: { children: ReactNode }) => (
-  <GameTexts by={tg}>
+  <GameTextProvider by={tg}>
     <RulesKeywordsProvider value={keywordsOf(useEditionId())}>{children}</RulesKeywordsProvider>
-  </GameTexts>
+  </GameTextProvider>
 )

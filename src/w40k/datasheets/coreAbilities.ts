@@ -2,7 +2,7 @@ import { norm } from '@/basics/names'
 import type { KeywordEntry } from '@/datasheets/rulesKeywords'
 import { tr, trk } from '@/i18n/tr'
 import type { EditionId } from '@/w40k/data/records'
-import { editionRules } from '@/w40k/lists/play'
+import { editionRules } from '@/w40k/lists/playRules'
 
 /**
  * The core abilities that datasheets print as a bare name. "{X}" stands for the value printed with it, "{away}" for the

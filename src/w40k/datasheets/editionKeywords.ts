@@ -1,4 +1,4 @@
-import { remember } from '@/basics/remember'
+import { memoize } from '@/basics/memoize'
 import { keywordEnglish } from '@/i18n/content'
 import {
   allGlossaryEntries,
@@ -10,7 +10,7 @@ import {
 import { tr } from '@/i18n/tr'
 import type { EditionId } from '@/w40k/data/records'
 import type { PlayRules } from '@/w40k/lists/editions/records'
-import { playOf } from '@/w40k/lists/play'
+import { playRulesOf } from '@/w40k/lists/playRules'
 
 /** The keywords of an edition. The glossary covers the 11th; other editions only define what differs. */
 export interface EditionKeywords {
@@ -33,7 +33,7 @@ function inEdition(texts: Texts, entry: GlossaryEntry | null, key: string): Glos
   return entry && text ? { ...entry, text: tr(text) } : text === null ? null : entry
 }
 
-const ofTexts = remember((texts: Texts): EditionKeywords => {
+const ofTexts = memoize((texts: Texts): EditionKeywords => {
   const lookup = (keyword: string) =>
     inEdition(texts, lookupKeyword(keyword), glossaryKey(keywordEnglish(keyword)))
   return {
@@ -47,6 +47,6 @@ const ofTexts = remember((texts: Texts): EditionKeywords => {
 })
 
 export function keywordsOf(edition: EditionId | undefined): EditionKeywords {
-  const { keywords } = playOf({ edition })
+  const { keywords } = playRulesOf({ edition })
   return keywords ? ofTexts(keywords) : GLOSSARY
 }

@@ -4,7 +4,7 @@ import { installCatalog } from '@/i18n/tr'
 import type { Datasheet, ModelProfile } from '@/w40k/data/records'
 import { model, unit } from '@/w40k/data/testing'
 import type { RosterUnit } from '@/w40k/lists/records'
-import { army, sheet, stageFaction } from '@/w40k/lists/rules/testing'
+import { army, sheet, stubFaction } from '@/w40k/lists/rules/testing'
 import { crusadeCard } from '@/w40k/lists/testing'
 import { profileInList } from './derived/viewInList'
 import { asPrinted, unitStatSummary } from './statRows'
@@ -30,7 +30,7 @@ const guard = (name: string, more: Partial<Datasheet> = {}) =>
 const armoured = ['6+', '4+', '5+ against ranged attacks.'].map((description) =>
   guard(description, { abilities: [{ name: 'Invulnerable Save', description }] }),
 )
-stageFaction('space-marines', {
+stubFaction('space-marines', {
   units: [guard('Guard'), ...armoured],
   detachments: [{ name: 'D', enhancements: [{ name: 'Boots', statMods: [{ statDelta: { M: 2 } }] }] }],
 })

@@ -8,7 +8,7 @@ import {
   ListsOfPage,
   RostersProvider,
   type RostersState,
-  useFollowingRosters,
+  useDeferredRosters,
   useRosters,
 } from './RostersProvider'
 import { list } from './testing'
@@ -117,7 +117,7 @@ test('a covered page doesn’t re-render, and catches up once it is visible', as
   expect(view.textContent).toBe('new')
 })
 
-const Count = () => useFollowingRosters((state) => state.rosters.length)
+const Count = () => useDeferredRosters((state) => state.rosters.length)
 
 test('a following component updates after the change itself, but at once when its page becomes visible again', async () => {
   const view = await draw(

@@ -1,12 +1,12 @@
 import { createContext, type ReactNode, use, useLayoutEffect, useState } from 'react'
 import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
-import { tieToAccount } from '@/account/identity'
-import { remember } from '@/basics/remember'
+import { subscribeToAccount } from '@/account/identity'
+import { memoize } from '@/basics/memoize'
 import { onTextsChanged } from '@/i18n/content'
+import { afterNextPaint } from '@/platform/afterNextPaint'
 import { storage } from '@/platform/storage'
-import { whenAnswered } from '@/platform/whenAnswered'
-import { isApartFrom } from '@/sync/seen'
+import { isConflictCopyOf } from '@/sync/seen'
 import { whenLoaded } from '@/sync/whenLoaded'
 import { usePageEffect } from '@/ui/pageOpening'
 import { useEditionId } from '@/w40k/data/edition'
@@ -40,20 +40,20 @@ export interface RostersState extends ListOperations {
 
 /** Created only once: it outlives a restart of the screens after a crash. */
 const lists = createListStore(storage)
-tieToAccount(lists.follow)
+subscribeToAccount(lists.follow)
 const operations = listOperations(lists)
 onRosterEvent(shareNewList)
 // Selected values can contain translated texts, so every subscriber is notified when the texts change.
 onTextsChanged(() => lists.data.setState({}))
 
-export const listsRead = (): Promise<void> => whenLoaded(lists.data)
+export const whenListsLoaded = (): Promise<void> => whenLoaded(lists.data)
 
 /** The lists as one edition shows them. */
 function viewOf(data: ListData, edition: EditionId): RostersState {
   const rosters = listsOf(data.items, edition)
   const activeRosterId = data.extras[edition]
   // After a conflict between two devices a list exists twice; skip the version that was saved separately.
-  const first = () => rosters.find((roster) => !rosters.some((other) => isApartFrom(roster, other)))
+  const first = () => rosters.find((roster) => !rosters.some((other) => isConflictCopyOf(roster, other)))
   return {
     ...operations,
     rosters,
@@ -90,30 +90,30 @@ export const RostersProvider = ({ children }: { children: ReactNode }) => (
 )
 
 /** While a list is open, changes from other devices arrive within seconds. */
-export function useOpenRoster(id: string): void {
+export function useLiveRosterSync(id: string): void {
   usePageEffect(() => lists.watch(id), [id])
 }
 
 /** Subscribers that are notified only once the player has seen the change in the place where it was made. */
-const followers = new Set<() => void>()
+const deferredListeners = new Set<() => void>()
 
-function tellFollowers() {
-  const all = [...followers]
-  followers.clear()
+function notifyDeferred() {
+  const all = [...deferredListeners]
+  deferredListeners.clear()
   for (const tell of all) tell()
 }
 
-const followingLists = remember(
+const deferredLists = memoize(
   (lists: ReadableLists): ReadableLists => ({
     ...lists,
     subscribe(listener) {
       const tell = () => listener(lists.getState(), lists.getState())
       const stop = lists.subscribe(() => {
-        if (!followers.size) whenAnswered(tellFollowers)
-        followers.add(tell)
+        if (!deferredListeners.size) afterNextPaint(notifyDeferred)
+        deferredListeners.add(tell)
       })
       return () => {
-        followers.delete(tell)
+        deferredListeners.delete(tell)
         stop()
       }
     },
@@ -142,7 +142,7 @@ function listsOfPage() {
     still = covered ? before : undefined
     if (data.getState() === before) return
     for (const tell of [...waiting]) tell()
-    tellFollowers()
+    notifyDeferred()
   }
   return { data, cover }
 }
@@ -168,8 +168,8 @@ export function useRosters<T>(select?: (state: RostersState) => T): RostersState
 }
 
 /** For parts of the screen that the player isn't touching: they all update together, in a later frame. */
-export function useFollowingRosters<T>(select: (state: RostersState) => T): T {
-  return useSelected(followingLists(useShownLists()), select)
+export function useDeferredRosters<T>(select: (state: RostersState) => T): T {
+  return useSelected(deferredLists(useShownLists()), select)
 }
 
 function useSelected<T>(shown: ReadableLists, select: (state: RostersState) => T): T {

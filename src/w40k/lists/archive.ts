@@ -165,7 +165,7 @@ export const canonicalForm = (list: Unsigned): string =>
 
 export const listId = (list: Unsigned): string => sha256(canonicalForm(list))
 
-const priceless = (list: Unsigned): string =>
+const formWithoutPrices = (list: Unsigned): string =>
   canonicalForm({
     ...list,
     points: 0,
@@ -174,4 +174,4 @@ const priceless = (list: Unsigned): string =>
 
 /** Whether the archived list is this list as it stands, even if prices have changed since. */
 export const isSameList = (roster: Roster, list: ArchivedList): boolean =>
-  priceless(toArchivedList(roster, 0, () => 0)) === priceless(list)
+  formWithoutPrices(toArchivedList(roster, 0, () => 0)) === formWithoutPrices(list)

@@ -9,7 +9,7 @@ import { memoByRecord } from './memo'
 import type { Roster, RosterUnit } from './records'
 
 /** The fields that a unit of a list and a unit of a shared army have in common. */
-export const choicesOf = (unit: RosterUnit | SharedArmyUnit) => ({
+export const commonUnitFields = (unit: RosterUnit | SharedArmyUnit) => ({
   alliedFactionId: unit.alliedFactionId,
   enhancementName: unit.enhancementName,
   enhancementDetachment: unit.enhancementDetachment,
@@ -46,7 +46,7 @@ export const sharedArmyToRoster = memoByRecord((army: SharedArmy): Roster => {
         name: unit.name,
         tierIndex: unit.tierIndex ?? 0,
         points: unit.points ?? 0,
-        ...choicesOf(unit),
+        ...commonUnitFields(unit),
       }),
     ),
     disposition: army.disposition,

@@ -1,8 +1,8 @@
 import { isLocked } from '@/lists/locks'
 import { type EditRefusal, editRefused } from '@/lists/refusals'
 import { patrolEditAllowed } from './formats/patrolLists'
-import { isSubmitted, submissionsOf } from './heldLists'
 import type { Roster } from './records'
+import { isSubmitted, submissionsOf } from './submittedLists'
 import { changedFields } from './undo'
 
 /** Decides whether a list may be changed, and tells the player if it may not. */

@@ -108,12 +108,13 @@ export type ShareResult = Result<true> & { deletedElsewhere?: true }
  * Lists to share as soon as the backend has them: list id → owner's id. If shared right away, a list could arrive after
  * its own deletion. Stored, because the app may be closed before it is online again.
  */
-export const toShare = pref({ key: 'listsToShare', first: {}, read: readObject, synced: false })
+export const pendingShares = pref({ key: 'listsToShare', first: {}, read: readObject, synced: false })
 
-const shareLater = (userId: string, rosterId: string) =>
-  toShare.set((owners) => ({ ...owners, [rosterId]: userId }))
+const queueShare = (userId: string, rosterId: string) =>
+  pendingShares.set((owners) => ({ ...owners, [rosterId]: userId }))
 
-export const shareNoLater = (rosterId: string): void => toShare.set(({ [rosterId]: _, ...others }) => others)
+export const cancelPendingShare = (rosterId: string): void =>
+  pendingShares.set(({ [rosterId]: _, ...others }) => others)
 
 export async function shareListWithFriends(userId: string, roster: Roster): Promise<ShareResult> {
   if (!canShareWithFriends(roster)) return { data: null, error: 'not an 11th Edition list' }
@@ -124,7 +125,7 @@ export async function shareListWithFriends(userId: string, roster: Roster): Prom
   if (error.code !== '42501') return failed(error)
   const stored = await answer(backend.from('rosters').select('deleted').eq('id', roster.id).maybeSingle())
   if (stored.data === null && !stored.error) {
-    shareLater(userId, roster.id)
+    queueShare(userId, roster.id)
     return { data: true, error: null }
   }
   const deleted = (stored.data as { deleted?: boolean } | null | undefined)?.deleted
@@ -137,7 +138,7 @@ export function shareNewList(event: RosterEvent): void {
   if (!userId || !shareNewLists.get()) return
   const isNew = event.type === 'created' || event.type === 'imported'
   const made = isNew ? event.roster : event.type === 'duplicated' ? event.to : undefined
-  if (made && canShareWithFriends(made)) shareLater(userId, made.id)
+  if (made && canShareWithFriends(made)) queueShare(userId, made.id)
 }
 
 /** Updates what friends see of lists that have just reached the backend. */
@@ -145,10 +146,10 @@ export async function refreshSharedLists(userId: string, rosters: readonly Roste
   if (!rosters.length) return
   try {
     if (!(await friendListsAvailable())) return
-    const owners = toShare.get()
+    const owners = pendingShares.get()
     for (const roster of rosters.filter(({ id }) => owners[id] === userId)) {
       const { data, deletedElsewhere } = await shareListWithFriends(userId, roster)
-      if (data || deletedElsewhere) shareNoLater(roster.id)
+      if (data || deletedElsewhere) cancelPendingShare(roster.id)
     }
     const { data } = await backend
       .from('roster_shares')

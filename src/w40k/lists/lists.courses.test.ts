@@ -3,7 +3,7 @@ import { isDeepStrictEqual } from 'node:util'
 import { expect, vi } from 'vitest'
 import { installContent } from '@/i18n/content'
 import { installDataLanguage, LANGUAGES, type Lang } from '@/i18n/tr'
-import { type Chance, type Move, playCourses } from '@/platform/testing/courses'
+import { type Chance, type Move, playRandomCourses } from '@/platform/testing/courses'
 import { createMemoryStore, type MemoryStore } from '@/platform/testing/memoryStore'
 import { loadCatalog } from '@/prefs/language'
 import { offline } from '@/sync/testing/cloud'
@@ -12,9 +12,9 @@ import { getEditionFactions, installEdition, pricingFor } from '../data/registry
 import { parseTenthPayload } from '../data/tenth'
 import { type AllyOffer, allyCatalog } from '../screens/add/allyCatalog'
 import { attachmentOf } from '../screens/editor/entry/attachment'
-import { offersOf } from '../screens/editor/entry/offers'
+import { enhancementOffersOf } from '../screens/editor/entry/offers'
 import { afterAnyTap } from '../screens/editor/loadout/testing'
-import { readAgain, seen } from '../sharing/testing'
+import { exportAndReimport, seen } from '../sharing/testing'
 import { detachmentsOfferedTo } from './formats/patrols'
 import { createListStore } from './listStore'
 import { addedAt, unitAsAdded } from './loadout/asItComes'
@@ -201,7 +201,7 @@ const leads = changes((roster, { lists, id }, chance) => {
 
 const takesEnhancement = changes((roster, { lists, id }, chance) => {
   const card = anyOffer(roster, chance, (unit) => {
-    const { eligibleForEnh, atEnhCap, attachedEnhBlock, enhancements } = offersOf(roster, unit)
+    const { eligibleForEnh, atEnhCap, attachedEnhBlock, enhancements } = enhancementOffersOf(roster, unit)
     if (!eligibleForEnh || atEnhCap || attachedEnhBlock) return []
     // If two Enhancements differ only in price, an exported text doesn't say which one is meant.
     return enhancements.filter((card) =>
@@ -214,7 +214,7 @@ const takesEnhancement = changes((roster, { lists, id }, chance) => {
 })
 
 const takesUpgrade = changes((roster, { lists, id }, chance) => {
-  const card = anyOffer(roster, chance, (unit) => offersOf(roster, unit).availableUpgrades)
+  const card = anyOffer(roster, chance, (unit) => enhancementOffersOf(roster, unit).availableUpgrades)
   if (!card) return
   lists.setUnitUpgrade(id, card.unit.uid, card.offer)
   return `gives ${card.offer.name} to ${card.unit.name}`
@@ -293,7 +293,7 @@ const goesToOtherWindow: Move<Table> = async (table) => {
   return 'goes to the other window'
 }
 
-playCourses('a list comes back whole from its code and its text, and each change can be taken back', {
+playRandomCourses('a list comes back whole from its code and its text, and each change can be taken back', {
   times: 20,
   length: 30,
   async begin(chance) {
@@ -334,7 +334,7 @@ playCourses('a list comes back whole from its code and its text, and each change
     const roster = listOn(table)
     expect(rosterPoints(roster)).toBe(reckoned(roster))
     expect(whole(compactToRoster(decodeRosterShare(encodeRosterShare(roster))!))).toEqual(whole(roster))
-    if (roster.units.length) expect(seen(readAgain(roster))).toEqual(seen(roster))
+    if (roster.units.length) expect(seen(exportAndReimport(roster))).toEqual(seen(roster))
   },
   async clear({ close, other }) {
     // Let pending writes finish, or they would reach the next course.

@@ -1,4 +1,4 @@
-import { remember } from '@/basics/remember'
+import { memoize } from '@/basics/memoize'
 import { dataVersion } from '@/w40k/data/registry'
 import { memoByRecord } from './memo'
 import type { Roster, RosterUnit } from './records'
@@ -7,12 +7,12 @@ type Derive<T> = (roster: Roster, unit: RosterUnit) => T
 
 /** Caches a value derived from a unit and its list until the list changes. The unit need not be in the list. */
 export function memoByUnit<T>(derive: Derive<T>): Derive<T> {
-  const ofList = memoByRecord((roster: Roster) => remember((unit: RosterUnit) => derive(roster, unit)))
+  const ofList = memoByRecord((roster: Roster) => memoize((unit: RosterUnit) => derive(roster, unit)))
   return (roster, unit) => ofList(roster)(unit)
 }
 
 /** Caches a value that depends on the unit alone. Of the list, `derive` may read only the faction and edition. */
-export function memoOfUnit<T>(derive: Derive<T>): Derive<T> {
+export function memoByUnitAlone<T>(derive: Derive<T>): Derive<T> {
   const known = new WeakMap<RosterUnit, { version: number; value: T }>()
   return (roster, unit) => {
     const version = dataVersion()

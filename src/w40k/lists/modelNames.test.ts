@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
 import { unit as composition, model } from '@/w40k/data/testing'
 import type { RosterUnit } from '@/w40k/lists/records'
-import { army, sheet, stageFaction } from '@/w40k/lists/rules/testing'
+import { army, sheet, stubFaction } from '@/w40k/lists/rules/testing'
 import { modelNamesLine, modelSlots, slotLabel, withModelName } from './modelNames'
 
-stageFaction('space-marines', {
+stubFaction('space-marines', {
   units: [
     sheet('Squad', [], {
       composition: composition(

@@ -1,17 +1,17 @@
 import { withFields } from '@/basics/fields'
 import { asRecord, asTexts, type Fields, isRecords, isTexts } from '@/basics/readers'
 import { tr } from '@/i18n/tr'
-import { stampAside } from '@/lists/stamps'
+import { stampWithoutEdit } from '@/lists/stamps'
 import { accountKeys, type ItemKind } from '@/sync/itemKind'
 import type { EditionId } from '@/w40k/data/records'
-import { soundForce } from './crusade/readers'
+import { repairedForce } from './crusade/readers'
 import { emitRosterEvent } from './events'
-import { isSubmitted } from './heldLists'
 import { defaultDp } from './loadout/points'
+import { migrateRosterToBook } from './migrateRoster'
 import type { Roster } from './records'
-import { soundUnit } from './soundUnit'
+import { repairedUnit } from './repairedUnit'
+import { isSubmitted } from './submittedLists'
 import { duplicateRosterTx } from './transactions'
-import { migrateRosterToBook } from './upkeep'
 
 /** Validates and updates every list that is read from this device or the cloud. */
 
@@ -41,7 +41,7 @@ function completed(record: Fields): Fields {
     missing.detachmentNames = detachmentNames.filter((name) => typeof name === 'string')
   if (typeof dpLimit !== 'number')
     missing.dpLimit = defaultDp(typeof pointsLimit === 'number' ? pointsLimit : 2000)
-  const crusade = soundForce(record.crusade)
+  const crusade = repairedForce(record.crusade)
   if (crusade !== record.crusade) missing.crusade = crusade
   if (record.crusadeArmyOf !== undefined && typeof record.crusadeArmyOf !== 'string')
     missing.crusadeArmyOf = undefined
@@ -54,7 +54,7 @@ export function readRoster(value: unknown): Roster | undefined {
   const whole = record && completed(record)
   if (!whole || !showable(whole)) return undefined
   const saved = whole as unknown as Roster
-  const units = saved.units.map(soundUnit)
+  const units = saved.units.map(repairedUnit)
   const roster = units.every((unit, place) => unit === saved.units[place]) ? saved : { ...saved, units }
   try {
     return migrateRosterToBook(roster)
@@ -68,7 +68,7 @@ export function readRoster(value: unknown): Roster | undefined {
 export const LISTS: ItemKind<Roster, EditionId> = {
   name: 'quorvel.rosters',
   read: readRoster,
-  stampAside,
+  stampAside: stampWithoutEdit,
   /** Gives the same result on every device. The copy keeps its version's time, so that any edit counts as newer. */
   setApart(roster, id) {
     let units = 0

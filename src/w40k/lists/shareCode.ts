@@ -14,10 +14,10 @@ import { isPatrol, PATROL, patrolRosterTx } from './formats/patrolLists'
 import { PATROL_TYPE, patrolById } from './formats/patrols'
 import { defaultTier } from './loadout/asItComes'
 import { defaultDp } from './loadout/points'
-import { editionRules } from './play'
+import { migrateRosterToBook } from './migrateRoster'
+import { editionRules } from './playRules'
 import { asEdition, asTextLists, asUnitComp } from './readers'
 import type { Roster, RosterUnit, UnitComp } from './records'
-import { migrateRosterToBook } from './upkeep'
 
 const PREFIX = 'QVR1'
 export const MAX_SHARE_JSON_BYTES = 524288

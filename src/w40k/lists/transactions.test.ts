@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { Detachment } from '@/w40k/data/records'
 import { group, model, unit } from '@/w40k/data/testing'
 import type { Roster } from './records'
-import { army, sheet, stageFaction } from './rules/testing'
+import { army, sheet, stubFaction } from './rules/testing'
 import { crusadeForce } from './testing'
 import {
   addUnitTx,
@@ -42,7 +42,7 @@ const detachments: Detachment[] = [
     ],
   },
 ]
-stageFaction('space-marines', {
+stubFaction('space-marines', {
   detachments,
   units: [
     sheet('Squad', ['Infantry']),

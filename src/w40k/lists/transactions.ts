@@ -1,5 +1,5 @@
 import { withFields } from '@/basics/fields'
-import { stampAside } from '@/lists/stamps'
+import { stampWithoutEdit } from '@/lists/stamps'
 import { sameEnhancementCard } from '@/w40k/data/codex'
 import type { Datasheet, Detachment } from '@/w40k/data/records'
 import { KOTC, KOTC_TYPE } from './formats/kotc'
@@ -8,7 +8,7 @@ import { defaultComp } from './loadout/defaults'
 import { wargearCost } from './loadout/kitCost'
 import { defaultDp } from './loadout/points'
 import { rosterShape } from './loadout/unitSizes'
-import { detachmentPicking } from './play'
+import { detachmentPicking } from './playRules'
 import type { Roster, RosterUnit, UnitComp, WargearPick } from './records'
 import { eligibleBodyguards, joinConditionLost } from './rules/attachment/attachTargets'
 import { requiresWarlord } from './rules/cards/cardBans'
@@ -245,7 +245,7 @@ function enhancementAfter(
 }
 
 export const setLockedTx = (roster: Roster, locked: boolean, time: string): Roster =>
-  stampAside(withFields(roster, { locked: locked || undefined }), time)
+  stampWithoutEdit(withFields(roster, { locked: locked || undefined }), time)
 
 const copyComp = (comp: UnitComp | undefined): UnitComp | undefined =>
   comp && JSON.parse(JSON.stringify(comp))

@@ -1,6 +1,6 @@
 import { groupBy } from '@/basics/grouping'
+import { memoize } from '@/basics/memoize'
 import { plainWords } from '@/basics/names'
-import { remember } from '@/basics/remember'
 
 /**
  * Marks a destroyed unit: its name alone for every unit of that name, or with the unit's uid and perhaps its list's id:
@@ -37,7 +37,7 @@ export const markToken = ({ name, uid, list }: MarkedUnit): UnitMark =>
 export const listsAgree = (a: string | undefined, b: string | undefined) => !a || !b || a === b
 
 /** The marks by normalised name. Cached, because the lists of a battle look up every unit at each change. */
-const marksByName = remember((marks: readonly UnitMark[]) =>
+const marksByName = memoize((marks: readonly UnitMark[]) =>
   groupBy(
     marks.flatMap((token) => parseMark(token) ?? []).filter(({ malformed }) => !malformed),
     ({ name }) => markKey(name),

@@ -1,4 +1,4 @@
-import { nameAnswers, normalizeSearch, searchable } from '@/basics/searching'
+import { nameMatches, normalizeSearch, searchable } from '@/basics/searching'
 import { tg, tgRule } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { factionKeywordLine } from '@/w40k/data/codex'
@@ -91,7 +91,7 @@ export function unitMatch(datasheet: Datasheet, query: string): UnitMatch | null
   const texts = foldedSheet(datasheet)
   const hit = (rows: readonly Labelled[]): string | undefined =>
     rows.find((row) => row.text.includes(query))?.label
-  if (!query || nameAnswers(texts.name, query)) return { kind: 'name', label: tg(datasheet.name) }
+  if (!query || nameMatches(texts.name, query)) return { kind: 'name', label: tg(datasheet.name) }
   const former = formerNameHit(datasheet, query)
   if (former) return { kind: 'counts-as', label: former }
   if (texts.role.includes(query)) return { kind: 'role', label: tg(datasheet.role ?? '') }

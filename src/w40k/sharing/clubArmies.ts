@@ -1,6 +1,6 @@
 import { attempt } from '@/community/service/answers'
-import { keepClubRoster } from '@/community/service/houseArmies'
-import { enteredName } from '@/lists/listNames'
+import { insertClubRoster } from '@/community/service/clubRosters'
+import { cleanListName } from '@/lists/listNames'
 import { ensureDatasheets } from '@/w40k/data/downloads'
 import { archiveRoster } from '@/w40k/lists/archive'
 import { rosterPoints } from '@/w40k/lists/loadout/points'
@@ -12,9 +12,9 @@ export async function addClubRoster(clubId: string, userId: string, roster: Rost
   if (error !== null) return { data: null, error }
   const { name, factionId } = roster
   const points = rosterPoints(roster)
-  return keepClubRoster(userId, {
+  return insertClubRoster(userId, {
     clubId,
-    name: enteredName(name),
+    name: cleanListName(name),
     factionId,
     points,
     list: archiveRoster(roster, points),

@@ -137,7 +137,7 @@ test('a new list is shared automatically once the backend has it, if the player 
   vi.resetModules()
   vi.doMock('@/platform/storage', () => ({ storage }))
   const { rosterCloud } = await import('@/w40k/lists/rosterSync')
-  await (await import('@/prefs/pref')).prefsRead()
+  await (await import('@/prefs/pref')).whenPrefsLoaded()
   await rosterCloud.push(me, made)
   const shared = async () => (await listMySharedLists(me)).data?.map(({ rosterId }) => rosterId)
   await expect.poll(async () => (await shared())?.sort()).toEqual(['by hand', 'new'])

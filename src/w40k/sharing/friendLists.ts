@@ -5,14 +5,14 @@ import { ensureDatasheets } from '@/w40k/data/downloads'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import {
   answer,
+  cancelPendingShare,
   canShareWithFriends,
   failed,
+  pendingShares,
   type Reply,
   type Result,
   SHAREABLE_EDITION,
   shareListWithFriends,
-  shareNoLater,
-  toShare,
 } from '@/w40k/lists/friendShares'
 import type { Roster } from '@/w40k/lists/records'
 import { armyOfCode, type CodedArmy } from './import/codedArmy'
@@ -76,12 +76,12 @@ export async function shareAllListsWithFriends(
 }
 
 export function stopSharingList(rosterId: string): Promise<Result<true>> {
-  shareNoLater(rosterId)
+  cancelPendingShare(rosterId)
   return done(backend.from('roster_shares').delete().eq('roster_id', rosterId))
 }
 
 export function stopSharingAllLists(userId: string): Promise<Result<true>> {
-  toShare.set({})
+  pendingShares.set({})
   return done(backend.from('roster_shares').delete().eq('user_id', userId))
 }
 

@@ -1,6 +1,6 @@
 import { backend } from '@/backend/client'
 import { readLink } from '@/basics/links'
-import { remember } from '@/basics/remember'
+import { memoize } from '@/basics/memoize'
 import { tr } from '@/i18n/tr'
 import { webService } from '@/platform/webService'
 import type { Roster } from '@/w40k/lists/records'
@@ -119,7 +119,7 @@ export const LINKS_OFFERED = webService !== ''
 export const shortLinkUrl = (id: string): string => `${webService}/l/${id}`
 
 /** The share code of a list, created once for each version of it. */
-export const shareCodeOf = remember(encodeRosterShare)
+export const shareCodeOf = memoize(encodeRosterShare)
 
 /** The URL of a page that shows the list: a short one if possible. */
 export async function shareLinkFor(roster: Roster): Promise<string> {

@@ -1,6 +1,6 @@
 import { expect, vi } from 'vitest'
 import { arrived, onItsWay, type Sent } from '@/lists/testing/sentText'
-import { type Move, playCourses } from '@/platform/testing/courses'
+import { type Move, playRandomCourses } from '@/platform/testing/courses'
 import { getEditionFactions, getFactionData } from '../data/registry'
 import { offeredDetachments } from '../lists/formats/patrols'
 import { addedAt, unitAsAdded } from '../lists/loadout/asItComes'
@@ -12,7 +12,7 @@ import { list } from '../lists/testing'
 import { addUnitTx, setUnitAttachmentTx, setUnitEnhancementTx, updateUnitTx } from '../lists/transactions'
 import { unitData } from '../lists/unitData'
 import { attachmentOf } from '../screens/editor/entry/attachment'
-import { offersOf } from '../screens/editor/entry/offers'
+import { enhancementOffersOf } from '../screens/editor/entry/offers'
 import { afterAnyTap } from '../screens/editor/loadout/testing'
 import { exportRoster, SHARE_FORMATS } from './export/exportRoster'
 import { buildImportedRoster } from './import/importedRoster'
@@ -56,7 +56,7 @@ const leads = ofUnit((unit, { roster }, chance) => {
 })
 
 const takesEnhancement = ofUnit((unit, { roster }, chance) => {
-  const { eligibleForEnh, atEnhCap, attachedEnhBlock, enhancements } = offersOf(roster, unit)
+  const { eligibleForEnh, atEnhCap, attachedEnhBlock, enhancements } = enhancementOffersOf(roster, unit)
   const card = chance.oneOf(enhancements)
   return eligibleForEnh && !atEnhCap && !attachedEnhBlock && card
     ? setUnitEnhancementTx(roster, unit.uid, card)
@@ -68,7 +68,7 @@ function armyIn(text: string) {
   return seen(buildImportedRoster(matchArmy(army, '11e'))!)
 }
 
-playCourses('what happens to a list on its way changes nothing', {
+playRandomCourses('what happens to a list on its way changes nothing', {
   times: 150,
   length: 40,
   begin(chance): Table {

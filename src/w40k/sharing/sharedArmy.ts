@@ -1,7 +1,7 @@
 import { everyField } from '@/basics/fields'
 import { asRecord, asTexts, asWhole, type Check, type ChecksOf, type Fields } from '@/basics/readers'
 import { isBattleReady } from '@/w40k/data/missions'
-import { choicesOf } from '@/w40k/lists/armyAsList'
+import { commonUnitFields } from '@/w40k/lists/armyAsList'
 import type { SharedArmy, SharedArmyUnit } from '@/w40k/lists/armyRecord'
 import { forceCrusadePoints } from '@/w40k/lists/crusade/cards'
 import { isKotc } from '@/w40k/lists/formats/kotc'
@@ -27,7 +27,7 @@ export function rosterToShared(
       uid: unit.uid,
       unitId: unit.unitId,
       tierIndex: unit.tierIndex,
-      ...choicesOf(unit),
+      ...commonUnitFields(unit),
     })
   const isCrusade = Boolean(roster.crusade || roster.crusadeArmyOf)
   return everyField<Omit<SharedArmy, 'editedAt' | 'attachmentsUnknown' | 'keepOffArchive'>>({

@@ -41,7 +41,7 @@ export const seen = (roster: Roster) => ({
 })
 
 /** The list after an export as text and an import, as on another phone. */
-export function readAgain(roster: Roster): Roster {
+export function exportAndReimport(roster: Roster): Roster {
   const edition = rosterEdition(roster)
   const text = rosterToText(roster, { localized: true })
   const language = detectListLanguage(text)

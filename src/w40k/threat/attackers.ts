@@ -14,7 +14,7 @@ import {
   pickedWeapons,
 } from '@/w40k/lists/stats/pickedWeapon'
 import { unitMods } from '@/w40k/lists/stats/unitMods'
-import { type BuffedWeapon, type Picker, weaponBuffer } from '@/w40k/lists/stats/weaponBuffs'
+import { type BuffedWeapon, type PickSource, weaponBuffer } from '@/w40k/lists/stats/weaponBuffs'
 import { weaponMatches } from '@/w40k/lists/stats/weaponScope'
 import { constant, mean, parseDice, parseThreshold } from './dice/distributions'
 import {
@@ -31,7 +31,7 @@ import type { SideUnit } from './sides'
 /** The weapons of an attacking unit: how many of each, and which of them may fire. */
 
 /** What the list already adds to a weapon, by the rule that gives it. */
-export type Brought = ReadonlyMap<string, Partial<Record<WeaponStatKey, number>>>
+export type ListBonusesByRule = ReadonlyMap<string, Partial<Record<WeaponStatKey, number>>>
 
 /**
  * The models with a weapon that excludes others: each uses one melee weapon, and its pistols or its other ranged
@@ -52,7 +52,7 @@ interface CarriedRow {
   bearer?: boolean
   held?: Held
   printed: WeaponProfile
-  brought: Brought
+  brought: ListBonusesByRule
   /** Null where a characteristic can't be read. */
   numbers: Pick<WeaponInput, 'attacks' | 'skill' | 'strength' | 'ap' | 'damage'> | null
 }
@@ -77,7 +77,7 @@ export interface AttackProfile extends TestedWeapon {
   /** Why it can't fire. */
   blocked?: string
   bearer?: boolean
-  brought: Brought
+  brought: ListBonusesByRule
   computable: boolean
 }
 
@@ -98,7 +98,7 @@ interface Copy {
   weapon: WeaponProfile
   count: number
   bearer?: boolean
-  picked?: Picker
+  picked?: PickSource
   granted?: boolean
   /** The places of the models that have it; absent for [EXTRA ATTACKS], which exclude no other weapon. */
   models?: readonly number[]
@@ -177,13 +177,13 @@ function withPicked(copies: Copy[], { key, source, by }: PickedWeapon): Copy[] {
  * The skill with all that the list adds to it. The list shows none better than 2+, but effects may take some of it
  * back.
  */
-function unbound(shown: number | null, printed: WeaponProfile, brought: Brought): number | null {
+function unbound(shown: number | null, printed: WeaponProfile, brought: ListBonusesByRule): number | null {
   const steps = [...brought.values()].reduce((sum, { skill = 0 }) => sum + skill, 0)
   return shown && steps ? Math.min(shown, (parseThreshold(printed.skill) ?? shown) + steps) : shown
 }
 
 /** A rough measure of the damage against a Save of 3+. */
-function forceOf(numbers: CarriedRow['numbers']): number {
+function strikingPower(numbers: CarriedRow['numbers']): number {
   if (!numbers) return 0
   const { attacks, damage, strength, skill, ap } = numbers
   return mean(attacks) * mean(damage) * strength * (7 - (skill ?? 1)) * Math.min(6, 2 - ap)
@@ -211,7 +211,7 @@ const carriedRows = memoByRecord((own: SideUnit): CarriedRow[] => {
     const numbers = numbersOf(buffed.weapon)
     if (numbers) numbers.skill = unbound(numbers.skill, weapon, brought)
     // A model that was given a weapon by an Enhancement fights with that one.
-    const force = copy.granted ? Number.POSITIVE_INFINITY : forceOf(numbers)
+    const force = copy.granted ? Number.POSITIVE_INFINITY : strikingPower(numbers)
     return {
       display: { ...buffed, weapon: { ...buffed.weapon, name } },
       count: weapon.kind === 'melee' && models ? models.length : count,

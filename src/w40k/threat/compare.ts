@@ -4,7 +4,7 @@ import type { Roster } from '@/w40k/lists/records'
 import type { WeaponResult } from './records'
 import { runThreat, runTogether, type ThreatRun, type TogetherRun } from './run'
 import { type ResolvedSide, resolveSide } from './sides'
-import { attackerSlots, editedPlace } from './state'
+import { attackerSlots, editedIndex } from './state'
 
 /** Several attackers against one target: each for itself, and all of them in turn. */
 
@@ -85,7 +85,7 @@ export function compareAttackers(
   current: Pick<ComparedAttacker, 'resolved' | 'run'>,
 ): Comparison {
   const rows = attackerSlots(state).map((slot, index) =>
-    index === editedPlace(state)
+    index === editedIndex(state)
       ? { ui: slot.ui, ...current, editing: true }
       : benchRow(slot, { state, rosters, edition, target }),
   )

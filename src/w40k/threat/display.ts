@@ -4,7 +4,7 @@ import type { StatBlock } from '@/w40k/lists/stats/statBlocks'
 import { type BuffedWeapon, bumpDice, type WeaponBuffer, weaponBuffer } from '@/w40k/lists/stats/weaponBuffs'
 import type { AttackProfile } from './attackers'
 import { statBlocksOf } from './defenders'
-import { fitsKind, type Offered } from './offers'
+import { fitsKind, type OfferedEffect } from './offers'
 import type { Outline } from './outline'
 import type { EffectSpec } from './records'
 import type { ThreatSide } from './sides'
@@ -70,7 +70,7 @@ export function displayWith(
   return { weapon: values, boosts, sources }
 }
 
-const labelOf = ({ name }: Offered) => name
+const labelOf = ({ name }: OfferedEffect) => name
 
 /** The blocks with one characteristic changed by `step`. */
 function moved(blocks: readonly StatBlock[], key: StatKey, step: number, edition: EditionId): StatBlock[] {

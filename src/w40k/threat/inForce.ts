@@ -7,7 +7,7 @@ import { armyRuleNames } from './gather'
 import { ruleAdmits } from './matchers'
 import {
   isOn,
-  type Offered,
+  type OfferedEffect,
   type Offers,
   offersOf,
   type SideView,
@@ -32,7 +32,7 @@ export interface SideInForce {
   view: SideView
   offers: Offers
   /** Stratagems first, then changes by hand, then rules and abilities. */
-  effects: readonly Offered[]
+  effects: readonly OfferedEffect[]
 }
 
 interface SidesInForce {
@@ -73,7 +73,7 @@ function sideInForce(
   const replaced = counting.flatMap(({ fx }) => (fx?.replaces ? [fx.ruleName] : []))
   const on = counting.filter(({ auto, fx }) => !(auto && fx && replaced.includes(fx.ruleName)))
   const custom = customSpecs(side.customFx, role).map(
-    ({ spec, source }): Offered => ({ name: source, from: 'custom', specs: [spec] }),
+    ({ spec, source }): OfferedEffect => ({ name: source, from: 'custom', specs: [spec] }),
   )
   const [stratagems, rules] = [true, false].map((is) =>
     on.filter(({ from }) => (from === 'stratagem') === is),
@@ -119,12 +119,12 @@ export function sidesInForce(attack: Attack, before?: SidesInForce & { attack: A
 
 // ---- Bonuses that the list's own figures already include ----
 
-export type Brought = Partial<Record<WeaponStatKey | StatKey, number>>
+export type ListBonuses = Partial<Record<WeaponStatKey | StatKey, number>>
 
 /** Each change of an effect, with the characteristic of the list that may already include it. */
 const PAID: [
   field: keyof EffectSpec & `${string}${'Delta' | 'Ap' | 'Improve'}`,
-  key: keyof Brought,
+  key: keyof ListBonuses,
   sign: 1 | -1,
 ][] = [
   ['attacksDelta', 'a', 1],
@@ -137,10 +137,10 @@ const PAID: [
 ]
 
 /** The effects without what the list's own figures already include of the same rule. */
-export function withoutBrought(
+export function withoutListBonuses(
   specs: readonly EffectSpec[],
-  { fx, standing = [] }: Offered,
-  brought: ReadonlyMap<string, Brought>,
+  { fx, standing = [] }: OfferedEffect,
+  brought: ReadonlyMap<string, ListBonuses>,
 ): readonly EffectSpec[] {
   const paidFor = fx && brought.size ? brought.get(lowerKey(fx.ruleName)) : undefined
   if (!paidFor) return specs

@@ -1,5 +1,5 @@
+import { memoize } from '@/basics/memoize'
 import { lowerKey } from '@/basics/names'
-import { remember } from '@/basics/remember'
 import { constant, convolve, mean, parseDice, shift } from './dice/distributions'
 import type { Distribution, RerollMode, WeaponInput } from './records'
 
@@ -170,7 +170,7 @@ function readKeyword(found: KeywordAnalysis, label: string): void {
 
 const NO_KEYWORDS: readonly string[] = []
 
-const analysisOf = remember((labels: readonly string[]) => {
+const analysisOf = memoize((labels: readonly string[]) => {
   const found: KeywordAnalysis = { tags: [], notModelled: [], unknown: [] }
   for (const label of labels) readKeyword(found, label)
   return found
@@ -211,7 +211,7 @@ function merged(a: KeywordAnalysis, b: KeywordAnalysis): KeywordAnalysis {
   return both
 }
 
-const keywordSet = remember((keywords: readonly string[]) => new Set(keywords.map(lowerKey)))
+const keywordSet = memoize((keywords: readonly string[]) => new Set(keywords.map(lowerKey)))
 
 /** The analysis with all that its conditions grant against a target with these keywords. */
 export function againstKeywords(analysis: KeywordAnalysis, target: readonly string[]): KeywordAnalysis {

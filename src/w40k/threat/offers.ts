@@ -5,8 +5,8 @@ import type { Datasheet, WeaponKind } from '@/w40k/data/records'
 import { carriesRuleAbility, scopeApplies } from '@/w40k/datasheets/ruleScopes'
 import { memoByRecord } from '@/w40k/lists/memo'
 import { standingDoctrines } from '@/w40k/lists/stats/doctrines'
+import { specMovesNumbers } from './applyEffects'
 import { followsCharge } from './effects/lookups'
-import { specMovesNumbers } from './folds'
 import {
   detachmentsOf,
   type GatheredEffect,
@@ -17,7 +17,7 @@ import {
 } from './gather'
 import { defenderIfMatches, ruleAdmits } from './matchers'
 import type { EffectSpec, OpponentTest, Role, RuleEffect, ThreatPhase } from './records'
-import { modelsIn, type SideForce } from './sides'
+import { modelCountIn, type SideForce } from './sides'
 import { type Vocabulary, vocabularyOf, withUnitTests } from './vocabulary'
 
 /** What a side may switch on for a phase and a target, and what is on by itself. */
@@ -47,7 +47,7 @@ export interface EffectToggle {
 }
 
 /** An effect that counts while its switch is on, or always. */
-export interface Offered {
+export interface OfferedEffect {
   /** The name of its switch. */
   name: string
   from: GatheredEffect['from'] | 'stratagem' | 'custom'
@@ -79,7 +79,7 @@ export interface Offers {
   /** As offered, before the player's switches are applied. */
   toggles: readonly EffectToggle[]
   /** Stratagems first, then rules and abilities. */
-  effects: readonly Offered[]
+  effects: readonly OfferedEffect[]
   /** Stratagems that allow further picks of a detachment rule. */
   picks: readonly Picks[]
   /** The detachment rule behind a toggle. */
@@ -172,7 +172,7 @@ const stratagemToggle = ({ stratagem }: GatheredStratagem): EffectToggle => ({
 /** Whether the other side is one that an effect asks for. */
 const isAgainst = (defenderIf: OpponentTest | undefined, { view, others }: Asked): boolean =>
   defenderIfMatches({ defenderIf }, others.units, others.force.factionId, view.units) &&
-  modelsIn(others.force) >= (defenderIf?.minModels ?? 0)
+  modelCountIn(others.force) >= (defenderIf?.minModels ?? 0)
 
 /** Whether a stratagem can help this side; undefined if not. `elected`: the player's choice that this depends on. */
 function beneficiaryOf(strat: GatheredStratagem, { view, held }: Asked): { elected?: string } | undefined {
@@ -188,7 +188,7 @@ function beneficiaryOf(strat: GatheredStratagem, { view, held }: Asked): { elect
 function stratagemOffers(
   strat: GatheredStratagem,
   asked: Asked,
-): { toggle: EffectToggle; offered?: Offered }[] {
+): { toggle: EffectToggle; offered?: OfferedEffect }[] {
   const { view, phase, role } = asked
   const { fx, stratagem } = strat
   const ofUnit = (specs: readonly EffectSpec[]) => withUnitTests(specs, asked.held, view.force)
@@ -290,7 +290,7 @@ function withKeptDoctrine(gathered: GatheredEffect, { units }: SideView): Gather
 function makeOffers(asked: Asked): Offers {
   const { view, phase, role, held } = asked
   const toggles: EffectToggle[] = []
-  const effects: Offered[] = []
+  const effects: OfferedEffect[] = []
   const picks: Picks[] = []
   const ruleOf = new Map<string, string>()
   const used = new Set<string>()

@@ -1,16 +1,16 @@
 import type { WeaponKind } from '@/w40k/data/records'
 import type { AttackProfile, AttackSituation, FiringRules } from './attackers'
 import { heldBackNote, invulnNote } from './defenders'
-import { firingRules, type Meeting, profilesOf, type ReadyProfile, withEnabled } from './firing'
+import { type AttackContext, firingRules, profilesOf, type ReadyProfile, withEnabled } from './firing'
 import { type Attack, sidesInForce, WAIVERS, waiverOf } from './inForce'
 import { kindOf } from './offers'
-import { imposed, imposingOf, targetOf } from './target'
+import { imposingOf, targetOf, withImposed } from './target'
 
 /**
  * Everything that the engine reads of the two sides, except for the single weapons. At every tap, each switch on the
  * screen is tried out this way, so whatever a switch doesn't change is taken from the attack before.
  */
-export interface Outline extends Meeting {
+export interface Outline extends AttackContext {
   attack: Attack
   kind: WeaponKind
   /** What keeps the attacker eligible to shoot. */
@@ -52,7 +52,7 @@ export function outlineOf(attack: Attack, before?: Outline): Outline {
   const target = sameTarget ? before.target : targetOf(defender, kind, inCover)
   const imposing = imposingOf(attacker, kind)
   const general = imposing.filter(({ spec }) => !spec.weaponIf)
-  const input = general.reduce(imposed, target.input)
+  const input = general.reduce(withImposed, target.input)
 
   const rules = firingRules(attacker, kind)
   const sameWeapons =

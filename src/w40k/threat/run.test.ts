@@ -11,7 +11,7 @@ import { mean } from './dice/distributions'
 import { overwatchRoll } from './firing'
 import { tapStratToggle } from './offers'
 import type { EffectSpec, RuleEffect, StratagemEffect, ThreatPhase } from './records'
-import { fingerprint, offerOf, runThreat, type ThreatRun } from './run'
+import { fingerprint, runThreat, type ThreatRun, togglesKey } from './run'
 import { resolveSide, type ThreatSide } from './sides'
 import { blankSide, blankThreatState } from './state'
 
@@ -470,7 +470,7 @@ function repeated(
   const run = (a: ThreatSide, d: ThreatSide, how = situation) =>
     runThreat(a, d, phase, how, { skipToggleProbe: true })
   const look = ({ attackerToggles, defenderToggles, result }: ThreatRun) =>
-    `${offerOf(attackerToggles)}|${offerOf(defenderToggles)}|${fingerprint(result)}`
+    `${togglesKey(attackerToggles)}|${togglesKey(defenderToggles)}|${fingerprint(result)}`
   const base = run(attacker, defender)
   const marks: string[] = []
   const lists = [

@@ -6,7 +6,7 @@ import { customFxGroups, toggleCustomFx } from './customFx'
 import type { DefenderProfile } from './defenders'
 import { mean } from './dice/distributions'
 import { type AttackMemory, averageDamages, resolveAttackGroups, sameWoundTrack } from './dice/engine'
-import { attackFigures, expectedRaw, sameFigures, tokensOf } from './dice/figures'
+import { attackFigures, expectedRaw, rerollTokensOf, sameFigures } from './dice/figures'
 import { defenderStats, displayWith, type SourcedSpec, sideStatBlocks } from './display'
 import { assumptionsOf, mathLine } from './explain'
 import { reachingSpecs, type Strike, strikeOf } from './firing'
@@ -81,7 +81,7 @@ export function fingerprint(result: AttackResult | null): string {
 }
 
 /** What a side is offered: a switch can matter because it adds options. */
-export const offerOf = (toggles: readonly EffectToggle[]): string =>
+export const togglesKey = (toggles: readonly EffectToggle[]): string =>
   toggles.map(({ name, exclusiveMax }) => `${name}${exclusiveMax ? `#${exclusiveMax}` : ''}`).join('|')
 
 const togglesOf = ({ offers, side }: SideInForce): EffectToggle[] =>
@@ -107,18 +107,18 @@ interface Base {
 
 /** Tells whether other switches give other figures, with as little calculation as possible. */
 function comparison({ outline, strikes, result, memory }: Base) {
-  const tokens = tokensOf(strikes.map(({ input }) => input))
+  const tokens = rerollTokensOf(strikes.map(({ input }) => input))
   const figures = strikes.map(({ input, defender }) => attackFigures(input, defender, tokens))
   const raw = [...averageDamages(figures, tokens.length)].map(rounded)
   const print = fingerprint(result)
   const sides = [outline.attacker, outline.defender]
   const openPicks = ({ offers: { picks }, side }: SideInForce) =>
     picks.filter(({ toggle }) => side.activeStratagems.includes(toggle.name)).length
-  const offerText = (own: readonly SideInForce[]) => own.map((side) => offerOf(togglesOf(side))).join('|')
+  const offerText = (own: readonly SideInForce[]) => own.map((side) => togglesKey(togglesOf(side))).join('|')
 
   /** Single re-rolls tie the weapons together: one that a weapon spends is missing for the next. */
   function sameTogether(theirs: readonly Strike[]): boolean {
-    const shared = tokensOf(theirs.map(({ input }) => input))
+    const shared = rerollTokensOf(theirs.map(({ input }) => input))
     const own = theirs.map(({ input, defender }) => attackFigures(input, defender, shared))
     if (own.every((each, place) => sameFigures(each, figures[place]!))) return true
     let at = 0

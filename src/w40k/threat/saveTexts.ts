@@ -1,4 +1,4 @@
-import { remember } from '@/basics/remember'
+import { memoize } from '@/basics/memoize'
 import type { WeaponKind } from '@/w40k/data/records'
 import { sentencesIn } from '@/w40k/lists/rules/phrases'
 import { FNP_NAME, INVULN_NAME } from '@/w40k/lists/stats/saves'
@@ -123,6 +123,6 @@ export function readSaves({ name, text }: RuleText): ReadSaves {
 }
 
 /** The saves of a rule, cached by its record. */
-export const savesOfRule = remember(({ name, description }: { name: string; description: string }) =>
+export const savesOfRule = memoize(({ name, description }: { name: string; description: string }) =>
   readSaves({ name, text: description ?? '' }),
 )

@@ -12,7 +12,7 @@ import { memoByRecord } from '@/w40k/lists/memo'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { attachRoleOf, companionsOf, squadOf } from '@/w40k/lists/rules/attachment/attachment'
 import { rosterDatasheet } from '@/w40k/lists/rules/chosenKeyword'
-import { ofFieldedModels } from '@/w40k/lists/rules/grants/carriedKeywords'
+import { withFieldedKeywords } from '@/w40k/lists/rules/grants/carriedKeywords'
 import { musteredKeywords } from '@/w40k/lists/rules/muster'
 import { familyContextFor } from '@/w40k/lists/stats/familyContext'
 import type { SheetUnit } from '@/w40k/lists/stats/unitMods'
@@ -56,7 +56,7 @@ export interface SideForce {
 }
 
 /** How many models they are together. */
-export const modelsIn = ({ units }: SideForce): number =>
+export const modelCountIn = ({ units }: SideForce): number =>
   units.reduce((sum, { unit, entry }) => sum + shapeOf(unit, entry).size, 0)
 
 export interface ThreatSide {
@@ -109,7 +109,7 @@ export function pickShown(side: ThreatSide | undefined): string | undefined {
 function musteredUnit(roster: Roster, entry: RosterUnit): Datasheet | undefined {
   const printed = unitData(roster, entry)
   if (!printed) return undefined
-  const unit = ofFieldedModels(printed, entry.comp, entry.tierIndex)
+  const unit = withFieldedKeywords(printed, entry.comp, entry.tierIndex)
   const gains = familyKeywordGains(roster, entry)
   const { keywords, gained, lost } = musteredKeywords(
     roster,

@@ -3,11 +3,11 @@ import type { Datasheet, StatKey, WeaponKind } from '@/w40k/data/records'
 import { scopeApplies } from '@/w40k/datasheets/ruleScopes'
 import { memoByRecord } from '@/w40k/lists/memo'
 import { unitMods } from '@/w40k/lists/stats/unitMods'
+import { applyDefenseEffects, withoutInvuln } from './applyEffects'
 import { type DefenderProfile, type DefendingModel, defenderInput, defenderProfile } from './defenders'
 import { addFnp } from './dice/rolls'
-import { applyDefenseEffects, withoutInvuln } from './folds'
-import { type Brought, type SideInForce, withoutBrought } from './inForce'
-import { fitsKind, type Offered } from './offers'
+import { type ListBonuses, type SideInForce, withoutListBonuses } from './inForce'
+import { fitsKind, type OfferedEffect } from './offers'
 import type { DefenderInput, EffectSpec } from './records'
 import type { SideForce, SideUnit } from './sides'
 
@@ -22,14 +22,14 @@ interface Reach {
 }
 
 export interface Defence {
-  effect: Offered
+  effect: OfferedEffect
   spec: EffectSpec
   reach: Reach
 }
 
 /** A change that the attacker makes to its target. */
 export interface Imposed {
-  effect: Offered
+  effect: OfferedEffect
   spec: EffectSpec
 }
 
@@ -53,7 +53,7 @@ function sheetOf({ owner: { unit }, kinds }: DefendingModel): Datasheet {
 }
 
 function reachOf(
-  { fx, gathered }: Offered,
+  { fx, gathered }: OfferedEffect,
   spec: EffectSpec,
   { models }: DefenderProfile,
   { units }: SideForce,
@@ -96,7 +96,10 @@ function reachOf(
 }
 
 /** Applies a defence to the target, for the models that it reaches. */
-export function defended(target: DefenderInput, { spec, reach: { slots, whole } }: Defence): DefenderInput {
+export function withDefence(
+  target: DefenderInput,
+  { spec, reach: { slots, whole } }: Defence,
+): DefenderInput {
   if (!slots) return applyDefenseEffects(target, [spec])
   const { invuln, fnp, fnpMortalsOnly, saveConst, losesInvuln, ...others } = spec
   const after = whole ? applyDefenseEffects(target, [others]) : target
@@ -114,14 +117,14 @@ export function defended(target: DefenderInput, { spec, reach: { slots, whole } 
   return { ...after, perModel }
 }
 
-export function imposed(target: DefenderInput, { spec }: Imposed): DefenderInput {
+export function withImposed(target: DefenderInput, { spec }: Imposed): DefenderInput {
   const { targetToughnessDelta = 0, targetSaveMod = 0 } = spec
   const toughness = target.toughness + targetToughnessDelta
   return { ...target, toughness, saveMod: (target.saveMod ?? 0) + targetSaveMod }
 }
 
-const broughtStats = memoByRecord(({ sheet }: SideUnit): ReadonlyMap<string, Brought> => {
-  const brought = new Map<string, Brought>()
+const listBonusesOf = memoByRecord(({ sheet }: SideUnit): ReadonlyMap<string, ListBonuses> => {
+  const brought = new Map<string, ListBonuses>()
   for (const { source, statDelta = {} } of unitMods(sheet)) {
     if (!source) continue
     const sum = { ...brought.get(lowerKey(source)) }
@@ -135,7 +138,7 @@ const broughtStats = memoByRecord(({ sheet }: SideUnit): ReadonlyMap<string, Bro
 const defencesOf = ({ effects, view: { force } }: SideInForce, kind: WeaponKind, profile: DefenderProfile) =>
   effects.flatMap((effect): Defence[] => {
     const fitting = effect.specs.filter((spec) => fitsKind(spec, kind))
-    const left = withoutBrought(fitting, effect, broughtStats(force.units[0]))
+    const left = withoutListBonuses(fitting, effect, listBonusesOf(force.units[0]))
     return left.map((spec) => ({ effect, spec, reach: reachOf(effect, spec, profile, force) }))
   })
 
@@ -155,7 +158,7 @@ export function targetOf(defender: SideInForce, kind: WeaponKind, inCover: boole
   const profile = defenderProfile(defender.side.force)
   const defences = defencesOf(defender, kind, profile)
   let input = plainInputs(profile)[kind]
-  for (const defence of defences) if (!defence.spec.weaponIf) input = defended(input, defence)
+  for (const defence of defences) if (!defence.spec.weaponIf) input = withDefence(input, defence)
   if (inCover || profile.stealthCover) input = { ...input, cover: true }
   return { profile, defences, input }
 }

@@ -6,7 +6,7 @@ import { memoByRecord } from '@/w40k/lists/memo'
 import { unitKeywords } from '@/w40k/lists/rules/cards/cardKeywords'
 import { isLegionDaemon, isMadeOf, supportScopeAdmits } from './effects/supportScope'
 import type { EffectSpec } from './records'
-import { modelsIn, type SideForce } from './sides'
+import { modelCountIn, type SideForce } from './sides'
 
 /** Tells whether a side has a keyword that a condition names, or may have it because a player chooses it. */
 
@@ -65,7 +65,7 @@ export function withUnitTests(
       leaders,
       minModels = 0,
     } = spec.unitIf
-    if ((leaders && !isLedBy(leaders, force)) || modelsIn(force) < minModels) return []
+    if ((leaders && !isLedBy(leaders, force)) || modelCountIn(force) < minModels) return []
     const any = anyKeywords.map(held).find(Boolean)
     const all = allKeywords.map(held)
     if ((anyKeywords.length && !any) || all.includes(false) || noneKeywords.some(held)) return []

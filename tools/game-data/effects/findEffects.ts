@@ -1,5 +1,6 @@
 import type { Datasheet, Detachment, Faction } from '@/w40k/data/records'
 import { carriesRuleAbility } from '@/w40k/datasheets/ruleScopes'
+import { specMovesNumbers } from '@/w40k/threat/applyEffects'
 import {
   type StoredAbility,
   type StoredEffect,
@@ -7,7 +8,6 @@ import {
   type StoredRule,
   textKey,
 } from '@/w40k/threat/effects/stored'
-import { specMovesNumbers } from '@/w40k/threat/folds'
 import { factsOf } from './facts'
 import type { FoundEffect, Reading, TextKind } from './found'
 import { readText } from './read'

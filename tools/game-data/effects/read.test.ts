@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import { workTime } from '@/platform/testing/workTime'
+import { measureCpuTime } from '@/platform/testing/measureCpuTime'
 import type { FoundEffect, TextKind } from './found'
 import { readText } from './read'
 import { extraPicksIn, grantsIn, stratagemEffect } from './rules'
@@ -258,7 +258,7 @@ test('long texts that almost match are still read quickly', () => {
     'FRIENDLY, ',
     'Hit rolls and ',
   ].map((part) => `Re-roll Hit rolls of 1 for ${part.repeat(5000 / part.length)}`)
-  const reading = workTime(() => {
+  const reading = measureCpuTime(() => {
     for (const text of texts) readText(text, 'ability')
   })
   expect(reading).toBeLessThan(50 * 10 * texts.length)

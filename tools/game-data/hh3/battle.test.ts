@@ -7,7 +7,7 @@ import { HH3_TRIGGERS } from '@/hh3/battle/triggers'
 import { isVehicleUnit } from '@/hh3/battle/unitModels'
 import { battleUnits } from '@/hh3/battle/units'
 import { armourProfiles, totalHullPoints } from '@/hh3/battle/vehicles'
-import { modelsAsWorn, modelsInForce } from '@/hh3/datasheets/profiles'
+import { modelsAsEquipped, modelsInForce } from '@/hh3/datasheets/profiles'
 import { unitOfFill } from '@/hh3/lists/force'
 import { fillSlot } from '@/hh3/lists/slotFilling'
 import {
@@ -35,7 +35,7 @@ test('a Titan is a vehicle, in battle as in the simulator', () => {
 test('a Titan fires with the Ballistic Skill of its crew', () => {
   const reaver = unit('Reaver Titan')
   const choices = { [keyOffering(reaver, 'Reaver Titan', 'Majoris')]: { Majoris: 1 } }
-  const models = modelsAsWorn(reaver, { choices })
+  const models = modelsAsEquipped(reaver, { choices })
   expect(armourProfiles({ ...reaver, models }).map(({ bs }) => bs)).toEqual(['-', '5', '5', '-'])
 })
 

@@ -16,8 +16,8 @@ import { offeredGroups } from '@/hh3/lists/offers'
 import { groupsOf } from '@/hh3/lists/optionGroups'
 import type { HH3Fill, HH3FillConfig, HH3Roster } from '@/hh3/lists/records'
 import { effectiveRules } from '@/hh3/lists/rulesInEffect'
-import type { Seat } from '@/hh3/lists/seat'
 import { grantedSlots, type HH3Slot } from '@/hh3/lists/slots'
+import type { UnitInSlot } from '@/hh3/lists/unitInSlot'
 import { data, keyOffering, ownForce } from './testing/served.ts'
 
 /**
@@ -31,7 +31,7 @@ function seated(
   name: string,
   fields: Partial<HH3Fill> = {},
   army: Partial<HH3Roster> = {},
-): Seat {
+): UnitInSlot {
   const unit = data.factions.find(({ id }) => id === list)!.units.find((each) => each.name === name)!
   const fill = {
     slotKey: 'x#0',
@@ -46,7 +46,7 @@ function seated(
   return { data, force: { ...force, detachments: [detachment] }, detachment, fill, unit }
 }
 
-const offered = ({ force, detachment, fill, unit }: Seat, owner: string): string[] =>
+const offered = ({ force, detachment, fill, unit }: UnitInSlot, owner: string): string[] =>
   offeredGroups(unit, fill.config, offerCtxFor(data, force, detachment, fill))
     .filter((offer) => offer.owner === owner)
     .flatMap(({ choosable }) => choosable.map((option) => option.name))
@@ -60,7 +60,7 @@ test.each([
   const plain = seated('legiones-astartes', squad, { config }, { legion })
   config.choices[keyOffering(plain.unit, sergeant, item)] = { [item]: 1 }
   const promoted = seated('legiones-astartes', squad, { config, advantage: 'Master Sergeant' }, { legion })
-  const issues = ({ force, detachment, fill, unit }: Seat) =>
+  const issues = ({ force, detachment, fill, unit }: UnitInSlot) =>
     gateIssues(unit, fill.config, offerCtxFor(data, force, detachment, fill))
   expect(
     [offered(plain, sergeant), offered(promoted, sergeant)].map((names) => names.includes(item)),
@@ -153,7 +153,7 @@ test.each<[string, Partial<HH3Roster>, HH3FillConfig, Record<string, string>, st
     'Eternal Warrior (1)',
   ],
 ])('%s is out of what %o does once it is %o', (name, army, config, stats, rule) => {
-  const names = (seat: Seat) => effectiveRules(seat).map((each) => each.name)
+  const names = (seat: UnitInSlot) => effectiveRules(seat).map((each) => each.name)
   const seat = seated('imperialis-militia', name, { config }, army)
   expect(modelsInForce(seat)[0]!.statline).toMatchObject(stats)
   expect(names(seated('imperialis-militia', name, {}, army))).toContain(rule)

@@ -54,7 +54,7 @@ const BROUGHT = new Map<string, HH3Rule>([
 export const broughtBy = (name: string): HH3Rule[] => [BROUGHT.get(name) ?? []].flat()
 
 /** Rules and traits that the sources leave out for some units. */
-export function untold({ home, tree }: Place, node: Node, models: readonly HH3Model[]): HH3Rule[] {
+export function forgottenRules({ home, tree }: Place, node: Node, models: readonly HH3Model[]): HH3Rule[] {
   const categories = (node.categoryLinks ?? []).map(({ name = '' }) => name)
   const isOfLegion = ASTARTES.includes(home) || home === SHARED
   const isMachine = models.some(({ statline }) => statline?.Type?.startsWith('Artificia'))

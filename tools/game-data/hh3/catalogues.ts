@@ -3,12 +3,12 @@ import { join } from 'node:path'
 import { type Catalogues, cataloguesOf, type Node, readCatalogues } from '../source/catalogue.ts'
 import { Tree } from '../source/tree.ts'
 import { LISTS, type ListId } from './lists.ts'
-import { ARMY_SLIPS } from './slips/armies.ts'
+import { ARMY_CORRECTIONS } from './slips/armies.ts'
 import { mendEverywhere } from './slips/everywhere.ts'
 import { addLacking } from './slips/lacking.ts'
-import { LEGION_SLIPS } from './slips/legions.ts'
-import { MILITIA_SLIPS } from './slips/militia.ts'
-import { SHARED_SLIPS } from './slips/shared.ts'
+import { LEGION_CORRECTIONS } from './slips/legions.ts'
+import { MILITIA_CORRECTIONS } from './slips/militia.ts'
+import { SHARED_CORRECTIONS } from './slips/shared.ts'
 import { eachNode, type Find } from './slips/slip.ts'
 
 /** The sources: the newer catalogues, and the older ones for anything that is only in them. */
@@ -48,12 +48,14 @@ export function readSources(dir: string): Sources {
 
 /** Applies all corrections, and returns the ids of those that had nothing to correct. */
 function mendSlips(find: Find): string[] {
-  return [...SHARED_SLIPS, ...LEGION_SLIPS, ...ARMY_SLIPS, ...MILITIA_SLIPS].flatMap(([id, mend]) => {
-    const node = find(id)
-    const before = JSON.stringify(node)
-    if (node) mend(node, find)
-    return JSON.stringify(node) === before ? id : []
-  })
+  return [...SHARED_CORRECTIONS, ...LEGION_CORRECTIONS, ...ARMY_CORRECTIONS, ...MILITIA_CORRECTIONS].flatMap(
+    ([id, mend]) => {
+      const node = find(id)
+      const before = JSON.stringify(node)
+      if (node) mend(node, find)
+      return JSON.stringify(node) === before ? id : []
+    },
+  )
 }
 
 function linksIn(roots: readonly Node[]): ReadonlyMap<string, Node> {

@@ -9,7 +9,7 @@
 import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { sharedRun, sourceRuns } from '../checkTexts.ts'
-import { wordingMark } from '../source/factions.ts'
+import { wordingHash } from '../source/factions.ts'
 import { fold } from '../source/names.ts'
 import { readSources, type Sources } from './catalogues.ts'
 import { convert } from './convert.ts'
@@ -69,7 +69,7 @@ export function wordingsIn(value: unknown, found = new Map<string, Set<string>>(
 
 const wordingsOf = ({ all }: Sources) => wordingsIn(all.flatMap(({ files }) => [...files.values()]))
 
-const markOf = (wordings: Iterable<string>): string => wordingMark([...wordings].map(fold).sort().join(' '))
+const markOf = (wordings: Iterable<string>): string => wordingHash([...wordings].map(fold).sort().join(' '))
 
 /** Names whose wording no longer has the recorded hash. */
 export function changedNames(

@@ -50,9 +50,7 @@ test('Kharn can’t have Gorechild in an army with Angron, and a saved one is re
   }
   expect([alone, led].map(isOffered)).toEqual([true, false])
   expect(rosterTotals(data, alone).issues).toEqual([])
-  expect(rosterTotals(data, led).issues).toEqual([
-    'Kharn the Bloody: Gorechild Reforged is closed beside Angron',
-  ])
+  expect(rosterTotals(data, led).issues).toEqual(['Kharn the Bloody: Gorechild Reforged is barred by Angron'])
 })
 
 test('Typhon has his discipline only without Mortarion, on his card and in battle', () => {

@@ -6,10 +6,10 @@ import type { ArmyIds } from './armies.ts'
 import type { Sources } from './catalogues.ts'
 import { CALLED_HOSTS } from './hosts.ts'
 import { ASTARTES, LIST_IDS, type ListId, SHARED } from './lists.ts'
-import { spelled } from './names.ts'
+import { correctedSpelling } from './names.ts'
 import { PRIMARIES } from './primaries.ts'
 import type { Entry } from './units.ts'
-import { conditionsOf, isHidden, modifiersOf, most, worldOf } from './world.ts'
+import { conditionsOf, isHidden, maxOf, modifiersOf, worldOf } from './world.ts'
 
 interface Force extends Node {
   forceEntries?: Force[]
@@ -112,13 +112,13 @@ function slotsOf(
   const world = worldOf('', { force: force.id })
   const limit = ({ constraints = [], ...link }: Node) => {
     const own = constraints.map((constraint) => ({ ...constraint, scope: 'parent' }))
-    const max = most({ ...link, constraints: own }, world)
+    const max = maxOf({ ...link, constraints: own }, world)
     return Number.isFinite(max) ? max : 0
   }
   const lines: Line[] = []
   const primes = new Map<string, number>()
   for (const link of force.categoryLinks ?? []) {
-    const name = spelled(link.name ?? '').replace(/^War[ -]Engine\b/i, 'War-engine')
+    const name = correctedSpelling(link.name ?? '').replace(/^War[ -]Engine\b/i, 'War-engine')
     if (!limit(link) || /^(?:Required|Use a )/.test(name)) continue
     // These slots are only added by an oath.
     if (/^(?:Prime )?Command - Centurions Only$/.test(name)) continue
@@ -227,7 +227,7 @@ export function chartOf(sources: Sources, armies: ArmyIds, entries: readonly Ent
           (id) => id !== SHARED && !isHidden(force, worldOf(armies.catalogue(id), { force: force.id })),
         )
     const gate = gateOf(open)
-    const plain = NAMES[source] ?? spelled(source.replace(/^(?:Auxiliary|Apex|Additional) - /, ''))
+    const plain = NAMES[source] ?? correctedSpelling(source.replace(/^(?:Auxiliary|Apex|Additional) - /, ''))
     const name = OWN_NAMES[`${gate?.legion}/${plain}`] ?? plain
     const id = slug(name.replace(/ Detachment$/, ''))
     if (seen.has(id)) return []
@@ -295,7 +295,7 @@ export function restrictionOf(
           ),
       ),
     )
-    .map(({ node }) => spelled(node.name ?? ''))
+    .map(({ node }) => correctedSpelling(node.name ?? ''))
   const admits = (restriction: string, name: string) =>
     restrictionTest(restriction)({ name, roles: [] } as never)
   if (names.every((name) => admits(printed, name))) return undefined

@@ -1,5 +1,5 @@
 import type { HH3OptionGroup, HH3Weapon } from '@/hh3/data/records'
-import { exchangedIn, tellsOf } from './names.ts'
+import { exchangedIn, mentions } from './names.ts'
 import { closedOnlyBy } from './partners.ts'
 
 /** What is left of a pair once "one of its bolt pistols" has been exchanged. */
@@ -7,7 +7,7 @@ function leftOf(title: string, { name, ...weapon }: HH3Weapon): HH3Weapon | unde
   const [, first, rest] = /^Two (.)(.+)s$/.exec(name) ?? []
   const told = exchangedIn(title)
   const isOne =
-    first && [`one ${first}${rest}`, `one of its ${first}${rest}s`].some((one) => tellsOf(told, one))
+    first && [`one ${first}${rest}`, `one of its ${first}${rest}s`].some((one) => mentions(told, one))
   return isOne ? { name: `${first.toUpperCase()}${rest}`, ...weapon } : undefined
 }
 
@@ -17,8 +17,8 @@ function leftOf(title: string, { name, ...weapon }: HH3Weapon): HH3Weapon | unde
  */
 function givenUpFor({ name: title, default: usual }: HH3OptionGroup, carried: readonly HH3Weapon[]) {
   if (usual !== undefined) return carried.filter(({ name }) => name === usual)
-  const told = carried.filter((weapon) => tellsOf(exchangedIn(title), weapon.name) || leftOf(title, weapon))
-  return told.filter(({ name }) => !told.some((other) => other.name !== name && tellsOf(other.name, name)))
+  const told = carried.filter((weapon) => mentions(exchangedIn(title), weapon.name) || leftOf(title, weapon))
+  return told.filter(({ name }) => !told.some((other) => other.name !== name && mentions(other.name, name)))
 }
 
 const isIn = (each: string, { name, options }: HH3OptionGroup): boolean =>

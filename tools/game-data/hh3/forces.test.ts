@@ -109,7 +109,7 @@ test.each<[string, HH3Roster, string[]]>([
       'Troops#0',
       { config: { choices: { [dominions]: { 'Infernal Tempest': 1 } } } },
     ),
-    ['all Daemons of an army share one Ætheric Dominion, and these have Encroaching Ruin, Infernal Tempest'],
+    ['an army’s Daemons must share one Ætheric Dominion; these have Encroaching Ruin, Infernal Tempest'],
   ],
   [
     'a cohort of the Mechanicum has one trait, the primary detachment any',
@@ -118,7 +118,7 @@ test.each<[string, HH3Roster, string[]]>([
       'taghmata-cohort/Support#0': 'Castellax Battle Maniple',
       'taghmata-cohort/Support#1': 'Tech-Thrall Covenant',
     }),
-    ['Taghmata Cohort: all its units share one Faction Trait, and these have Cybernetica, Lacrymaerta'],
+    ['Taghmata Cohort: its units must share one Faction Trait; these have Cybernetica, Lacrymaerta'],
   ],
   [
     'so have the cohorts of allies',
@@ -132,7 +132,7 @@ test.each<[string, HH3Roster, string[]]>([
       },
       data,
     ),
-    ['Tactical Support: all its units share one Faction Trait, and these have Cybernetica, Lacrymaerta'],
+    ['Tactical Support: its units must share one Faction Trait; these have Cybernetica, Lacrymaerta'],
   ],
   [
     'a Lord of War counts in an Armoured Phalanx, too, and its tanks don’t',

@@ -1,11 +1,11 @@
-import { remember, rememberPair } from '@/basics/remember'
+import { memoize, memoizePair } from '@/basics/memoize'
 import { HH3_ALLEGIANCES, type HH3ConditionalRule, type HH3Gates } from '@/hh3/data/records'
 import type { Node } from '../source/catalogue.ts'
 import type { Tree } from '../source/tree.ts'
 import type { ArmyIds } from './armies.ts'
 import { SUB_FACTIONS } from './choices.ts'
 import type { ListId } from './lists.ts'
-import { spelled } from './names.ts'
+import { correctedSpelling } from './names.ts'
 import {
   type Child,
   childrenOf,
@@ -58,7 +58,7 @@ export const inList = (place: Place, list: ListId, ...army: string[]): World =>
  * A world in which the item is available, for reading its name and price there. For most items, that is the unit's own
  * list.
  */
-export const openWorld = rememberPair((way: Child[], place: Place): World | undefined => {
+export const openWorld = memoizePair((way: Child[], place: Place): World | undefined => {
   const { armies, world, lists } = place
   if (open(way, world)) return world
   const worlds = [
@@ -146,7 +146,7 @@ export function askedFor(tree: Tree, id: string): Node[] {
 }
 
 /** Where each link of the sources leads. */
-export const linkTargets = remember((tree: Tree): ReadonlyMap<string, string> => {
+export const linkTargets = memoize((tree: Tree): ReadonlyMap<string, string> => {
   const targets = new Map<string, string>()
   const walk = (node: unknown): void => {
     if (typeof node !== 'object' || node === null) return
@@ -183,7 +183,7 @@ export interface Partner {
 }
 
 export const ownName = (node: Node, world: World): string =>
-  spelled(nameOf(node, world)).replace(/\s*\(default\)$|[:.]$/i, '')
+  correctedSpelling(nameOf(node, world)).replace(/\s*\(default\)$|[:.]$/i, '')
 
 /** The names that a model's lists use for their contents, by id. */
 export function calledIn(tree: Tree, node: Node, world: World): ReadonlyMap<string, readonly string[]> {
@@ -251,9 +251,11 @@ export function gatesOf(way: Child[], place: Place): Gated | undefined {
   const everywhere = lists.filter((list) => open(way, inList(place, list)))
   const here = open(way, world)
   const asked = picksAsked(way, place)
-  const nameOfCause = (id: string) => spelled(nameOf(tree.target(id)!, world))
+  const nameOfCause = (id: string) => correctedSpelling(nameOf(tree.target(id)!, world))
   const namesOfPick = (id: string) =>
-    askedFor(tree, id).flatMap((node) => place.called?.get(node.id) ?? [spelled(nameOf(node, world))])
+    askedFor(tree, id).flatMap(
+      (node) => place.called?.get(node.id) ?? [correctedSpelling(nameOf(node, world))],
+    )
   if (everywhere.length < lists.length && lists.length > 1) {
     const legions = legionsWith(way, place)
     const ofWarbands = lists.includes('blackshields') ? armies.armouries : []
@@ -308,7 +310,7 @@ export function gatesOf(way: Child[], place: Place): Gated | undefined {
       const list = listsAsked(way, place).find(({ id }) => open(way, withPick(place, world, id)))
       if (!list) return undefined
       const names = [...calledIn(tree, list, world).values()].flat()
-      gated.besideAny = { list: spelled(nameOf(list, world)), names: [...new Set(names)] }
+      gated.besideAny = { list: correctedSpelling(nameOf(list, world)), names: [...new Set(names)] }
     }
   }
   if (open(way, opened)) {

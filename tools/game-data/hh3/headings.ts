@@ -1,7 +1,7 @@
 import type { Node } from '../source/catalogue.ts'
 import { gatesOf, isBookkeeping, type Place, picksAsked, without, withPick } from './gates.ts'
 import { itemName } from './items.ts'
-import { amountOf, type Child, changes, childrenOf, least, most, type World, withTaken } from './world.ts'
+import { amountOf, type Child, changes, childrenOf, maxOf, minOf, type World, withTaken } from './world.ts'
 
 export interface Cap {
   max?: number
@@ -44,14 +44,14 @@ export function unpicked(choice: Child, place: Place): Place {
 export function widened(choice: Child, place: Place): Place {
   const groups = childrenOf(place.tree, choice).flatMap(({ group, id }) => (group ? id : []))
   const world = withTaken(place.world, ...groups)
-  return most(choice, world) > most(choice, place.world) ? { ...place, world } : place
+  return maxOf(choice, world) > maxOf(choice, place.world) ? { ...place, world } : place
 }
 
 /** The groups under a heading that only sums them up: "two of these", one from each. */
 function summedUp(group: Child, place: Place): Child[] {
   const { tree, world } = place
   const children = childrenOf(tree, group)
-  const complete = children.filter((child) => child.group && least(child, world))
+  const complete = children.filter((child) => child.group && minOf(child, world))
   // For "Its bolt pistol and/or chainsword exchanged for" two items from a list, the heading says what can be
   // exchanged.
   if (complete.length === 1 && listForAll(group, place).length) return []
@@ -59,14 +59,14 @@ function summedUp(group: Child, place: Place): Child[] {
   // "One of them may: exchange its pistol for, exchange its blade for".
   const exchanges = children.filter((child) => child.group && /^exchange\b/i.test(child.name ?? ''))
   if (exchanges.length > 1 && exchanges.length === children.length) return exchanges
-  const single = children.filter((child) => child.group && most(child, world) === 1)
-  return single.length > 1 && single.length === most(group, world) ? single : []
+  const single = children.filter((child) => child.group && maxOf(child, world) === 1)
+  return single.length > 1 && single.length === maxOf(group, world) ? single : []
 }
 
 /** The one list from which a heading takes all of its things. */
 const listForAll = (group: Child, { tree, world }: Place): Child[] =>
   childrenOf(tree, group).filter(
-    (child) => child.group && least(child, world) > 1 && least(child, world) === most(group, world),
+    (child) => child.group && minOf(child, world) > 1 && minOf(child, world) === maxOf(group, world),
   )
 
 /** The groups below a heading, or the single list from which both halves are taken. */
@@ -79,9 +79,9 @@ export function halvesOf(group: Child, place: Place): Child[] {
 export function pairsBeside(way: Child[], place: Place): string[] {
   const heading = way.at(-2)
   const held = heading?.group
-    ? halvesOf(heading, place).reduce((sum, part) => sum + most(part, place.world), 0)
+    ? halvesOf(heading, place).reduce((sum, part) => sum + maxOf(part, place.world), 0)
     : 0
-  if (!heading || most(heading, place.world) > held) return []
+  if (!heading || maxOf(heading, place.world) > held) return []
   return childrenOf(place.tree, heading)
     .filter((child) => !child.group && !isBookkeeping(child))
     .map((child) => [...way.slice(0, -1), child])
@@ -92,10 +92,10 @@ export function pairsBeside(way: Child[], place: Place): string[] {
 /** Items that use up all the room under a heading with two choices: a pair of claws. */
 export function fillersOf(way: Child[], place: Place): string[] {
   const heading = way.at(-2)
-  if (!heading?.group || most(heading, place.world) < 2) return []
+  if (!heading?.group || maxOf(heading, place.world) < 2) return []
   const inside = new Set(entriesBelow(heading, place))
   return picksAsked([heading], place)
-    .filter((id) => inside.has(id) && most(heading, withPick(place, place.world, id)) === 1)
+    .filter((id) => inside.has(id) && maxOf(heading, withPick(place, place.world, id)) === 1)
     .flatMap((id) => place.called?.get(id) ?? [])
 }
 

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import type { HH3Data } from '@/hh3/data/records'
 import { slug } from '../source/names.ts'
 import { LISTS } from './lists.ts'
-import { spelled } from './names.ts'
+import { correctedSpelling } from './names.ts'
 import type { Entry } from './units.ts'
 
 /**
@@ -26,12 +26,12 @@ export function unitIds(entries: readonly Entry[]): ReadonlyMap<string, string> 
   const taken = new Set(entries.flatMap(({ node }) => ids.get(node.id) ?? []))
   const names = new Map<string, Set<string>>()
   for (const { node } of entries) {
-    const name = slug(spelled(node.name ?? ''))
+    const name = slug(correctedSpelling(node.name ?? ''))
     names.set(name, (names.get(name) ?? new Set()).add(node.id))
   }
   for (const { node, list } of entries) {
     if (ids.has(node.id)) continue
-    const name = slug(spelled(node.name ?? ''))
+    const name = slug(correctedSpelling(node.name ?? ''))
     // "Inductii Squad" is another unit in each Legion.
     const isShared = names.get(name)!.size > 1 && LISTS.has(list)
     const id = isShared || taken.has(name) ? `${list}-${name}` : name

@@ -2,7 +2,7 @@ import type { HH3Option, HH3OptionGroup, HH3Weapon } from '@/hh3/data/records'
 import type { Node } from '../source/catalogue.ts'
 import { broughtBy, isExplanation } from './cards.ts'
 import { type Gated, inList, isBookkeeping, open, openWorld, ownName, type Place, withPick } from './gates.ts'
-import { spelled } from './names.ts'
+import { correctedSpelling } from './names.ts'
 import { infoOf, isWeapon, weaponOf } from './profiles.ts'
 import {
   type Child,
@@ -10,7 +10,7 @@ import {
   childrenOf,
   conditionsOf,
   isHidden,
-  least,
+  minOf,
   modifiersOf,
   nameOf,
   POINTS,
@@ -42,7 +42,7 @@ export function contentsOf(way: Child[], place: Place, world: World): { way: Chi
     if (child.group || isBookkeeping(child) || isHidden(child, had)) return []
     // An item includes what it is named after, even if nothing else says so.
     const isNamed = !child.constraints?.length && isPartOf(child.name ?? '', item.name ?? '')
-    const count = least(child, had) || (isNamed ? 1 : 0)
+    const count = minOf(child, had) || (isNamed ? 1 : 0)
     return count ? [{ way: [...way, child], count }] : []
   })
 }
@@ -121,7 +121,7 @@ export function ruleName(info: Node, world: World): string {
   const name = nameOf(info, world)
   // Some modifiers only contain the value.
   const whole = /^\d+$/.test(name) ? raw.replace('X', name) : name
-  return spelled(/^\[/.test(raw) ? raw : whole).replace(/\(\((.*)\)\)$/, '($1)')
+  return correctedSpelling(/^\[/.test(raw) ? raw : whole).replace(/\(\((.*)\)\)$/, '($1)')
 }
 
 /** Traits that disciplines only give as a category. */

@@ -4,7 +4,7 @@ import type { Tree } from '../source/tree.ts'
 import { isBookkeeping, type Place } from './gates.ts'
 import { isChoice } from './headings.ts'
 import { itemName, weaponAt } from './items.ts'
-import { spelled, tellsOf } from './names.ts'
+import { correctedSpelling, mentions } from './names.ts'
 import { isPreset } from './presets.ts'
 import { infoOf, isWeapon, weaponOf } from './profiles.ts'
 import {
@@ -14,9 +14,9 @@ import {
   conditionsOf,
   isHidden,
   isOpen,
-  least,
+  maxOf,
+  minOf,
   modifiersOf,
-  most,
   nameOf,
 } from './world.ts'
 
@@ -68,10 +68,10 @@ export function startingKit(tree: Tree, node: Node, place: Place, bearer = node.
       // A "Cataphractii Chaplain" wears Cataphractii armour, even if nothing else says so.
       const preset =
         children.find((each) => isPreset(tree, each, child)) ??
-        (least(child, place.world) ? children.find((each) => tellsOf(bearer, each.name ?? '')) : undefined)
+        (minOf(child, place.world) ? children.find((each) => mentions(bearer, each.name ?? '')) : undefined)
       return preset ? [preset.id, ...(preset.linkId ? [preset.linkId] : []), ...kit] : kit
     }
-    return least(child, place.world) ? [child.id, ...(child.linkId ? [child.linkId] : [])] : []
+    return minOf(child, place.world) ? [child.id, ...(child.linkId ? [child.linkId] : [])] : []
   })
 }
 
@@ -81,7 +81,7 @@ export const ownGear = ({ tree, world }: Place, node: Node): HH3Weapon[] =>
     .filter((profile) => isWeapon(profile) || profile.typeName === 'Wargear')
     .map(({ modifiers: _, ...profile }) => {
       // The weapon as printed. Rules that make it stronger are listed with the unit.
-      const name = spelled(nameOf(profile, world))
+      const name = correctedSpelling(nameOf(profile, world))
       return weaponOf(tree, { id: profile.id, profiles: [profile] }, name, world) ?? { name, modes: [] }
     })
 
@@ -108,15 +108,15 @@ export function kitOf(place: Place, node: Node, way: Child[] = []): Kit {
         (item) => !item.group && isAlwaysThere(item, place) && !isRuleOnly(place, item),
       )
       if (!isChoice(child, place)) take(kitOf(place, child, inner))
-      else if (!given.length || Number.isFinite(most(child, place.world))) kit.choices.push(inner)
+      else if (!given.length || Number.isFinite(maxOf(child, place.world))) kit.choices.push(inner)
       else {
         // Some lists have standard equipment among their options.
-        kit.fixed.push(...given.map((item) => ({ way: [...inner, item], count: least(item, place.world) })))
+        kit.fixed.push(...given.map((item) => ({ way: [...inner, item], count: minOf(item, place.world) })))
         kit.choices.push([...way, without(child, given)])
       }
       continue
     }
-    const count = isHidden(child, place.world) ? 0 : least(child, place.world)
+    const count = isHidden(child, place.world) ? 0 : minOf(child, place.world)
     if (count) kit.fixed.push({ way: inner, count })
     else kit.loose.push(inner)
     // A weapon with choices of its own or another weapon on it, or a rule that gives a weapon.
@@ -130,7 +130,7 @@ export function kitOf(place: Place, node: Node, way: Child[] = []): Kit {
 /** Whether no choice can remove the item. */
 const isAlwaysThere = (item: Child, { world }: Place): boolean =>
   !isHidden(item, world) &&
-  least(item, world) > 0 &&
+  minOf(item, world) > 0 &&
   !modifiersOf(item).some(({ modifier }) => item.constraints?.some(({ id }) => id === modifier.field))
 
 const without = (group: Child, items: readonly Child[]): Child => {

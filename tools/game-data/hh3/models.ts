@@ -27,7 +27,7 @@ import {
   wargear,
 } from './kit.ts'
 import { countedTogether } from './limits.ts'
-import { exchangedIn, spelled, tellsOf } from './names.ts'
+import { correctedSpelling, exchangedIn, mentions } from './names.ts'
 import { psychicWeapon, reclaiming } from './oathWeapons.ts'
 import { groupsOf, wrapper } from './options.ts'
 import { closedOnlyBy, same, shutBy, takersOf, untied } from './partners.ts'
@@ -39,9 +39,9 @@ import {
   childrenOf,
   conditionsOf,
   isOpen,
-  least,
+  maxOf,
+  minOf,
   modifiersOf,
-  most,
   nameOf,
   POINTS,
   pointsOf,
@@ -83,7 +83,7 @@ function looseGroup(ways: Child[][], place: Place, ofUnit: ReadonlySet<Child[]>)
 function modelOf(place: Place, { way }: Models, unitWide: Kit | undefined, gear: HH3Weapon[] = []): HH3Model {
   const node = way.at(-1)!
   const kinds = new Set(categoriesOf(node, place))
-  const max = most(node, place.world)
+  const max = maxOf(node, place.world)
   const own: Place = {
     ...place,
     bearer: ` ${node.name ?? ''}`,
@@ -126,7 +126,7 @@ function modelOf(place: Place, { way }: Models, unitWide: Kit | undefined, gear:
       capFromPicks && (max > 1 || !group.requiresOption) ? { ...group, capFromPicks } : group,
     )
   // A large unit can have a second leader.
-  const isOneOfMany = most(node, { ...place.world, size: 10 }) !== 1
+  const isOneOfMany = maxOf(node, { ...place.world, size: 10 }) !== 1
   const groups = promotionsOf(own, node).reduce(
     (known, { kind, subType }) => withPromoted(known, groupsIn(asKind(own, kind)), { subType, isOneOfMany }),
     groupsIn(own),
@@ -149,7 +149,7 @@ function modelOf(place: Place, { way }: Models, unitWide: Kit | undefined, gear:
     ...reclaiming([...exchanging(groups, carried), ...arms], carried, own),
     ...psychicWeapon((shape.statline ?? shape.vehicle)?.Type ?? '', own),
   ]
-  const min = least(node, place.world) || (unitWide ? 1 : 0)
+  const min = minOf(node, place.world) || (unitWide ? 1 : 0)
   const points = pointsOf(node, withTaken(place.world, node.id))
   const offered = groups.flatMap(({ options }) => options.map(({ name }) => name))
   const shapes = shapesWith(node, own, offered)
@@ -159,7 +159,7 @@ function modelOf(place: Place, { way }: Models, unitWide: Kit | undefined, gear:
   const more = [...changesByTrait(ofTraits, own), ...changesByPick(own, offered)]
   const crews = shapes.flatMap(({ label, blocks }) => (blocks ? [{ label, blocks }] : []))
   return {
-    name: spelled(nameOf(node, place.world)),
+    name: correctedSpelling(nameOf(node, place.world)),
     ...(min && { min }),
     ...(Number.isFinite(max) && { max }),
     ...(points && { points }),
@@ -200,7 +200,7 @@ const withUpgrades = (
   models.map((model) => {
     const node = found
       .map(({ way }) => way.at(-1)!)
-      .find((each) => spelled(nameOf(each, place.world)) === model.name)
+      .find((each) => correctedSpelling(nameOf(each, place.world)) === model.name)
     const names = upgrades.filter(({ fixed }) => !fixed).map(({ name }) => name)
     const variants = [...(model.variants ?? []), ...(node ? variantsIn(shapesWith(node, place, names)) : [])]
     return variants.length ? { ...model, variants } : model
@@ -211,7 +211,7 @@ function namedIds({ tree, world }: Place, asked: readonly string[]): ReadonlyMap
   const named = new Map<string, string[]>()
   for (const id of new Set(asked)) {
     const pick = tree.target(id) ?? tree.target(linkTargets(tree).get(id))
-    const label = pick && spelled(nameOf(pick, world)).replace(/\.$/, '')
+    const label = pick && correctedSpelling(nameOf(pick, world)).replace(/\.$/, '')
     if (label) named.set(label, [...(named.get(label) ?? []), id])
   }
   return named
@@ -309,14 +309,14 @@ function sizeFor(node: Child, world: World): number | undefined {
 
 /** How the number of a model grows with the unit. */
 function growthOf(node: Child, world: World): HH3SizeCap | undefined {
-  const model = spelled(nameOf(node, world))
+  const model = correctedSpelling(nameOf(node, world))
   const per = unitCapOf(node, world)?.per
   if (per) return { model, every: per }
   const from = sizeFor(node, world)
   if (from) return { model, atLeast: from }
   // "One, and a second one once there are ten of them."
-  const base = most(node, world)
-  return base && most(node, { ...world, size: 10 }) > base ? { model, base, atLeast: 10 } : undefined
+  const base = maxOf(node, world)
+  return base && maxOf(node, { ...world, size: 10 }) > base ? { model, base, atLeast: 10 } : undefined
 }
 
 /** The models of a unit with the bounds that they share. */
@@ -352,10 +352,11 @@ function crewOf(
       const other = way.at(-1)!
       const beside = withTaken(world, other.id)
       return (
-        other !== node && (least(node, beside) < least(node, world) || most(node, beside) < most(node, world))
+        other !== node &&
+        (minOf(node, beside) < minOf(node, world) || maxOf(node, beside) < maxOf(node, world))
       )
     })
-    const names = partners.map(({ way }) => spelled(nameOf(way.at(-1)!, world)))
+    const names = partners.map(({ way }) => correctedSpelling(nameOf(way.at(-1)!, world)))
     const sizeCaps = [...growths.values()].filter((cap) => cap !== undefined)
     const isLead = (model.max ?? 0) > 1 && sizeCaps.length
     if (!names.length && !isLead) return model
@@ -367,7 +368,7 @@ function crewOf(
       ...((names.length || leaders) && max !== undefined && { max: max + leaders }),
       ...(sizeCaps.length && { sizeCaps }),
     })
-    const lowest = Math.min(min, ...partners.map(({ way }) => least(node, withTaken(world, way.at(-1)!.id))))
+    const lowest = Math.min(min, ...partners.map(({ way }) => minOf(node, withTaken(world, way.at(-1)!.id))))
     return { ...model, min: lowest }
   })
   return { models, pools: [...pools.values()].filter((pool) => pool.models.length > 1 || pool.perModelOf) }
@@ -375,7 +376,7 @@ function crewOf(
 
 /** The bounds of a group of models: numbers, or one for each model of another kind. */
 function poolOf(place: Place, group: Child, found: Models[]): HH3ModelPool {
-  const [min, max] = [least(group, place.world), most(group, place.world)]
+  const [min, max] = [minOf(group, place.world), maxOf(group, place.world)]
   const growth = (group.constraints ?? [])
     .filter(({ type }) => type === 'max')
     .flatMap(({ id }) => changes(group, id, place.world))
@@ -383,15 +384,15 @@ function poolOf(place: Place, group: Child, found: Models[]): HH3ModelPool {
   const partner = found
     .find(({ way }) => growth.some(({ childId }) => childId === way.at(-1)!.id))
     ?.way.at(-1)
-  if (partner) return { models: [], perModelOf: spelled(nameOf(partner, place.world)) }
+  if (partner) return { models: [], perModelOf: correctedSpelling(nameOf(partner, place.world)) }
   const needed = min || (group.defaultSelectionEntryId ? 1 : 0)
   return { models: [], ...(needed && { min: needed }), ...(Number.isFinite(max) && { max }) }
 }
 
 /** If there is one of a model for every model of another kind, its maximum is the other kind's. */
 function mostOfPartner({ world }: Place, { perModelOf }: HH3ModelPool, nodes: Child[]): number | undefined {
-  const partner = nodes.find((node) => spelled(nameOf(node, world)) === perModelOf)
-  const max = partner && most(partner, world)
+  const partner = nodes.find((node) => correctedSpelling(nameOf(node, world)) === perModelOf)
+  const max = partner && maxOf(partner, world)
   return max !== undefined && Number.isFinite(max) ? max : undefined
 }
 
@@ -400,7 +401,7 @@ function priceByModels({ id }: Node, { world }: Place, found: Models[]): Partial
   const taken = withTaken(world, id)
   for (const model of found.map(({ way }) => way.at(-1)!)) {
     const points = pointsOf(model, taken) - pointsOf(model, world)
-    if (points > 0) return { points, perModel: true, perModelOf: spelled(nameOf(model, world)) }
+    if (points > 0) return { points, perModel: true, perModelOf: correctedSpelling(nameOf(model, world)) }
   }
   return {}
 }
@@ -458,7 +459,7 @@ export function bodyOf(place: Place, node: Node): HH3UnitBody {
   const ofEach = kit.choices.filter((way) => way.some(grows) && /^any model\b/i.test(way.at(-1)!.name ?? ''))
   // For "up to two Paladins may have their sword exchanged", the choice belongs to the model that gives it up.
   const ofKind = (model: Node) =>
-    kit.choices.filter((way) => tellsOf(exchangedIn(way.at(-1)!.name ?? ''), `${model.name}s`))
+    kit.choices.filter((way) => mentions(exchangedIn(way.at(-1)!.name ?? ''), `${model.name}s`))
   const ofModels = found.flatMap(({ way }) => ofKind(way.at(-1)!))
   const ofAll = {
     ...kit,
@@ -474,7 +475,7 @@ export function bodyOf(place: Place, node: Node): HH3UnitBody {
   const points = pointsOf(node, place.world)
   const subUnits = subUnitsIn(place, node).map((child) => subUnitOf(place, child))
   return {
-    name: spelled(nameOf(node, place.world)),
+    name: correctedSpelling(nameOf(node, place.world)),
     ...(points && { points }),
     models: withUpgrades(place, found, countedTogether(oneForEach(models)), upgrades),
     ...(pools.length && { modelPools: pools }),
@@ -495,7 +496,7 @@ function mounted(body: HH3UnitBody): HH3UnitBody {
 }
 
 function subUnitOf(place: Place, node: Child): HH3SubUnit {
-  const [min, max] = [least(node, place.world), most(node, place.world)]
+  const [min, max] = [minOf(node, place.world), maxOf(node, place.world)]
   const cap = unitCapOf(node, place.world)
   const top = Math.min(max, cap?.max ?? Number.POSITIVE_INFINITY)
   return {

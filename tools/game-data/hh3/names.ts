@@ -1,4 +1,4 @@
-import { straight } from '../source/names.ts'
+import { normalizedSpelling } from '../source/names.ts'
 
 /** Spellings that are wrong in the sources, or not uniform. */
 const SPELT: [RegExp, string][] = [
@@ -73,15 +73,15 @@ const SPELT: [RegExp, string][] = [
   [/^Quad Launcher - \(Frag\) \(Shatter\)$/, 'Quad launcher with frag and shatter shells'],
 ]
 
-export function spelled(text: string): string {
-  let out = straight(text)
+export function correctedSpelling(text: string): string {
+  let out = normalizedSpelling(text)
   for (const [wrong, right] of SPELT) out = out.replace(wrong, right)
   return out
 }
 
 /** "May exchange it's bolter for;" is "May exchange its bolter for:". */
 export function groupName(text: string): string {
-  const name = spelled(text)
+  const name = correctedSpelling(text)
     .replace(/^\d\)\s*/, '')
     .replace(/\bit's\b/g, 'its')
     // The app itself names the pick that is required.
@@ -94,7 +94,7 @@ export function groupName(text: string): string {
 const worded = (text: string) => ` ${text.toLowerCase().replace(/[-:]/g, ' ')} `
 
 /** Whether a text mentions something by name. */
-export const tellsOf = (text: string, name: string): boolean => worded(text).includes(worded(name))
+export const mentions = (text: string, name: string): boolean => worded(text).includes(worded(name))
 
 /** What an exchange is about: the bolter in "May have its bolter exchanged for one heavy bolter". */
 export const exchangedIn = (title: string): string =>

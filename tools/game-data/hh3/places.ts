@@ -1,5 +1,5 @@
 import type { HH3Data, HH3OptionGroup, HH3UnitBody, HH3Upgrade } from '@/hh3/data/records'
-import { spelled } from './names.ts'
+import { correctedSpelling } from './names.ts'
 
 interface Row {
   name: string
@@ -42,7 +42,8 @@ function inPlace<T extends Row>(
   const old = keyed(before)
   const fresh = keyed(now, old)
   // A group keeps its place even if the spelling of a name in its title has been corrected.
-  const titled = (key: string) => (fresh.has(key) || old.has(spelled(key)) ? key : spelled(key))
+  const titled = (key: string) =>
+    fresh.has(key) || old.has(correctedSpelling(key)) ? key : correctedSpelling(key)
   const kept = new Set([...old.keys()].map(titled))
   return [
     ...[...old].map(([key, row]) => fresh.get(titled(key)) ?? close(row)),

@@ -2,8 +2,8 @@ import type { Node } from '../source/catalogue.ts'
 import type { Tree } from '../source/tree.ts'
 import { linkTargets, openWorld, ownName, type Place } from './gates.ts'
 import { type Draft, itemName } from './items.ts'
-import { exchangedIn, tellsOf } from './names.ts'
-import { type Child, changes, childrenOf, isHidden, isOpen, least, nameOf } from './world.ts'
+import { exchangedIn, mentions } from './names.ts'
+import { type Child, changes, childrenOf, isHidden, isOpen, minOf, nameOf } from './world.ts'
 
 /** Copied groups refer to their default by its link in the original unit. */
 export const isPreset = (tree: Tree, child: Child, { defaultSelectionEntryId: wanted }: Node): boolean =>
@@ -36,7 +36,7 @@ function defaultsOf(way: Child[], place: Place, wanted: number): string[] {
 }
 
 const freeOptionIn = (text: string, options: readonly Draft[]): Draft | undefined =>
-  options.find((option) => !option.points && tellsOf(text, option.name))
+  options.find((option) => !option.points && mentions(text, option.name))
 
 /** A choice, as far as it has been read. */
 interface Choice {
@@ -49,7 +49,7 @@ interface Choice {
 /** Some groups must be filled but don't say what the default is. */
 function namedDefaults(group: Child, { name, options, min, max }: Choice, bearer: string): string[] {
   // "Its chainsword and/or bolt pistol exchanged for" names two defaults.
-  const both = options.filter((option) => !option.points && tellsOf(name, option.name))
+  const both = options.filter((option) => !option.points && mentions(name, option.name))
   if (min > 1 && both.length === min) return both.map((option) => option.name)
   const told = freeOptionIn(`${name} ${bearer}`, options)
   const free = options.find(
@@ -73,12 +73,12 @@ export function presetsOf(way: Child[], place: Place, choice: Choice): string[] 
   const titles = [name, ...childrenOf(place.tree, way.at(-1)!).map((child) => nameOf(child, place.world))]
   const exchanged =
     max === 1 ? titles.flatMap((title) => freeOptionIn(exchangedIn(title), options) ?? [])[0] : undefined
-  if (exchanged && !presets.some((each) => tellsOf(name, each))) presets.splice(0, 1, exchanged.name)
+  if (exchanged && !presets.some((each) => mentions(name, each))) presets.splice(0, 1, exchanged.name)
   return min && !presets.length ? namedDefaults(way.at(-1)!, choice, place.bearer ?? '') : presets
 }
 
 /** The default of a list without a limit, until another option is picked. */
 export const printedIn = (group: Child, { tree, world }: Place): string[] =>
   childrenOf(tree, group)
-    .filter((child) => !child.group && !isHidden(child, world) && least(child, world) > 0)
+    .filter((child) => !child.group && !isHidden(child, world) && minOf(child, world) > 0)
     .map((child) => ownName(child, world))

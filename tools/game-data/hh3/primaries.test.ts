@@ -70,7 +70,7 @@ test('Pride of the Legion: its units add slots for heavy transports, and few oth
   ])
   const detachments = [...led.detachments, { key: 'fist', defId: 'armoured-fist', fills: [] }]
   expect(rosterTotals(data, { ...led, detachments }).issues).toEqual([
-    'Armoured Fist is closed beside Pride of the Legion',
+    'Armoured Fist is barred by Pride of the Legion',
   ])
 
   const squad = seatOf(led, 'Elites+#0')

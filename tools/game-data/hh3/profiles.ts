@@ -1,7 +1,7 @@
 import type { HH3Cells, HH3Model, HH3Weapon, HH3WeaponMode } from '@/hh3/data/records'
 import type { Node } from '../source/catalogue.ts'
 import type { Tree } from '../source/tree.ts'
-import { spelled } from './names.ts'
+import { correctedSpelling } from './names.ts'
 import { changes, isHidden, nameOf, type World } from './world.ts'
 
 /** A profile or rule of a node, with its link followed. */
@@ -27,7 +27,7 @@ export function infoOf(tree: Tree, node: Node): Info[] {
 const EMPTY = /^[-–]?$/
 
 const clean = (value: unknown): string =>
-  spelled(
+  correctedSpelling(
     String(value ?? '')
       .replace(/\s+/g, ' ')
       .trim(),

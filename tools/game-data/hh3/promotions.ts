@@ -2,7 +2,7 @@ import type { HH3Model, HH3Option, HH3OptionGroup } from '@/hh3/data/records'
 import type { Node } from '../source/catalogue.ts'
 import { ownName, type Place } from './gates.ts'
 import { kindsOf } from './kit.ts'
-import { spelled } from './names.ts'
+import { correctedSpelling } from './names.ts'
 import { type Child, changes } from './world.ts'
 
 /** A sub-type that a prime advantage gives to a model, with its category in the sources. */
@@ -18,7 +18,7 @@ const subTypeOf = ({ tree }: Place, kind: string): string | undefined =>
 export const promotionsOf = (place: Place, model: Node): Promotion[] =>
   [...kindsOf(model)].flatMap(([kind, pick]) => {
     const subType = subTypeOf(place, kind)
-    const isOfAdvantage = place.advantages.has(spelled(place.tree.target(pick)?.name ?? ''))
+    const isOfAdvantage = place.advantages.has(correctedSpelling(place.tree.target(pick)?.name ?? ''))
     return subType && isOfAdvantage ? { kind, subType } : []
   })
 
@@ -37,7 +37,7 @@ export const changesByTrait = (traits: readonly Child[], place: Place): NonNulla
 export const changesByPick = (place: Place, offered: readonly string[]): NonNullable<HH3Model['changes']> =>
   [...(place.kinds ?? [])].flatMap(([kind, pick]) => {
     const gains = subTypeOf(place, kind)
-    const option = spelled(place.tree.target(pick)?.name ?? '')
+    const option = correctedSpelling(place.tree.target(pick)?.name ?? '')
     return gains && offered.includes(option) ? { when: { option }, statMods: [{ stat: 'Type', gains }] } : []
   })
 

@@ -12,13 +12,14 @@ import type {
   HH3WeaponRule,
 } from '@/hh3/data/records'
 import { fold } from '../source/names.ts'
-import { spelled } from './names.ts'
+import { correctedSpelling } from './names.ts'
 import { TRAITS } from './unitRules.ts'
 
 const DIR = join(import.meta.dirname, 'texts')
 
 /** A key that is the same for "Breaching (5+)", "Breaching (X)" and "breaching". */
-export const ruleKey = (name: string): string => fold(spelled(name).replace(/(?:\s*\([^()]*\))+$/, ''))
+export const ruleKey = (name: string): string =>
+  fold(correctedSpelling(name).replace(/(?:\s*\([^()]*\))+$/, ''))
 
 /** The key for a text that only applies to one unit, for which the rule has another meaning. */
 const ownKey = (name: string, unit: string): string => `${ruleKey(name)} @ ${fold(unit)}`

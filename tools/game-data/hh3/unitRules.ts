@@ -1,17 +1,17 @@
 import type { HH3ConditionalRule, HH3Rule, HH3RuleWhen, HH3UnitBody } from '@/hh3/data/records'
 import { ruleStem } from '@/hh3/lists/names'
 import type { Node } from '../source/catalogue.ts'
-import { askedInDetachment, isExplanation, isToldBy, untold } from './cards.ts'
+import { askedInDetachment, forgottenRules, isExplanation, isToldBy } from './cards.ts'
 import { closedBeside, type Place, withPick } from './gates.ts'
 import { disciplineTraits, isOfPower, isPsychic, ruleName } from './items.ts'
 import { isBulky, isRuleOnly, kitOf, modelsOf, startingKit, subUnitsIn } from './kit.ts'
 import { ASTARTES, SHARED } from './lists.ts'
-import { spelled } from './names.ts'
+import { correctedSpelling } from './names.ts'
 import { infoOf } from './profiles.ts'
 import {
   conditionsOf,
   isHidden,
-  least,
+  minOf,
   modifiersOf,
   nameOf,
   type World,
@@ -39,7 +39,7 @@ function whenOf(info: Node, place: Place, isThere: boolean): HH3RuleWhen | undef
     canSwear && !changes(warband) && armies.oaths.find(([, ids]) => changes(withArmy(warband, ...ids)))
   if (oath) return { oath: oath[0] }
   const provenance = armies.provenances.find((id) => changes(withArmy(world, id)))
-  if (provenance) return { provenance: spelled(tree.target(provenance)?.name ?? '') }
+  if (provenance) return { provenance: correctedSpelling(tree.target(provenance)?.name ?? '') }
   const company = armies.companions.find(([, ids]) => changes(withArmy(world, ...ids)))
   if (company) return { armyUnit: company[0] }
   const legions = place.lists.filter((list) => changes({ ...world, list: armies.catalogue(list) }))
@@ -57,7 +57,7 @@ function whenOf(info: Node, place: Place, isThere: boolean): HH3RuleWhen | undef
   const pick = asked
     .map((id) => place.kinds?.get(id) ?? id)
     .find((id) => tree.target(id)?.type === 'upgrade' && changes(withPick(place, world, id)))
-  const name = pick && spelled(tree.target(pick)?.name ?? '')
+  const name = pick && correctedSpelling(tree.target(pick)?.name ?? '')
   // An oath has the army choose between these two.
   if (!name || name === 'Clone' || name === 'Aberrant') return undefined
   return picked(place, name)
@@ -75,7 +75,7 @@ function valuesOf(info: Node, place: Place): { when: HH3RuleWhen; value: string 
     .map(({ childId }) => kinds?.get(childId) ?? childId)
     .filter((id) => tree.target(id)?.type === 'upgrade')
   return [...new Set(asked)].map((id) => ({
-    when: picked(place, spelled(tree.target(id)?.name ?? '')),
+    when: picked(place, correctedSpelling(tree.target(id)?.name ?? '')),
     value: ruleName(info, withPick(place, world, id)),
   }))
 }
@@ -104,7 +104,7 @@ export function rulesOf(place: Place, node: Node, { models: offering }: HH3UnitB
   const borneBy = (bearer: Node) => (carrier: Node) => ({
     carrier,
     bearer,
-    ...(!least(bearer, place.world) && { model: bearer }),
+    ...(!minOf(bearer, place.world) && { model: bearer }),
   })
   const carriers: { carrier: Node; bearer?: Node; model?: Node }[] = [
     ...bodies.map((carrier) => ({ carrier })),
@@ -140,7 +140,7 @@ export function rulesOf(place: Place, node: Node, { models: offering }: HH3UnitB
         .map(({ bearer }) => bearer),
     )
     if (bearers.has(undefined) || bearers.size === models.length) return {}
-    return { models: [...bearers].map((bearer) => spelled(nameOf(bearer!, place.world))) }
+    return { models: [...bearers].map((bearer) => correctedSpelling(nameOf(bearer!, place.world))) }
   }
   const ofEach = models.map((model) =>
     told.flatMap(({ info, carrier, equipped }) => (carrier === model ? ruleName(info, equipped) : [])),
@@ -163,7 +163,7 @@ export function rulesOf(place: Place, node: Node, { models: offering }: HH3UnitB
     const isThere = !isHidden(info, place.world)
     // Rules of a model that is optional, and that not all others have.
     if (model && !ofEach.every((names) => names.includes(name))) {
-      const when = { option: spelled(nameOf(model, place.world)) }
+      const when = { option: correctedSpelling(nameOf(model, place.world)) }
       if (isThere && !rules.has(name)) conditional.push({ ...rule, when })
       continue
     }
@@ -187,7 +187,7 @@ export function rulesOf(place: Place, node: Node, { models: offering }: HH3UnitB
   const disciplines = carriers
     .flatMap(({ carrier }) => disciplineTraits(carrier))
     .map((name): HH3Rule => ({ name, kind: 'trait' }))
-  for (const rule of [...disciplines, ...untold(place, node, offering)])
+  for (const rule of [...disciplines, ...forgottenRules(place, node, offering)])
     if (!rules.has(rule.name)) rules.set(rule.name, rule)
   // If an item is no longer available, neither are the rules that it gave.
   for (const { carrier } of carriers) {

@@ -3,7 +3,7 @@ import type { Node } from '../source/catalogue.ts'
 import type { Sources } from './catalogues.ts'
 import type { Chart } from './detachments.ts'
 import { kindsOf } from './kit.ts'
-import { spelled } from './names.ts'
+import { correctedSpelling } from './names.ts'
 import type { Entry } from './units.ts'
 import { childrenOf, modifiersOf } from './world.ts'
 
@@ -36,11 +36,11 @@ export function unlockingRoles(
       [node, ...links].some((each) => belongsTo(sources, each, id)),
     )
     if (!holders.length) continue
-    const role = spelled(sources.tree.target(id)?.name ?? id)
+    const role = correctedSpelling(sources.tree.target(id)?.name ?? id)
     for (const [{ node }, unit] of holders) {
       if (!unit.roles.includes(role)) unit.roles.push(role)
       const option = sources.tree.target(kindsOf(node).get(id))?.name
-      if (option) unit.rolesByOption = { ...unit.rolesByOption, [role]: spelled(option) }
+      if (option) unit.rolesByOption = { ...unit.rolesByOption, [role]: correctedSpelling(option) }
     }
     for (const name of names) roles.set(name, (roles.get(name) ?? new Set()).add(role))
   }

@@ -182,11 +182,11 @@ const bounds = (node: Node, type: 'min' | 'max', world: World): number[] =>
     .filter((value) => type === 'min' || value >= 0)
 
 /** The minimum and maximum of a node below its parent. */
-export const least = (node: Node, world: World): number => Math.max(0, ...bounds(node, 'min', world))
-export const most = (node: Node, world: World): number =>
+export const minOf = (node: Node, world: World): number => Math.max(0, ...bounds(node, 'min', world))
+export const maxOf = (node: Node, world: World): number =>
   Math.min(Number.POSITIVE_INFINITY, ...bounds(node, 'max', world))
 
-export const isOpen = (node: Node, world: World): boolean => !isHidden(node, world) && most(node, world) > 0
+export const isOpen = (node: Node, world: World): boolean => !isHidden(node, world) && maxOf(node, world) > 0
 
 /** Remarks of the roster program before or after a name. */
 const HINT = /^(?:\d+ in \d+ may take)/i

@@ -5,7 +5,7 @@ import { KT_ALLIANCES } from '@/killteam/data/teams'
 import { fxFitsWeapon, isWeaponFx } from '@/killteam/datasheets/effects'
 import { teamFx } from '@/killteam/threat/threat'
 import { lostNames } from './ids'
-import { untold } from './texts'
+import { missingTexts } from './texts'
 
 /** Checks everything that the app relies on in the Kill Team data. */
 
@@ -208,7 +208,7 @@ export function killTeamBreaches(
       const own = rules.get(team.id)
       return [
         ...(own ? ruleSetBreaches(team, own) : []),
-        ...untold(team, own).map((name) => `${team.id}: no text for the ${name}`),
+        ...missingTexts(team, own).map((name) => `${team.id}: no text for the ${name}`),
       ]
     }),
     ...lostNames(teams, rules),

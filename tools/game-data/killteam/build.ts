@@ -14,7 +14,7 @@ import { killTeamData, ktTeam } from '@/killteam/data/teams'
 import { killTeamBreaches } from './breaches'
 import { convertTeams } from './convert'
 import { isReleased, rememberNames } from './ids'
-import { namesApart, printedRules, readTeams } from './sources'
+import { nameMismatches, printedRules, readTeams } from './sources'
 import { rulesOf, textsOf } from './texts'
 
 const OUT = join(import.meta.dirname, '../../../src/killteam/data')
@@ -83,7 +83,7 @@ const rules = new Map(
 )
 const printed = sources ? printedRules(sources) : undefined
 for (const { id } of converted.filter((team) => !isReleased(team.id) && rules.has(team.id)))
-  for (const line of namesApart(printed?.get(id) ?? [], rules.get(id)!)) console.log(`${id}: ${line}`)
+  for (const line of nameMismatches(printed?.get(id) ?? [], rules.get(id)!)) console.log(`${id}: ${line}`)
 for (const { id, operatives } of converted) {
   const before = new Set(ktTeam(id)?.operatives.map((card) => JSON.stringify(card)))
   const newer = operatives.filter((card) => !before.has(JSON.stringify(card))).map(({ name }) => name)

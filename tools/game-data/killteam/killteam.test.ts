@@ -5,7 +5,7 @@ import { killTeamData, ktOperative, ktTeam } from '@/killteam/data/teams'
 import { effectiveCard, sourcesFor } from '@/killteam/datasheets/effects'
 import { loadoutOf } from '@/killteam/lists/loadout'
 import { killTeamBreaches } from './breaches'
-import { namesApart } from './sources'
+import { nameMismatches } from './sources'
 import { readEffect, readTeamTexts, rulesOf, textsOf } from './texts'
 import { weaponRules } from './weapons'
 
@@ -74,10 +74,10 @@ test('a ploy without a text and a misspelt one are reported', () => {
     name: name.toUpperCase(),
     text: '',
   }))
-  expect(namesApart(printed, { ...others, rules, strategy, firefight })).toEqual([])
+  expect(nameMismatches(printed, { ...others, rules, strategy, firefight })).toEqual([])
   const [first, second, ...rest] = strategy
   const misspelt = { ...second!, name: 'Skulk Abuot' }
-  expect(namesApart(printed, { ...others, rules, strategy: [misspelt, ...rest], firefight })).toEqual([
+  expect(nameMismatches(printed, { ...others, rules, strategy: [misspelt, ...rest], firefight })).toEqual([
     `no text for the strategy ploy ${first!.name.toUpperCase()}`,
     `no text for the strategy ploy ${second!.name.toUpperCase()}`,
     'no source has "Skulk Abuot"',

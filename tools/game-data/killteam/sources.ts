@@ -60,7 +60,7 @@ export function rulesOfTeam(teams: ReadonlyMap<string, Printed[]>, id: string): 
 }
 
 /** Team rules and ploys that only the sources have, or only our texts. */
-export function namesApart(printed: Printed[], rules: KTTeamRules): string[] {
+export function nameMismatches(printed: Printed[], rules: KTTeamRules): string[] {
   const isPloy = ({ kind }: Printed) => kind.endsWith(' ploy')
   // The catalogues have no ploys.
   if (!printed.some(isPloy)) return []

@@ -202,7 +202,7 @@ export function rulesOf(team: KTTeam, own: TeamTexts, shared: TeamTexts): KTTeam
 }
 
 /** Names on a team's datacards and sheet that have no text. */
-export function untold(team: KTTeam, rules: KTTeamRules | undefined): string[] {
+export function missingTexts(team: KTTeam, rules: KTTeamRules | undefined): string[] {
   const names = (list: readonly { name: string }[] = []) => new Set(list.map(({ name }) => name))
   const ops = team.operatives
   const abilities = [...new Set(ops.flatMap((op) => op.abilities ?? []))]

@@ -6,7 +6,7 @@ import { fold } from './names.ts'
 export const withoutRemark = (name: string): string => name.replace(/ [([][^)\]]*[)\]]$/, '')
 
 /** "➤ The Blade of Shadows" and "Blade of Shadows" are one item. */
-export const bare = (name: string): string => name.replace(/^(?:➤ )?(?:The )?/i, '')
+export const withoutArticle = (name: string): string => name.replace(/^(?:➤ )?(?:The )?/i, '')
 
 export const ruleKey = (name: string): string => fold(withoutRemark(name))
 

@@ -6,7 +6,7 @@ export const words = (name: string): string[] =>
     .map((word) => word.replace(/[sz]$/, ''))
 
 /** The statline of a model: of its name, else the one that shares most words with it. */
-export function lineOf<T extends { label: string }>(model: string, lines: T[]): T | undefined {
+export function statlineOf<T extends { label: string }>(model: string, lines: T[]): T | undefined {
   const own = words(model)
   const apart = ({ label }: T) => {
     const theirs = words(label)
@@ -31,7 +31,7 @@ export function baseOf(text: string, label: string): string {
     return theirs.every((word) => own.includes(word)) || own.every((word) => theirs.includes(word))
   })
   const others = parts.find((part) => /^other models$/i.test(part.label)) ?? parts[0]
-  const base = (lineOf(label, meant) ?? others)?.base ?? text
+  const base = (statlineOf(label, meant) ?? others)?.base ?? text
   return base.replace(/ Oval Base$/i, '').trim()
 }
 

@@ -1,7 +1,7 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { ModelProfile, WeaponProfile } from '../../../src/w40k/data/records.ts'
-import { straight } from './names.ts'
+import { normalizedSpelling } from './names.ts'
 import { ONE_PER_ARMY, UPGRADE } from './points.ts'
 import { weaponKeyword } from './profiles.ts'
 import { flag, list, maybe, record, text, whole } from './shape.ts'
@@ -190,7 +190,7 @@ export const plainText = (marked: string): string =>
     .replace(/[“”]/g, '"')
     .replace(/[–−]/g, '-')
     .split(/[\r\n]+/)
-    .map(straight)
+    .map(normalizedSpelling)
     .filter((line) => line && line !== '•')
     .join('\n')
 
@@ -303,9 +303,9 @@ const INVULNERABLE = /(\d\+)? ?against (?:ranged|melee) attacks/i
  * general one.
  */
 function invulnerableOf({ value, info = '' }: { value?: string; info?: string } = {}): string | undefined {
-  const [against, own] = INVULNERABLE.exec(straight(info)) ?? []
+  const [against, own] = INVULNERABLE.exec(normalizedSpelling(info)) ?? []
   // Saves of single models: "Gaius Silva: 5+".
-  if (/[a-z]: \d\+/.test(info)) return straight(info).replace(/\*/g, '')
+  if (/[a-z]: \d\+/.test(info)) return normalizedSpelling(info).replace(/\*/g, '')
   const remark = against?.toLowerCase()
   if (!value || !remark) return value
   return own && own !== value ? `${value}, and ${remark}` : `${value} ${remark.replace(/^\d\+ /, '')}`

@@ -1,7 +1,7 @@
 import { existsSync, readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { plainText, readInEnglish } from './cards.ts'
-import { foldPlural, straight } from './names.ts'
+import { foldPlural, normalizedSpelling } from './names.ts'
 import { itemKey } from './tables.ts'
 
 /**
@@ -16,7 +16,7 @@ const ONE_HAS =
 export function carriersIn(sentences: string[]): Map<string, string> {
   const carriers = new Map<string, string>()
   for (const sentence of sentences) {
-    const [, model = '', item = ''] = ONE_HAS.exec(straight(plainText(sentence))) ?? []
+    const [, model = '', item = ''] = ONE_HAS.exec(normalizedSpelling(plainText(sentence))) ?? []
     if (item && !/\bmodel\b/.test(model)) carriers.set(itemKey(item), model)
   }
   return carriers

@@ -1,5 +1,5 @@
 import { ENTRIES, type Node } from './catalogue.ts'
-import { fold, straight } from './names.ts'
+import { fold, normalizedSpelling } from './names.ts'
 import { conditionsOf, POINTS } from './tree.ts'
 
 interface Catalogued {
@@ -14,13 +14,14 @@ export function cataloguedDetachments(catalogues: Node[]): Catalogued[] {
   for (const { node, above } of all) {
     const { id, name = '', targetId = id } = node
     if (!name || !/^detachments?( choice)?$/i.test(above.at(-1)?.name?.trim() ?? '')) continue
-    for (const key of [id, targetId]) if (!found.has(key)) found.set(key, { name: straight(name), items: [] })
+    for (const key of [id, targetId])
+      if (!found.has(key)) found.set(key, { name: normalizedSpelling(name), items: [] })
   }
   for (const { node, above } of all) {
     const groups = above.filter(({ name = '' }) => /enhancement/i.test(name))
     const points = node.costs?.find(({ typeId }) => typeId === POINTS)?.value
     if (!points) continue
-    const name = straight(node.name ?? '')
+    const name = normalizedSpelling(node.name ?? '')
     for (const key of groups.length ? [...groups, node].flatMap(neededBy) : broughtBy(node)) {
       const items = found.get(key)?.items
       if (items && !items.some((item) => item.name === name)) items.push({ name, points })

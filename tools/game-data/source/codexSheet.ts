@@ -1,5 +1,5 @@
 import type { Composition, Datasheet, ModelProfile } from '../../../src/w40k/data/records.ts'
-import { baseOf, lineOf } from './baseSizes.ts'
+import { baseOf, statlineOf } from './baseSizes.ts'
 import { type CompleteCard, cardKit } from './cardKit.ts'
 import type { PrintedRule, PrintedSheet } from './cards.ts'
 import { readPrices, roleOf, type SheetFacts } from './datasheet.ts'
@@ -23,7 +23,7 @@ export function codexSheet(
   const legends = unit.legends || card.legends
   const mark = legends ? ' [Legends]' : ''
   for (const model of composition.models) {
-    const own = lineOf(model.name, card.statlines)
+    const own = statlineOf(model.name, card.statlines)
     if (own) model.statMatch = `${own.label}${mark}`
     if (model.statMatch === model.name) delete model.statMatch
   }
@@ -56,7 +56,7 @@ export function codexSheet(
       abilities.filter(({ text }) => text).map((rule) => [rule.name, wording(rule.text)]),
     ),
   }
-  if (card.invulnerable) laySaves(sheet, card.invulnerable, mark)
+  if (card.invulnerable) applySaves(sheet, card.invulnerable, mark)
   readPrices(unit, sheet, problems)
   Object.assign(sheet, toldFacts(abilities.filter(told)))
   return { sheet, problems }
@@ -102,7 +102,7 @@ const isOptional = (ability: string, { models }: Composition): boolean =>
   !models.every((model) => model.fixedAbilities?.some(({ name }) => name === ability))
 
 /** "5+", "5+ against ranged attacks", or "Gaius Silva: 5+, Veteran Sergeant Metaurus: 4+ only". */
-function laySaves(sheet: SheetFacts, save: string, mark: string): void {
+function applySaves(sheet: SheetFacts, save: string, mark: string): void {
   const own = [...save.matchAll(/([A-Z][^:,]+): (\d\+)/g)]
   for (const [, model = '', value] of own) {
     const line: ModelProfile | undefined = sheet.statlines.find(({ label }) => label === `${model}${mark}`)

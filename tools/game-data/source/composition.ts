@@ -21,7 +21,7 @@ import {
   readItem,
 } from './loadout.ts'
 import { type Crowd, type Kind, makeUpOf, type Range } from './makeup.ts'
-import { foldPlural, straight } from './names.ts'
+import { foldPlural, normalizedSpelling } from './names.ts'
 import { sameWeapon } from './profiles.ts'
 import { itemKey } from './tables.ts'
 import type { State, View } from './tree.ts'
@@ -36,7 +36,7 @@ export interface Built {
 
 export function compositionOf(reader: Reader, entry: Node, base: State): Built {
   const { tree, sizes } = reader
-  const self: View = { ...entry, group: false, name: straight(entry.name ?? '') }
+  const self: View = { ...entry, group: false, name: normalizedSpelling(entry.name ?? '') }
   const first: State = { ...base, size: sizes[0] ?? 1 }
   const { kinds, crowds, loose, misfits } = makeUpOf(tree, entry, sizes, base)
   const caps: Caps = new Map()
@@ -262,7 +262,7 @@ const bare = (name: string) => name.replace(/\s+(w\/|with |and ).*$/i, '')
 
 function baseName(members: Kind[], crowd: Crowd): string {
   const names = [...new Set(members.map((kind) => bare(kind.name)))]
-  return names.length === 1 ? names[0]! : straight(crowd.name).replace(/^\d+(-\d+)? /, '')
+  return names.length === 1 ? names[0]! : normalizedSpelling(crowd.name).replace(/^\d+(-\d+)? /, '')
 }
 
 function kitOfVariants(reader: Reader, variants: Kind[], first: State): Kit {
@@ -316,7 +316,7 @@ function crowdLimits(
     })
     const rules = sizeRules(maxes, sizes, 'setMax')
     const models = inside.map(({ model }) => model.name)
-    const key = `${straight(crowd.name)} ${i + 1}`
+    const key = `${normalizedSpelling(crowd.name)} ${i + 1}`
     return [{ key, max: maxes[0]!, models, ...(rules.length && { sizeRules: rules }) }]
   })
 }

@@ -1,4 +1,4 @@
-import { remember } from '../../../src/basics/remember.ts'
+import { memoize } from '../../../src/basics/memoize.ts'
 import type {
   CrucibleCondition,
   CrucibleConstraint,
@@ -13,7 +13,7 @@ import { parseLeaderText } from '../../../src/w40k/lists/crucible/leaderText.ts'
 import type { Condition, Conditional, Constraint, Modifier, ModifierGroup, Node } from './catalogue.ts'
 import { allOf, anyOf, holds, someOf } from './crucibleConditions.ts'
 import { CATALOGUES, type Sources } from './factions.ts'
-import { fold, slug, straight } from './names.ts'
+import { fold, normalizedSpelling, slug } from './names.ts'
 import { armyRuleNow } from './renamed.ts'
 import { Tree } from './tree.ts'
 
@@ -164,7 +164,7 @@ class ArchetypeConverter {
     parent: Raw | undefined,
     keyFor: (id: string, name: string) => string,
   ): Raw {
-    const name = straight(node.name ?? '')
+    const name = normalizedSpelling(node.name ?? '')
     const raw: Raw = { ...node, name, group, parent, key: keyFor(node.linkId ?? node.id, name), below: [] }
     for (const id of new Set([node.id, node.linkId ?? node.id])) {
       this.byId.set(id, [...(this.byId.get(id) ?? []), raw])
@@ -245,7 +245,7 @@ class ArchetypeConverter {
       const name = target?.name ?? ''
       if (!target) this.say(`${raw.name}: a condition on "${childId}", which is nothing`)
       if (!['roster', 'force'].includes(scope)) return holds(0, op, value)
-      if (this.detachments.has(fold(name))) return { detachment: straight(name), op, n: value }
+      if (this.detachments.has(fold(name))) return { detachment: normalizedSpelling(name), op, n: value }
       return holds(/^show /i.test(name) ? 1 : 0, op, value)
     }
     const counted: CrucibleCountSpec = childId === 'any' ? { any: true } : { node: this.nameFor(known) }
@@ -353,7 +353,11 @@ class ArchetypeConverter {
       return message
     }
     if (field === 'char:Abilities:Description') return leaderList(String(value))
-    return typeof value === 'boolean' ? String(value) : typeof value === 'string' ? straight(value) : value
+    return typeof value === 'boolean'
+      ? String(value)
+      : typeof value === 'string'
+        ? normalizedSpelling(value)
+        : value
   }
 
   private readonly characteristics = new Map<string, { of: string; name: string }>()
@@ -455,8 +459,8 @@ class ArchetypeConverter {
 
   /** The text that an option has under its own name. */
   private cardOf(raw: Raw): string {
-    const card = this.infoOf(raw).find(({ item }) => straight(item.name ?? '') === raw.name)
-    return card && !card.isRule ? straight(textOf(card.item)) : ''
+    const card = this.infoOf(raw).find(({ item }) => normalizedSpelling(item.name ?? '') === raw.name)
+    return card && !card.isRule ? normalizedSpelling(textOf(card.item)) : ''
   }
 
   /** Keywords that an option's text gives or removes but that the catalogue has left out. */
@@ -508,7 +512,7 @@ class ArchetypeConverter {
     const told = info.map(({ item }) => (item.typeName === 'Abilities' ? textOf(item) : '')).join('\n')
     const armed = info.some(({ item }) => /weapons$/i.test(item.typeName ?? ''))
     for (const { item, isRule } of info) {
-      const name = straight(item.name ?? '')
+      const name = normalizedSpelling(item.name ?? '')
       if (!isRule) profiles.push(...this.profile(item, name, raw))
       else if (!(armed && raw !== this.root) && !onlyExplained(name, told)) {
         const modifiers = this.modifiers(item, raw, 'rule')
@@ -532,7 +536,7 @@ class ArchetypeConverter {
     if (type !== 'Abilities') {
       const { InSv, ...chars } = Object.fromEntries(
         (item.characteristics ?? []).map(({ name: title, $text = '' }) => {
-          const text = straight(String($text))
+          const text = normalizedSpelling(String($text))
           return [characteristicKey(title), /^[BW]S$/.test(title) ? text.replace(/^\d$/, '$&+') : text]
         }),
       )
@@ -556,11 +560,11 @@ class ArchetypeConverter {
 const saveOf = (invuln: string): CrucibleProfile => ({ type: 'Abilities', name: 'Invulnerable Save', invuln })
 
 /** The categories of all catalogues. */
-const keywordsIn = remember(({ editions }: Tree) => {
+const keywordsIn = memoize(({ editions }: Tree) => {
   const entries = editions.flatMap(({ files }) =>
     [...files.values()].flatMap((file) => (file as GameSystem).categoryEntries ?? []),
   )
-  const names = entries.map(({ id, name = '' }): [string, string] => [id, straight(name)])
+  const names = entries.map(({ id, name = '' }): [string, string] => [id, normalizedSpelling(name)])
   return { byId: new Map(names), byName: new Map(names.map(([, name]) => [fold(name), name])) }
 })
 
@@ -579,7 +583,9 @@ const INTERNAL = /^(?:Crucible|Summoned|Shadow Legion)$|\S Character$/
 
 const keywordsOf = (raw: Node): string[] => [
   ...new Set(
-    (raw.categoryLinks ?? []).map(({ name = '' }) => straight(name)).filter((name) => !INTERNAL.test(name)),
+    (raw.categoryLinks ?? [])
+      .map(({ name = '' }) => normalizedSpelling(name))
+      .filter((name) => !INTERNAL.test(name)),
   ),
 ]
 
@@ -622,6 +628,6 @@ function leaderList(text: string): string {
   const shared = /:\s*(.*?)\s+which share one of the following keywords with this model:?\s*(.*)$/s.exec(list)
   if (shared) return `${shared[1]} that share one of these keywords with this model: ${shared[2]}`
   return parseLeaderText(list)
-    .map((entry) => `• ${straight(entry).replace('(Excluding', '(excluding')}`)
+    .map((entry) => `• ${normalizedSpelling(entry).replace('(Excluding', '(excluding')}`)
     .join('\n')
 }

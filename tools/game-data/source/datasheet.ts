@@ -3,7 +3,7 @@ import type { Carriers } from './carriers.ts'
 import type { Node } from './catalogue.ts'
 import { type Built, compositionOf } from './composition.ts'
 import type { Reader } from './loadout.ts'
-import { fold, foldPlural, slug, straight, weaponKey, withoutLegends } from './names.ts'
+import { fold, foldPlural, normalizedSpelling, slug, weaponKey, withoutLegends } from './names.ts'
 import type { PricedUnit, Tier } from './points.ts'
 import {
   characteristics,
@@ -69,7 +69,7 @@ export function datasheetOf(
     size: sizes[0] ?? 1,
     ancestors: new Set([entry.id, ...(entry.categoryLinks ?? []).map((link) => link.targetId ?? '')]),
   }
-  const name = straight(withoutLegends(entry.name ?? unit.name))
+  const name = normalizedSpelling(withoutLegends(entry.name ?? unit.name))
   const sheet: SheetFacts = {
     id: slug(name),
     name,
@@ -120,8 +120,8 @@ export function datasheetOf(
   own(entry)
   const marks = tree.children(entry, state).find((child) => KEYWORD_GROUP.test(child.name))
   if (marks) {
-    const options = tree.children(marks, state).map((mark) => straight(mark.name))
-    if (options.length > 1) sheet.keywordChoice = { name: straight(marks.name), options }
+    const options = tree.children(marks, state).map((mark) => normalizedSpelling(mark.name))
+    if (options.length > 1) sheet.keywordChoice = { name: normalizedSpelling(marks.name), options }
   }
   const reader: Reader = {
     tree,
@@ -174,7 +174,7 @@ export function datasheetOf(
 
 /** Spells names as cards do: "Damaged: 1-5 wounds remaining", "Feel No Pain, 6+", "Rite [Aura]". */
 const abilityName = (name = ''): string =>
-  straight(name)
+  normalizedSpelling(name)
     .replace(/^\*\s*|:$/g, '')
     .replace(/ \[(Aura|Psychic|Aura, Psychic)\]$/i, ' ($1)')
     .replace(/ wounds remaining$/i, ' Wounds Remaining')
@@ -205,7 +205,7 @@ const NOT_PRINTED =
 const keywordsOf = (tree: Tree, node: Node): string[] =>
   (node.categoryLinks ?? [])
     .filter((link) => !tree.target(link.targetId)?.hidden)
-    .map((link) => straight(link.name ?? tree.target(link.targetId)?.name ?? ''))
+    .map((link) => normalizedSpelling(link.name ?? tree.target(link.targetId)?.name ?? ''))
     .filter((name) => name && !NOT_PRINTED.test(name))
 
 function readKeywords(tree: Tree, entry: Node, sheet: Datasheet): void {
@@ -254,7 +254,7 @@ function readInvulnerable(title: string, text: string, sheet: Datasheet, wargear
   const value = /\b(\d\+)/.exec(`${text} ${title}`)?.[1]
   const simple =
     /^(\d\+\s*\*?\s*)?([a-z' ]{1,40}? (has|have) an? (\d\+ invulnerable save|invulnerable save of \d\+)( against (ranged|melee|psychic) attacks( only)?)?\.?|\d\+\*?\.?)$/i
-  if (!value || !simple.test(straight(text))) return false
+  if (!value || !simple.test(normalizedSpelling(text))) return false
   const against = limited(text)
   const row = sheet.abilities.find((each) => each.name === 'Invulnerable Save')
   if (wargear) {
@@ -285,7 +285,7 @@ function readStatlines(
   const legends = sheet.legends ? ' [Legends]' : ''
   const add = (profile: Node): string => {
     const c = characteristics(profile)
-    const called = straight(withoutLegends(profile.name ?? '')).replace(FOR_REFERENCE, '')
+    const called = normalizedSpelling(withoutLegends(profile.name ?? '')).replace(FOR_REFERENCE, '')
     const label = `${fold(called) === fold(sheet.name) ? sheet.name : called}${legends}`
     const move = (c.m ?? '')
       .replace(/^(\d+)$/, '$1"')
@@ -372,7 +372,7 @@ function readAddedWounds(
 ): void {
   const given = new Map<string, { total?: number; more?: number }>()
   for (const { name, text } of told) {
-    const plain = straight(text)
+    const plain = normalizedSpelling(text)
     const total = /(?:bearer|fortification) has a Wounds characteristic of (\d+)/i.exec(plain)?.[1]
     const more =
       /add (\d+) to (?:the bearer's Wounds characteristic|the Wounds characteristic of the bearer)/i.exec(
@@ -479,7 +479,7 @@ export function readPrices(unit: PricedUnit, sheet: Datasheet, problems: string[
     const fixedName = fixed.find((name) => foldPlural(name) === foldPlural(item) || weaponKey(name) === key)
     if (fixedName) prices.set(fixedName, points)
     else if (!found) {
-      prices.set(straight(item), points)
+      prices.set(normalizedSpelling(item), points)
       problems.push(`priced wargear not found: ${item}`)
     }
   }

@@ -17,9 +17,9 @@ import { type Catalogues, ENTRIES, type Node, readCatalogues } from './catalogue
 import { codexSheet } from './codexSheet.ts'
 import { datasheetOf, type SheetFacts } from './datasheet.ts'
 import { rememberKit } from './formerKits.ts'
-import { fold, foldPlural, printedTitle, slug, straight, wordKey } from './names.ts'
+import { fold, foldPlural, normalizedSpelling, printedTitle, slug, wordKey } from './names.ts'
 import { type PointsDocument, type PricedUnit, readPoints } from './points.ts'
-import { layPrinted } from './printed.ts'
+import { applyPrintedCard } from './printed.ts'
 import { characteristics, infoOf } from './profiles.ts'
 import { rememberNames, renameArmyRules } from './renamed.ts'
 import { readTables, type Tables } from './tables.ts'
@@ -119,7 +119,7 @@ export function readSources(dir: string): Sources {
 }
 
 /** Hashes a wording, so that a reworded rule can be noticed without storing the text. */
-export const wordingMark = (text: string): string =>
+export const wordingHash = (text: string): string =>
   createHash('sha256')
     .update(
       text
@@ -193,7 +193,7 @@ export function convertFaction(id: string, sources: Sources, edition: EditionId 
   const tree = new Tree(editions, catalogues[0]?.id ?? '')
   const entryOf = entryFinder(tree, catalogues)
   const problems: string[] = []
-  const aids = { ...tables, carriersFor, wording: wordingMark, aircraftMove: AIRCRAFT_MOVE[edition] }
+  const aids = { ...tables, carriersFor, wording: wordingHash, aircraftMove: AIRCRAFT_MOVE[edition] }
   const books = printedFor(id, cards)
 
   const lay = (sheet: SheetFacts): boolean => {
@@ -203,7 +203,7 @@ export function convertFaction(id: string, sources: Sources, edition: EditionId 
     const sources = [...books, ...cards.values()]
     const book = sources.find((each) => each.sheets.some(isCard))
     const from = book === books[0] ? 'own' : book && books.includes(book) ? 'shared' : 'other'
-    if (book) layPrinted(sheet, book.sheets.find(isCard)!, from, wordingMark)
+    if (book) applyPrintedCard(sheet, book.sheets.find(isCard)!, from, wordingHash)
     return Boolean(book)
   }
 
@@ -338,11 +338,11 @@ function detachmentsOf(
     const printed = books.find(({ name }) => fold(name) === fold(detachment.name))
     const older = printed?.complete ? [] : [...info.rules, ...info.profiles]
     const rules = distinctBy(older, ({ name }) => name).map((rule) => {
-      const name = straight(rule.name ?? '')
-      wordings[name] = wordingMark(rule.description ?? characteristics(rule).description ?? '')
+      const name = normalizedSpelling(rule.name ?? '')
+      wordings[name] = wordingHash(rule.description ?? characteristics(rule).description ?? '')
       return { name, description: '' }
     })
-    layRules(detachment.name, rules, wordings, printed?.rules ?? [])
+    applyRules(detachment.name, rules, wordings, printed?.rules ?? [])
     const bearers = bearersOf(tree, listed, own)
     const characters = listed.filter(
       ({ sheet }) => sheet.keywords.includes('Character') && !sheet.keywords.includes('Epic Hero'),
@@ -352,7 +352,7 @@ function detachmentsOf(
       const older = (card && characteristics(card).description) ?? ''
       const told = printed?.enhancements.find((other) => ruleKey(other.name) === ruleKey(name))
       const text = told?.text ?? older
-      if (text) wordings[name] = wordingMark(older || text)
+      if (text) wordings[name] = wordingHash(older || text)
       const extended = leads && { attachExtends: { units: leads } }
       const among = upgrade ? listed : characters
       const known = printed?.complete ? [] : (bearers.get(fold(name)) ?? [])
@@ -386,7 +386,7 @@ function detachmentsOf(
 }
 
 /** Adds printed rules. If the catalogue named a rule after its detachment, it gets the printed name. */
-function layRules(
+function applyRules(
   detachment: string,
   rules: DetachmentRule[],
   wordings: Record<string, string>,
@@ -401,7 +401,7 @@ function layRules(
     if (other) delete wordings[other]
     if (rule) rule.name = name
     else rules.push({ name, description: '' })
-    wordings[name] = wordingMark(text)
+    wordings[name] = wordingHash(text)
   }
 }
 

@@ -1,7 +1,7 @@
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { cardsIn, FILES } from './cards.ts'
-import { fold, straight } from './names.ts'
+import { fold, normalizedSpelling } from './names.ts'
 import { rowsOf } from './tables.ts'
 
 export const LANGUAGES = ['de', 'fr', 'es', 'it'] as const
@@ -23,7 +23,7 @@ const spelt = (text: string) => SLIPS.reduce((name, [printed, meant]) => name.re
 
 /** The weapon has a row of its own, so the profile's name is enough here. */
 function cellsOf(row: Record<string, string>): string[] {
-  const printed = straight(row.en ?? '')
+  const printed = normalizedSpelling(row.en ?? '')
   const remark = REMARK.test(printed)
   const partsOf = (text: string) =>
     (remark ? text.replace(/ \([^)]*\)$/, '') : text).replace(/[\s,:]+$/, '').split(PROFILE)
@@ -65,7 +65,9 @@ export function newerNames(known: string, dir: string): string {
         JSON.parse(readFileSync(join(folder, file), 'utf8'), (key, value) => {
           if (key === 'name' && value?.en && value.de)
             printed.push(
-              Object.fromEntries(['en', ...LANGUAGES].map((each) => [each, straight(value[each] ?? '')])),
+              Object.fromEntries(
+                ['en', ...LANGUAGES].map((each) => [each, normalizedSpelling(value[each] ?? '')]),
+              ),
             )
           return value
         })

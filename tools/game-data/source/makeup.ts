@@ -1,5 +1,5 @@
 import type { Node } from './catalogue.ts'
-import { fold, straight, withoutLegends } from './names.ts'
+import { fold, normalizedSpelling, withoutLegends } from './names.ts'
 import { NOT_WARGEAR } from './profiles.ts'
 import type { State, Tree, View } from './tree.ts'
 
@@ -216,7 +216,8 @@ export function makeUpOf(tree: Tree, entry: Node, sizes: number[], base: State):
           kind = {
             key,
             name:
-              straight(withoutLegends(part.node.name)) + (key.includes('#') ? ` (${key.split('#')[1]})` : ''),
+              normalizedSpelling(withoutLegends(part.node.name)) +
+              (key.includes('#') ? ` (${key.split('#')[1]})` : ''),
             node: part.node,
             state: part.state,
             groups,

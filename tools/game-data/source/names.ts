@@ -61,7 +61,7 @@ const MISSPELT: Record<string, string> = {
 const WRONG = new RegExp(`\\b(${Object.keys(MISSPELT).join('|')})\\b`, 'g')
 
 /** Writes a name with the characters and spelling that cards use. */
-export const straight = (text: string): string =>
+export const normalizedSpelling = (text: string): string =>
   text
     .replace(/[’‘`´]/g, "'")
     .replace(WRONG, (wrong) => MISSPELT[wrong]!)
@@ -108,7 +108,7 @@ const SMALL = /\b(A|An|And|As|At|By|For|From|In|Of|On|Or|The|To|With)\b/g
 
 /** Corrects the capitals of the points document, which capitalises every word, even after an apostrophe. */
 export function printedTitle(title: string): string {
-  const text = straight(title).replace(/'S\b/g, "'s")
+  const text = normalizedSpelling(title).replace(/'S\b/g, "'s")
   return text.replace(SMALL, (word, _, at: number) => (at === 0 ? word : word.toLowerCase()))
 }
 

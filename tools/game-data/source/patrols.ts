@@ -12,7 +12,7 @@ import {
   readInEnglish,
 } from './cards.ts'
 import { roleOf, type SheetFacts } from './datasheet.ts'
-import { type DetachmentFacts, type FactionFacts, wordingMark } from './factions.ts'
+import { type DetachmentFacts, type FactionFacts, wordingHash } from './factions.ts'
 import { CORE_RULES, fold, foldPlural, slug, weaponKey } from './names.ts'
 import { list, maybe, record, text } from './shape.ts'
 import { rowsOf } from './tables.ts'
@@ -325,7 +325,7 @@ function sheetOf(printed: PrintedSheet, models: CompModel[]): SheetFacts {
     wordings: Object.fromEntries(
       [...rules.values()]
         .filter((rule) => rule.text && !CORE_RULES.test(rule.name))
-        .map((rule) => [rule.name, wordingMark(rule.text)]),
+        .map((rule) => [rule.name, wordingHash(rule.text)]),
     ),
   }
 }
@@ -337,7 +337,7 @@ function detachmentOf({ name, rules, enhancements }: PrintedFaction['detachments
     rules: rules.map((rule) => ({ name: rule.name, description: '' })),
     enhancements: enhancements.map((card) => ({ name: card.name, points: 0 })),
     wordings: Object.fromEntries(
-      [...rules, ...enhancements].map((card) => [card.name, wordingMark(card.text)]),
+      [...rules, ...enhancements].map((card) => [card.name, wordingHash(card.text)]),
     ),
   }
 }

@@ -1,7 +1,7 @@
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { parse } from 'yaml'
-import { printedTitle, straight } from './names.ts'
+import { normalizedSpelling, printedTitle } from './names.ts'
 
 /** The publisher's points document of one faction. */
 export interface PointsDocument {
@@ -118,7 +118,7 @@ function unitOf(raw: RawUnit, allied?: RawUnit): PricedUnit {
   for (const cost of first?.costs ?? [])
     if (beside && cost.models === 1) Object.assign(cost, { addon: true, desc: beside })
   return {
-    name: straight(raw.name),
+    name: normalizedSpelling(raw.name),
     legends: Boolean(raw.legends),
     support: raw.role === 'support',
     tiers: tiersOf(first?.costs ?? []),
@@ -130,7 +130,7 @@ function unitOf(raw: RawUnit, allied?: RawUnit): PricedUnit {
       .filter((cost) => cost.addon)
       .map((cost) => ({ name: cost.desc ?? '', models: cost.models, points: cost.points })),
     wargear: (raw.wargear ?? []).map(({ item, name = '', points }) => ({ item: item ?? name, points })),
-    leads: (raw.attachTo ?? []).map(straight),
+    leads: (raw.attachTo ?? []).map(normalizedSpelling),
   }
 }
 
@@ -153,7 +153,7 @@ export function pointsOf(text: string): PointsDocument {
   const second = (unit: RawUnit) =>
     ALLIED.test(unit.groupTitle ?? '') && raw.units.some((o) => o !== unit && o.name === unit.name)
   return {
-    name: straight(raw.name),
+    name: normalizedSpelling(raw.name),
     version: raw.version,
     firstSeen: String(raw.firstSeen),
     units: raw.units
@@ -173,7 +173,7 @@ export function pointsOf(text: string): PointsDocument {
       }),
       tag: detachment.unique,
       items: (detachment.enhancements ?? []).map((item) => ({
-        name: straight(item.name.replace(UPGRADE, '').replace(ONE_PER_ARMY, '')),
+        name: normalizedSpelling(item.name.replace(UPGRADE, '').replace(ONE_PER_ARMY, '')),
         points: item.points,
         upgrade: UPGRADE.test(item.name),
         ...(ONE_PER_ARMY.test(item.name) && { onePerArmy: true }),

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { datasheet, weapon } from '@/w40k/data/testing'
 import type { PrintedSheet } from './cards'
 import type { SheetFacts } from './datasheet'
-import { layPrinted } from './printed'
+import { applyPrintedCard } from './printed'
 
 const line = { label: 'Boy', M: '6"', T: '5', Sv: '5+', W: '1', Ld: '7+', OC: '2' }
 const [old, choppa] = [{ ...weapon('Big shoota'), a: '2' }, weapon('Choppa')]
@@ -54,7 +54,7 @@ const card: PrintedSheet = {
 
 const laid = (from: 'own' | 'shared' | 'other', printed: Partial<PrintedSheet> = {}) => {
   const sheet = boyz()
-  layPrinted(sheet, { ...card, ...printed }, from, () => 'mark')
+  applyPrintedCard(sheet, { ...card, ...printed }, from, () => 'mark')
   return sheet
 }
 const names = (list: { name: string }[]) => list.map(({ name }) => name)
@@ -110,7 +110,7 @@ test('a model that isn’t on the card keeps its characteristics; one with anoth
     ],
   }
   const walker = { label: 'Boy', M: '10"', T: '5', Sv: '3+', W: '26', Ld: '7+', OC: '10' }
-  layPrinted(sheet, { ...card, statlines: [walker] }, 'own', () => 'mark')
+  applyPrintedCard(sheet, { ...card, statlines: [walker] }, 'own', () => 'mark')
   expect(sheet.statlines.map(({ label, W }) => [label, W])).toEqual([
     ['Mob Boy', '26'],
     ['Pilot', '1'],

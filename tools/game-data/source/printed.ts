@@ -4,7 +4,7 @@ import type {
   ModelProfile,
   WeaponProfile,
 } from '../../../src/w40k/data/records.ts'
-import { bare, ruleKey, takeAlike, withoutRemark } from './alike.ts'
+import { ruleKey, takeAlike, withoutArticle, withoutRemark } from './alike.ts'
 import { baseNow, baseOf } from './baseSizes.ts'
 import type { PrintedRule, PrintedSheet } from './cards.ts'
 import type { SheetFacts } from './datasheet.ts'
@@ -16,17 +16,17 @@ import { CORE_RULES, fold, foldPlural, weaponKey } from './names.ts'
  * `from` says whose card it is. On a card that Chapters share, army rules and faction keywords are the lender's; of
  * another army's card, only the characteristics are used.
  */
-export function layPrinted(
+export function applyPrintedCard(
   sheet: SheetFacts,
   card: PrintedSheet,
   from: 'own' | 'shared' | 'other',
   wording: (text: string) => string,
 ): void {
-  layStatlines(sheet, card)
-  layWeapons(sheet, card)
+  applyStatlines(sheet, card)
+  applyWeapons(sheet, card)
   if (from === 'other') return
-  layAbilities(sheet, card, from === 'own', wording)
-  layKeywords(sheet, card, from === 'own')
+  applyAbilities(sheet, card, from === 'own', wording)
+  applyKeywords(sheet, card, from === 'own')
 }
 
 // ---- Characteristics ----
@@ -49,7 +49,7 @@ export function printedLine(line: ModelProfile, printed: Line[]): Line | undefin
   return alike.sort((a, b) => apart(a) - apart(b))[0]
 }
 
-function layStatlines(sheet: SheetFacts, card: PrintedSheet): void {
+function applyStatlines(sheet: SheetFacts, card: PrintedSheet): void {
   if (!sheet.statlines.length) {
     sheet.statlines = card.statlines.map((line) => ({ ...line, base: card.base }))
   }
@@ -60,11 +60,11 @@ function layStatlines(sheet: SheetFacts, card: PrintedSheet): void {
     // The card only has the bases of models with which the unit starts the battle.
     if ((printed && !line.ref) || !line.base) line.base = baseNow(line.base, baseOf(card.base, line.label))
   }
-  if (card.invulnerable) laySave(sheet, card.invulnerable)
+  if (card.invulnerable) applySave(sheet, card.invulnerable)
 }
 
 /** If models have different saves, these stay on their lines. */
-function laySave(sheet: SheetFacts, save: string): void {
+function applySave(sheet: SheetFacts, save: string): void {
   const lines = sheet.statlines.filter((line) => !line.ref)
   if (lines.length > 1 && lines.some((line) => line.InvSv)) return
   for (const line of lines) delete line.InvSv
@@ -79,7 +79,7 @@ function laySave(sheet: SheetFacts, save: string): void {
 const FIGURES = ['range', 'a', 'skill', 's', 'ap', 'd'] as const
 
 export const printedKey = ({ kind, name }: Pick<WeaponProfile, 'kind' | 'name'>): string =>
-  `${kind} ${foldPlural(withoutRemark(bare(name)))}`
+  `${kind} ${foldPlural(withoutRemark(withoutArticle(name)))}`
 
 /** How many figures and abilities tell two weapons apart. */
 function distance(a: WeaponProfile, b: WeaponProfile): number {
@@ -113,7 +113,7 @@ function matched(ours: WeaponProfile[], printed: WeaponProfile[]): Map<string, W
   return out
 }
 
-function layWeapons(sheet: SheetFacts, { weapons: printed, wargear }: PrintedSheet): void {
+function applyWeapons(sheet: SheetFacts, { weapons: printed, wargear }: PrintedSheet): void {
   const found = matched(sheet.weapons, printed)
   const renamed = new Map<string, string>()
   const lay = (weapon: WeaponProfile): WeaponProfile => {
@@ -148,7 +148,7 @@ function layWeapons(sheet: SheetFacts, { weapons: printed, wargear }: PrintedShe
 
 /** Whether the card's list of wargear has the weapon under this name, whatever its table says. */
 export const isItem = (weapon: string, wargear: string[]): boolean =>
-  wargear.some((item) => foldPlural(bare(item)) === foldPlural(bare(itemName(weapon))))
+  wargear.some((item) => foldPlural(withoutArticle(item)) === foldPlural(withoutArticle(itemName(weapon))))
 
 /** The item to which a profile belongs: "Missile launcher" for "➤ Missile launcher - Krak". */
 export const itemName = (weapon: string) => weapon.replace(/^➤ /, '').replace(/ - .*$/, '')
@@ -188,7 +188,7 @@ export const SAVE = /^Invulnerable Save/
 /** Lists of units to lead, which are taken from the points document. */
 export const LEADS = /^(?:Leader|Support)$/
 
-function layAbilities(
+function applyAbilities(
   sheet: SheetFacts,
   card: PrintedSheet,
   own: boolean,
@@ -242,7 +242,7 @@ function renameCarried(sheet: SheetFacts, carried: Set<string>, printed: Printed
 
 // ---- Keywords ----
 
-function layKeywords(sheet: SheetFacts, card: PrintedSheet, own: boolean): void {
+function applyKeywords(sheet: SheetFacts, card: PrintedSheet, own: boolean): void {
   const printed = [...card.keywords, ...card.factionKeywords]
   const keys = new Set(printed.map(foldPlural))
   const isPrinted = (keyword: string) => keys.has(foldPlural(keyword))

@@ -1,7 +1,7 @@
 import { hasKeywordRules } from '@/i18n/glossary'
 import type { Datasheet, WeaponProfile } from '../../../src/w40k/data/records.ts'
 import type { Node } from './catalogue.ts'
-import { straight } from './names.ts'
+import { normalizedSpelling } from './names.ts'
 import type { State, Tree } from './tree.ts'
 
 export const WEAPON = /^(ranged weapons|melee weapons|c'tan powers)$/i
@@ -54,7 +54,7 @@ const WEAPON_WORDS =
  * "Twin-linked".
  */
 export function weaponKeyword(raw: string): string {
-  const text = straight(raw)
+  const text = normalizedSpelling(raw)
     .replace(/^\[|\]$/g, '')
     .replace(/^anti[- ]/i, 'Anti-')
     .replace(/^twin linked$/i, 'Twin-linked')
@@ -82,7 +82,7 @@ export function weaponOf(profile: Node, spelled: (name: string) => string): Weap
   const skill = (c.ws ?? c.bs ?? '').replace(/^(\d)$/, '$1+')
   // The second profile of a plasma weapon may lack its name, and any profile its mark. Names don't tell in which table
   // a weapon belongs.
-  const name = straight(profile.name ?? '')
+  const name = normalizedSpelling(profile.name ?? '')
     .replace(/ \((?:ranged|melee)\)$/i, '')
     .replace(/^➤ [^-]*plasma[^-]*$/i, '$& - supercharge')
     .replace(/^(?=[^➤\d].* - )/, '➤ ')

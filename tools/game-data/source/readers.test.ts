@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { parseCatalogue } from './catalogue.ts'
-import { fold, printedTitle, slug, straight, wordKey } from './names.ts'
+import { fold, normalizedSpelling, printedTitle, slug, wordKey } from './names.ts'
 import { pointsOf } from './points.ts'
 import { weaponKeyword } from './profiles.ts'
 import { tablesOf } from './tables.ts'
@@ -56,7 +56,7 @@ test('names are recognised in different spellings', () => {
   expect(['➤ Bolt Pistol – focused', '➤ Bolt pistol- focused'].map(spelled)).toEqual(
     Array(2).fill('➤ Bolt pistol - focused'),
   )
-  expect(['Eldrad Ultran', 'Beserk Fury', 'Cthonian Beserks'].map(straight)).toEqual([
+  expect(['Eldrad Ultran', 'Beserk Fury', 'Cthonian Beserks'].map(normalizedSpelling)).toEqual([
     'Eldrad Ulthran',
     'Berserk Fury',
     'Cthonian Beserks',

@@ -1,7 +1,7 @@
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { words } from './baseSizes.ts'
-import { fold, foldPlural, straight, weaponKey } from './names.ts'
+import { fold, foldPlural, normalizedSpelling, weaponKey } from './names.ts'
 
 type Row = Record<string, string>
 
@@ -10,7 +10,7 @@ export function rowsOf(text: string): Row[] {
   const names = head.split('\t')
   return lines.map((line) => {
     const cells = line.split('\t')
-    return Object.fromEntries(names.map((name, i) => [name, straight(cells[i] ?? '')]))
+    return Object.fromEntries(names.map((name, i) => [name, normalizedSpelling(cells[i] ?? '')]))
   })
 }
 

@@ -7,7 +7,7 @@ import type {
   Enhancement,
   LeaderCap,
 } from '../../../src/w40k/data/records.ts'
-import { straight } from './names.ts'
+import { normalizedSpelling } from './names.ts'
 
 /** Facts about leading, joining and mustering that the sources tell in sentences only. */
 export type ToldFacts = Pick<
@@ -15,7 +15,8 @@ export type ToldFacts = Pick<
   'leaderCap' | 'attachAllowance' | 'attachJoin' | 'attachProxy' | 'ownSplit' | 'agentAllowances'
 >
 
-const plain = (text: string) => straight(text.replace(/\*\*|\^\^|\*/g, '')).replace(/[\u2010\u2011]/g, '-')
+const plain = (text: string) =>
+  normalizedSpelling(text.replace(/\*\*|\^\^|\*/g, '')).replace(/[\u2010\u2011]/g, '-')
 
 const titled = (phrase: string): string =>
   phrase

@@ -10,9 +10,9 @@ import { AccentButton } from '@/ui/AccentButton'
 import { useFactionArt } from '@/ui/factionArt'
 import { Notice } from '@/ui/Notice'
 import { usePageEffect } from '@/ui/pageOpening'
-import { useWayTo } from '@/ui/preparedPage'
 import { Text } from '@/ui/Text'
-import { addsItsMembers, joinOutcome } from '../communityTexts'
+import { useWayTo } from '@/ui/wayTo'
+import { inviteOnlyText, joinOutcome } from '../communityTexts'
 import { HeroCard } from '../HeroCard'
 import { useClub } from './useClub'
 
@@ -48,14 +48,14 @@ export function ClubCard({ members }: { members: number }) {
       <Text variant="bodySm" tone="secondary">
         {entry.filter(Boolean).join(' · ')}
       </Text>
-      {!me && <WayIn />}
+      {!me && <JoinActions />}
       <Notice variant="bodySm" text={message} />
     </HeroCard>
   )
 }
 
 /** How somebody who isn't a member can join. */
-function WayIn() {
+function JoinActions() {
   const { club, invite, userId, page } = useClub()
   const { profile } = useAuth()
   const wayTo = useWayTo()
@@ -84,7 +84,7 @@ function WayIn() {
       </>
     )
   }
-  if (joinPolicy === 'invite') return <Text variant="bodySm">{addsItsMembers(profile)}</Text>
+  if (joinPolicy === 'invite') return <Text variant="bodySm">{inviteOnlyText(profile)}</Text>
   const join = async () => {
     if (!joinCode) {
       page.tell(tr('Ask the club for its code or scan its QR to join.'))

@@ -18,11 +18,11 @@ import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Segments } from '@/ui/Segments'
 import { Text } from '@/ui/Text'
 import { useCommunityGame } from '../game'
-import { NoPage } from '../NoPage'
+import { PagePlaceholder } from '../PagePlaceholder'
 import { AboutTab } from './AboutTab'
 import { ClubCard } from './ClubCard'
 import { HostedEvents } from './HostedEvents'
-import { MemberRow, MembersHead, Waiting } from './MembersTab'
+import { JoinRequests, MemberRow, MembersHead } from './MembersTab'
 import { ClubContext, type ClubView, useClub } from './useClub'
 
 /** The page of a club, remounted for each account so that it never shows another's data. */
@@ -54,7 +54,7 @@ function Club({ userId, waits }: ClubProps) {
 
   if (!shown)
     return (
-      <NoPage
+      <PagePlaceholder
         title={tr('Club')}
         none={shown === null && tr('No club goes by @{handle}.', { handle: normalizeHandle(handle) })}
         problem={page.problem}
@@ -152,7 +152,7 @@ function Page({ former }: { former: string | undefined }) {
           />
           {open === 'about' && (
             <>
-              <Waiting />
+              <JoinRequests />
               <AboutTab />
             </>
           )}

@@ -11,10 +11,10 @@ import { listMyClubs, searchClubs } from '@/community/service/clubs'
 import { fetchNearby } from '@/community/service/feed'
 import { answerClubInvite, joinClub } from '@/community/service/members'
 import { getVenue, searchVenues } from '@/community/service/venues'
-import { useAnswer } from '@/community/useAnswer'
 import type { PlaceSearch } from '@/community/usePlaceSearch'
+import { useQuery } from '@/community/useQuery'
 import { getEventById } from '@/events/service/reads'
-import { paired, tr } from '@/i18n/tr'
+import { joinWithColon, tr } from '@/i18n/tr'
 import { Pressable } from '@/platform/Pressable'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { inkOn, themedSheet } from '@/theme/tokens'
@@ -24,12 +24,12 @@ import { Icon } from '@/ui/Icon'
 import { Labelled } from '@/ui/Labelled'
 import { Notice } from '@/ui/Notice'
 import { PageRow } from '@/ui/PageRow'
-import { useWayTo } from '@/ui/preparedPage'
 import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
 import { TextField } from '@/ui/TextField'
 import { useOnReturn } from '@/ui/useOnReturn'
-import { joinOutcome, notLocated, type TellProblem } from '../communityTexts'
+import { useWayTo } from '@/ui/wayTo'
+import { joinOutcome, notLocatedText, type TellProblem } from '../communityTexts'
 import { useBusy } from '../useBusy'
 import type { ClubInvites } from '../useClubInvites'
 import { NewVenuePanel } from '../venues/NewVenuePanel'
@@ -47,7 +47,7 @@ const NO_CLUBS: MyClub[] = []
 /** The player's clubs, and how to find, join and found others. */
 export function ClubsTab({ search, invites, onProblem, onScan }: ClubsTabProps) {
   const userId = useAuth().user?.id
-  const { data: mine = NO_CLUBS, reload } = useAnswer(userId, () => listMyClubs(userId!), onProblem)
+  const { data: mine = NO_CLUBS, reload } = useQuery(userId, () => listMyClubs(userId!), onProblem)
   useOnReturn(reload)
   return (
     <>
@@ -116,7 +116,7 @@ function InvitesPanel({ invites, onJoined }: { invites: ClubInvites; onJoined: (
             <AccentButton
               size="sm"
               title={tr('Join')}
-              accessibilityLabel={paired(tr('Join'), club.name)}
+              accessibilityLabel={joinWithColon(tr('Join'), club.name)}
               disabled={isBusy('answer')}
               onPress={() => answer(invite, true)}
             />
@@ -124,7 +124,7 @@ function InvitesPanel({ invites, onJoined }: { invites: ClubInvites; onJoined: (
               size="sm"
               variant="ghost"
               title={tr('Decline')}
-              accessibilityLabel={paired(tr('Decline'), club.name)}
+              accessibilityLabel={joinWithColon(tr('Decline'), club.name)}
               disabled={isBusy('answer')}
               onPress={() => answer(invite, false)}
             />
@@ -250,8 +250,8 @@ function FindPanel(props: FindPanelProps) {
   const [form, setForm] = useState<'club' | 'venue'>()
   const signedIn = useSignedIn()
   const [added, setAdded] = useState<Venue[]>([])
-  const clubs = useAnswer(text, () => searchClubs(text), onProblem)
-  const venues = useAnswer(text, () => searchVenues(text), onProblem)
+  const clubs = useQuery(text, () => searchClubs(text), onProblem)
+  const venues = useQuery(text, () => searchVenues(text), onProblem)
   // A club may be new, and what is listed may have been changed or deleted on its page.
   useOnReturn(() => {
     clubs.reload()
@@ -333,7 +333,7 @@ function FindPanel(props: FindPanelProps) {
             setAdded([])
           }}
         />
-        <Around search={search} onProblem={onProblem} />
+        <NearbySearch search={search} onProblem={onProblem} />
         <Labelled tone="muted" label={tr('CLUBS')}>
           {foundClubs?.map(({ id, name, handle, kind }) => (
             <PageRow
@@ -376,10 +376,10 @@ const None = ({ text }: { text: string }) => (
 )
 
 /** Clubs, venues and events near a place. */
-function Around({ search, onProblem }: { search: PlaceSearch; onProblem: TellProblem }) {
+function NearbySearch({ search, onProblem }: { search: PlaceSearch; onProblem: TellProblem }) {
   const { center, radiusKm, notFound, setCenter, unit } = search
   const key = center && JSON.stringify([center.lat, center.lng, radiusKm])
-  const near = useAnswer(key, () => fetchNearby(center!, radiusKm), onProblem).data ?? []
+  const near = useQuery(key, () => fetchNearby(center!, radiusKm), onProblem).data ?? []
   const openPlace = useOpenPlace()
   return (
     <>
@@ -391,7 +391,7 @@ function Around({ search, onProblem }: { search: PlaceSearch; onProblem: TellPro
           <CenterChooser onPick={setCenter} />
         </>
       )}
-      <Notice variant="bodySm" tone="warning" text={notFound ? notLocated() : undefined} />
+      <Notice variant="bodySm" tone="warning" text={notFound ? notLocatedText() : undefined} />
       {near.length > 0 && (
         <Labelled tone="muted" label={tr('NEAR YOU')}>
           {near.map((place) => (

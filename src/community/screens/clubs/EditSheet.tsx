@@ -8,7 +8,7 @@ import { tr } from '@/i18n/tr'
 import { AccentButton } from '@/ui/AccentButton'
 import { CrusadeSheet } from '@/ui/CrusadeSheet'
 import { Notice } from '@/ui/Notice'
-import type { PickerProps } from '@/ui/PickerSheet'
+import type { SheetProps } from '@/ui/PickerSheet'
 import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { TextField } from '@/ui/TextField'
 import { DescriptionField, JoinPolicyField } from './ClubFields'
@@ -32,7 +32,7 @@ export function EditButton() {
 }
 
 /** What the club says about itself, and who may join. */
-function EditSheet({ visible, onClose }: PickerProps) {
+function EditSheet({ visible, onClose }: SheetProps) {
   const { club, invitesPlayers, page } = useClub()
   const [before] = useState(() => formOf(club))
   const draft = useDraft(`club ${club.id}`, before, before)

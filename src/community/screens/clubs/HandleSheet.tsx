@@ -8,7 +8,7 @@ import {
 } from '@/community/handles'
 import { handleDateLabel } from '@/community/service/answers'
 import { changeClubHandle, clubHandleFree } from '@/community/service/clubs'
-import { useAnswer } from '@/community/useAnswer'
+import { useQuery } from '@/community/useQuery'
 import { tr } from '@/i18n/tr'
 import { AccentButton } from '@/ui/AccentButton'
 import { CrusadeSheet } from '@/ui/CrusadeSheet'
@@ -17,7 +17,7 @@ import { Notice } from '@/ui/Notice'
 import { SheetHost, type SheetOf, useSheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import { TextField } from '@/ui/TextField'
-import { useRested } from '@/ui/useRested'
+import { useDebounced } from '@/ui/useDebounced'
 import { useClub } from './useClub'
 
 const HANDLE_MAX = 24
@@ -26,9 +26,9 @@ const REST_MS = 400
 /** Whether no other club has or had the handle; null if that can't be checked, undefined until it is known. */
 function useHandleCheck(handle: string): boolean | null | undefined {
   const { club } = useClub()
-  const rested = useRested(handle, REST_MS)
+  const rested = useDebounced(handle, REST_MS)
   const due = rested === handle && isValidHandle(handle) && handle !== club.handle
-  return useAnswer(due ? handle : undefined, async () => ({
+  return useQuery(due ? handle : undefined, async () => ({
     data: await clubHandleFree(handle, club.id),
     error: null,
   })).data

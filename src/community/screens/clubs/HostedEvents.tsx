@@ -5,8 +5,8 @@ import { tr } from '@/i18n/tr'
 import { prettyDate } from '@/ui/dates'
 import { FormPanel } from '@/ui/FormPanel'
 import { PageRow } from '@/ui/PageRow'
-import { useWayTo } from '@/ui/preparedPage'
 import { Text } from '@/ui/Text'
+import { useWayTo } from '@/ui/wayTo'
 
 const KINDS = new Map<string, string>(Object.entries(EVENT_KIND_LABEL))
 const STATES = new Map<string, string>(Object.entries(EVENT_STATUS_LABEL))

@@ -7,7 +7,7 @@ import { PlayerFinder } from '@/community/PlayerFinder'
 import { invitablePlayers, inviteHolds } from '@/community/permissions'
 import { listFriends } from '@/community/service/friends'
 import { type InviteTarget, inviteToClub, takeBackClubInvite } from '@/community/service/members'
-import { useAnswer } from '@/community/useAnswer'
+import { useQuery } from '@/community/useQuery'
 import { tr } from '@/i18n/tr'
 import { Chip } from '@/ui/Chip'
 import { FormPanel } from '@/ui/FormPanel'
@@ -22,7 +22,7 @@ export function InvitePanel() {
   const { club, userId, members, invites, page } = useClub()
   const [text, setText] = useState('')
   const [message, setMessage] = useState<string>()
-  const friends = useAnswer(userId, () => listFriends(userId!)).data?.friends ?? []
+  const friends = useQuery(userId, () => listFriends(userId!)).data?.friends ?? []
 
   const free = <T extends { userId: string }>(players: T[]) =>
     invitablePlayers(players, userId, members, invites)

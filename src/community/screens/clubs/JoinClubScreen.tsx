@@ -12,11 +12,11 @@ import { useServicePage } from '@/community/useServicePage'
 import { tr } from '@/i18n/tr'
 import { AccentButton } from '@/ui/AccentButton'
 import { FormPanel } from '@/ui/FormPanel'
-import { useWayTo } from '@/ui/preparedPage'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
-import { addsItsMembers, communityProblem, joinOutcome } from '../communityTexts'
+import { useWayTo } from '@/ui/wayTo'
+import { communityProblem, inviteOnlyText, joinOutcome } from '../communityTexts'
 
 /** Where a club's printed code leads. */
 export function JoinClubScreen() {
@@ -138,7 +138,7 @@ function JoinClub({ code, userId, loading }: JoinClubProps) {
           />
         </>
       )
-    if (joinPolicy === 'invite') return <Text>{addsItsMembers(profile)}</Text>
+    if (joinPolicy === 'invite') return <Text>{inviteOnlyText(profile)}</Text>
     return joinButton(
       joinPolicy === 'open' ? tr('Join {name}', { name }) : tr('Ask to Join {name}', { name }),
       () => void join(),

@@ -12,7 +12,7 @@ import {
 } from '@/community/permissions'
 import type { ClubMember } from '@/community/records'
 import { answerClubMember, leaveClub, setClubRole } from '@/community/service/members'
-import { paired, tr } from '@/i18n/tr'
+import { joinWithColon, tr } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
@@ -33,7 +33,7 @@ export function MembersHead() {
   const hasRows = members.some(({ status }) => status === 'active')
   return (
     <>
-      <Waiting />
+      <JoinRequests />
       {runs && invitesPlayers && <InvitePanel />}
       <Panel
         openBelow={hasRows}
@@ -52,7 +52,7 @@ export function MembersHead() {
 }
 
 /** Players who have asked to join, shown to those who can let them in. */
-export function Waiting() {
+export function JoinRequests() {
   const { club, members, runs, page } = useClub()
   const waiting = members.filter(({ status }) => status === 'pending')
   if (!runs || !waiting.length) return null
@@ -67,7 +67,7 @@ export function Waiting() {
             size="sm"
             variant={accept ? 'solid' : 'ghost'}
             title={title}
-            accessibilityLabel={paired(title, name)}
+            accessibilityLabel={joinWithColon(title, name)}
             disabled={page.busy}
             onPress={() => answer(player, accept)}
           />
@@ -103,7 +103,7 @@ export const MemberRow = memo(function MemberRow({ member }: { member: ClubMembe
           size="sm"
           variant="outline"
           title={tr('Manage')}
-          accessibilityLabel={paired(tr('Manage'), name)}
+          accessibilityLabel={joinWithColon(tr('Manage'), name)}
           disabled={page.busy}
           onPress={() => manage(view, member, actions)}
         />

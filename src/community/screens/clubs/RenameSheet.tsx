@@ -4,7 +4,7 @@ import { tr } from '@/i18n/tr'
 import { AccentButton } from '@/ui/AccentButton'
 import { CrusadeSheet } from '@/ui/CrusadeSheet'
 import { Notice } from '@/ui/Notice'
-import type { PickerProps } from '@/ui/PickerSheet'
+import type { SheetProps } from '@/ui/PickerSheet'
 import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { TextField } from '@/ui/TextField'
 import { useClub } from './useClub'
@@ -23,7 +23,7 @@ export function RenameButton() {
   )
 }
 
-function RenameSheet({ visible, onClose }: PickerProps) {
+function RenameSheet({ visible, onClose }: SheetProps) {
   const { club, page } = useClub()
   const [name, setName] = useState(club.name)
   const [problem, setProblem] = useState<string>()

@@ -20,7 +20,7 @@ import { dayOfTime } from '@/ui/dates'
 import { Field } from '@/ui/Field'
 import { FormPanel } from '@/ui/FormPanel'
 import { Notice } from '@/ui/Notice'
-import type { PickerProps } from '@/ui/PickerSheet'
+import type { SheetProps } from '@/ui/PickerSheet'
 import { rowStyles } from '@/ui/rowStyles'
 import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
@@ -123,7 +123,7 @@ export function SuggestChange({ waiting, ...suggestion }: SuggestionProps & { wa
   )
 }
 
-function SuggestionSheet(props: SuggestionProps & PickerProps) {
+function SuggestionSheet(props: SuggestionProps & SheetProps) {
   const { target, mine, page, eyebrow, caption, visible, onClose } = props
   const [before] = useState({ text: mine?.message ?? '' })
   const draft = useDraft(`change ${Object.values(target)}`, before, before)

@@ -1,13 +1,13 @@
 import { useState } from 'react'
 import { View } from 'react-native'
-import { isRunner, mayClaimVenue } from '@/community/permissions'
+import { mayClaimVenue, runsClub } from '@/community/permissions'
 import { venueLine, venueMapUrl } from '@/community/places'
 import type { Venue } from '@/community/records'
 import type { CommunityResult } from '@/community/service/answers'
 import { updateClub } from '@/community/service/clubs'
 import { addClubVenue, claimVenue, releaseVenue, removeClubVenue } from '@/community/service/venues'
 import { useVenueSearch } from '@/community/VenueFinder'
-import { paired, tr, trc } from '@/i18n/tr'
+import { joinWithColon, tr, trc } from '@/i18n/tr'
 import { openLink } from '@/platform/openLink'
 import { Pressable } from '@/platform/Pressable'
 import { themedSheet } from '@/theme/tokens'
@@ -15,10 +15,10 @@ import { AccentButton } from '@/ui/AccentButton'
 import { type ConfirmButton, confirm } from '@/ui/confirm'
 import { FormPanel } from '@/ui/FormPanel'
 import { Notice } from '@/ui/Notice'
-import { useWayTo } from '@/ui/preparedPage'
 import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
 import { TextField } from '@/ui/TextField'
+import { useWayTo } from '@/ui/wayTo'
 import { HomeButton } from '../HomeButton'
 import { type ClubView, useClub } from './useClub'
 
@@ -76,7 +76,7 @@ function VenueRow({ venue }: { venue: Venue }) {
             size="sm"
             variant="outline"
             title={tr('Map')}
-            accessibilityLabel={paired(tr('Map'), name)}
+            accessibilityLabel={joinWithColon(tr('Map'), name)}
             onPress={() => void openLink(map)}
           />
         )}
@@ -85,7 +85,7 @@ function VenueRow({ venue }: { venue: Venue }) {
             size="sm"
             variant="outline"
             title={tr('Manage')}
-            accessibilityLabel={paired(tr('Manage'), name)}
+            accessibilityLabel={joinWithColon(tr('Manage'), name)}
             disabled={page.busy}
             onPress={() => manage(view, venue)}
           />
@@ -162,7 +162,7 @@ function VenueAdder() {
   const [text, setText] = useState('')
   const [problem, setProblem] = useState<string>()
   const found = useVenueSearch(text)
-  const runners = members.filter(isRunner).map((member) => member.userId)
+  const runners = members.filter(runsClub).map((member) => member.userId)
   const add = async (action: () => Promise<CommunityResult<true>>) => {
     const result = await page.act(action)
     if (!result) return
@@ -187,7 +187,7 @@ function VenueAdder() {
               size="sm"
               variant="outline"
               title={title}
-              accessibilityLabel={paired(title, name)}
+              accessibilityLabel={joinWithColon(title, name)}
               disabled={page.busy}
               onPress={() => void add(action)}
             />

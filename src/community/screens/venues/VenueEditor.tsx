@@ -6,7 +6,7 @@ import { changesOf, isEmpty } from '@/community/changes'
 import type { VenuePage } from '@/community/clubPage'
 import type { Position } from '@/community/places'
 import type { Venue } from '@/community/records'
-import { findSpot } from '@/community/service/location'
+import { locateForPin } from '@/community/service/location'
 import { updateVenue } from '@/community/service/venues'
 import type { OpenPage } from '@/community/useServicePage'
 import { tr } from '@/i18n/tr'
@@ -17,7 +17,7 @@ import { Notice } from '@/ui/Notice'
 import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
 import { TextField } from '@/ui/TextField'
-import { notLocated } from '../communityTexts'
+import { notLocatedText } from '../communityTexts'
 import { VenueFields } from './VenueFields'
 
 interface VenueEditorProps {
@@ -48,10 +48,10 @@ export function VenueEditor({ venue, page, onDelete, deleteBlocked, onClose }: V
   const move = async () => {
     setProblem(undefined)
     setLocating(true)
-    const place = await findSpot()
+    const place = await locateForPin()
     setLocating(false)
     if (place) setMoved({ lat: place.lat, lng: place.lng })
-    else setProblem(notLocated())
+    else setProblem(notLocatedText())
   }
   const save = async () => {
     if (form.name.trim().length < SHORTEST_NAME) {

@@ -8,7 +8,7 @@ import { CLUB_KIND_LABEL, VENUE_KIND_LABEL } from '@/community/labels'
 import { mayDeleteVenue, mayEditVenue, mayReleaseVenue } from '@/community/permissions'
 import { venueLine, venueMapUrl } from '@/community/places'
 import type { Club } from '@/community/records'
-import { findSpot } from '@/community/service/location'
+import { locateForPin } from '@/community/service/location'
 import { deleteVenue, releaseVenue, updateVenue } from '@/community/service/venues'
 import { useLeaveDeleted } from '@/community/useLeaveDeleted'
 import { type OpenPage, useServicePage } from '@/community/useServicePage'
@@ -21,15 +21,15 @@ import { FormPanel } from '@/ui/FormPanel'
 import { LinkButton } from '@/ui/LinkButton'
 import { Notice } from '@/ui/Notice'
 import { PageRow } from '@/ui/PageRow'
-import { useWayTo } from '@/ui/preparedPage'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
+import { useWayTo } from '@/ui/wayTo'
 import { HostedEvents } from '../clubs/HostedEvents'
 import { SuggestChange, SuggestedChanges } from '../clubs/Suggestions'
-import { notLocated } from '../communityTexts'
+import { notLocatedText } from '../communityTexts'
 import { HomeButton } from '../HomeButton'
-import { NoPage } from '../NoPage'
+import { PagePlaceholder } from '../PagePlaceholder'
 import { VenueEditor } from './VenueEditor'
 
 /** The page of a place where players meet, remounted for each account so that it never shows another's data. */
@@ -53,7 +53,7 @@ function Venue({ id, userId, waits }: VenueProps) {
   const { page: shown, problem } = page
   if (shown) return <Page shown={shown} page={page} userId={userId} />
   return (
-    <NoPage
+    <PagePlaceholder
       title={tr('Venue')}
       none={shown === null && tr('No such venue.')}
       problem={problem}
@@ -203,10 +203,10 @@ function PinButton({ shown: { venue }, page }: Pick<PageProps, 'shown' | 'page'>
   const pin = async () => {
     page.tell(undefined)
     setLocating(true)
-    const place = await findSpot()
+    const place = await locateForPin()
     setLocating(false)
     if (!place) {
-      page.tell(notLocated())
+      page.tell(notLocatedText())
       return
     }
     const { lat, lng, city } = place

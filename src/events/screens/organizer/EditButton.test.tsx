@@ -9,7 +9,7 @@ const { service, view } = vi.hoisted(() => ({
   service: { updateEvent: vi.fn(() => ({ data: true, error: null })) },
   view: { event: {} as object },
 }))
-vi.mock('@/events/service/running', () => service)
+vi.mock('@/events/service/organizing', () => service)
 vi.mock('@/ui/confirm', () => ({ confirm: vi.fn() }))
 vi.mock('@/ui/CrusadeSheet', () => ({
   CrusadeSheet: (sheet: { children: ReactNode; primary: { onPress: () => void } }) => (

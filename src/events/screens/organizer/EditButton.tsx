@@ -4,13 +4,13 @@ import { useDraft } from '@/account/useDraft'
 import { changesOf } from '@/community/changes'
 import type { Venue } from '@/community/records'
 import { getVenue } from '@/community/service/venues'
-import { useAnswer } from '@/community/useAnswer'
-import { updateEvent } from '@/events/service/running'
+import { useQuery } from '@/community/useQuery'
+import { updateEvent } from '@/events/service/organizing'
 import { tr } from '@/i18n/tr'
 import { AccentButton } from '@/ui/AccentButton'
 import { CrusadeSheet } from '@/ui/CrusadeSheet'
 import { Notice } from '@/ui/Notice'
-import type { PickerProps } from '@/ui/PickerSheet'
+import type { SheetProps } from '@/ui/PickerSheet'
 import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { EventFields } from '../EventFields'
 import { useEvent, useEventAction } from '../EventProvider'
@@ -19,7 +19,7 @@ import { changesTo, type EventForm, formOf, formProblem } from '../eventForm'
 /** Edits what was entered when the event was created. */
 export function EditButton({ busy }: { busy: boolean }) {
   const { venueId } = useEvent().event
-  const venue = useAnswer(venueId, () => getVenue(venueId!))
+  const venue = useQuery(venueId, () => getVenue(venueId!))
   const sheet = useSheetOf<'event'>()
   return (
     <>
@@ -37,7 +37,7 @@ export function EditButton({ busy }: { busy: boolean }) {
   )
 }
 
-function EditSheet({ venue, visible, onClose }: PickerProps & { venue: Venue | null | undefined }) {
+function EditSheet({ venue, visible, onClose }: SheetProps & { venue: Venue | null | undefined }) {
   const { event, pairings, matches, userId } = useEvent()
   const { busy, problem, run } = useEventAction()
   const stored = formOf(event, venue ?? undefined)

@@ -1,25 +1,25 @@
 import { useState } from 'react'
 import { View } from 'react-native'
 import { useLeaveDeleted } from '@/community/useLeaveDeleted'
-import { isRunning } from '@/events/entryRules'
+import { isNotOver } from '@/events/entryRules'
 import type { EventStatus } from '@/events/kinds'
-import { deleteEvent, resetEventCode, updateEvent } from '@/events/service/running'
+import { deleteEvent, resetEventCode, updateEvent } from '@/events/service/organizing'
 import { tr } from '@/i18n/tr'
 import { Palette } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { CrusadeSheet } from '@/ui/CrusadeSheet'
 import { confirm } from '@/ui/confirm'
 import { Notice } from '@/ui/Notice'
-import type { PickerProps } from '@/ui/PickerSheet'
+import type { SheetProps } from '@/ui/PickerSheet'
 import { rowStyles } from '@/ui/rowStyles'
 import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { SwitchRow } from '@/ui/SwitchRow'
 import { TextField } from '@/ui/TextField'
-import { type Running, useEvent } from '../EventProvider'
+import { type EventActionRunner, useEvent } from '../EventProvider'
 import { EditButton } from './EditButton'
 
 /** The event's state: who gets in, whether it runs, its code and its end. */
-export function EventTab({ busy, run }: Running) {
+export function EventTab({ busy, run }: EventActionRunner) {
   const { event, userId } = useEvent()
   const { id, status, registrationOpen, league, organizerId } = event
   const set = (next: EventStatus) => void run(() => updateEvent(id, { status: next }))
@@ -45,7 +45,7 @@ export function EventTab({ busy, run }: Running) {
     })
   return (
     <>
-      {isRunning(event) && (
+      {isNotOver(event) && (
         <>
           <SwitchRow
             icon="community"
@@ -86,7 +86,7 @@ export function EventTab({ busy, run }: Running) {
           }
         />
       )}
-      {isRunning(event) && (
+      {isNotOver(event) && (
         <AccentButton
           fullWidth
           variant="ghost"
@@ -135,7 +135,7 @@ function DeleteButton({ busy }: { busy: boolean }) {
 }
 
 /** The code has to be typed, since nothing of the event is left afterwards. */
-function DeleteSheet({ visible, onClose }: PickerProps) {
+function DeleteSheet({ visible, onClose }: SheetProps) {
   const { event, players, pairings, reload } = useEvent()
   const leave = useLeaveDeleted('/events', reload)
   const [code, setCode] = useState('')

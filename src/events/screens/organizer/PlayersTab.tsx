@@ -5,12 +5,11 @@ import { InvitedRow } from '@/community/InvitedRow'
 import { playerLabel } from '@/community/labels'
 import { PlayerFinder } from '@/community/PlayerFinder'
 import type { PlayerHit } from '@/community/records'
-import { useAnswer } from '@/community/useAnswer'
-import { isRunning } from '@/events/entryRules'
+import { useQuery } from '@/community/useQuery'
+import { isNotOver } from '@/events/entryRules'
 import { adjustmentProblem } from '@/events/league'
 import type { EventPlayer, EventRunner } from '@/events/records'
 import { addGuest, removePlayer, updatePlayer } from '@/events/service/entries'
-import { listEventInvites } from '@/events/service/reads'
 import {
   addEventAdjustment,
   addEventAdmin,
@@ -18,8 +17,9 @@ import {
   invitePlayer,
   removeEventAdmin,
   removeInvite,
-} from '@/events/service/running'
-import { paired, tr } from '@/i18n/tr'
+} from '@/events/service/organizing'
+import { listEventInvites } from '@/events/service/reads'
+import { joinWithColon, tr } from '@/i18n/tr'
 import { AccentButton } from '@/ui/AccentButton'
 import { Chip } from '@/ui/Chip'
 import { CrusadeSheet } from '@/ui/CrusadeSheet'
@@ -27,16 +27,16 @@ import { type ConfirmButton, confirm } from '@/ui/confirm'
 import { Field } from '@/ui/Field'
 import { Labelled } from '@/ui/Labelled'
 import { Notice } from '@/ui/Notice'
-import type { PickerProps } from '@/ui/PickerSheet'
+import type { SheetProps } from '@/ui/PickerSheet'
 import { rowStyles } from '@/ui/rowStyles'
 import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import { TextField } from '@/ui/TextField'
-import { type Running, type Telling, useEvent } from '../EventProvider'
+import { type EventAction, type EventActionRunner, useEvent } from '../EventProvider'
 import { MarkedRow } from '../GameRow'
 
 /** Invitations, players and co-organizers. */
-export function PlayersTab(action: Telling) {
+export function PlayersTab(action: EventAction) {
   const { busy, run } = action
   const { event, players, pairings, runners, userId } = useEvent()
   const owns = event.organizerId === userId
@@ -82,8 +82,8 @@ export function PlayersTab(action: Telling) {
   }
   return (
     <>
-      {isRunning(event) && <Newcomers {...action} />}
-      {!isRunning(event) && !players.length && <Text tone="secondary">{tr('Nobody has joined yet.')}</Text>}
+      {isNotOver(event) && <Newcomers {...action} />}
+      {!isNotOver(event) && !players.length && <Text tone="secondary">{tr('Nobody has joined yet.')}</Text>}
       {players.length > 0 && (
         <Labelled tone="muted" label={tr('PLAYERS')}>
           {players.map((player) => (
@@ -96,7 +96,7 @@ export function PlayersTab(action: Telling) {
                 size="sm"
                 variant="outline"
                 title={tr('Manage')}
-                accessibilityLabel={paired(tr('Manage'), player.name)}
+                accessibilityLabel={joinWithColon(tr('Manage'), player.name)}
                 disabled={busy}
                 onPress={() => manage(player)}
               />
@@ -115,10 +115,10 @@ export function PlayersTab(action: Telling) {
 }
 
 /** Invites players, and adds guests by name. */
-function Newcomers({ busy, run }: Running) {
+function Newcomers({ busy, run }: EventActionRunner) {
   const { event, players, userId } = useEvent()
   // Joining uses up the invitation, so reload when the number of players changes.
-  const invites = useAnswer(`${event.id}|${players.length}`, () => listEventInvites(event.id))
+  const invites = useQuery(`${event.id}|${players.length}`, () => listEventInvites(event.id))
   const invite = async (change: Parameters<typeof run>[0]) => {
     const done = await run(change)
     invites.reload()
@@ -155,7 +155,7 @@ function Newcomers({ busy, run }: Running) {
 }
 
 /** The organizer can remove co-organizers or hand the event over to one of them, and each can step down. */
-function CoOrganizers({ busy, run }: Running) {
+function CoOrganizers({ busy, run }: EventActionRunner) {
   const { event, runners, userId } = useEvent()
   const others = runners.filter(({ role }) => role === 'co-organizer')
   const owns = event.organizerId === userId
@@ -306,7 +306,7 @@ function FindPlayer({ busy, onInvite, onHelp }: FindPlayerProps) {
   )
 }
 
-interface AdjustSheetProps extends Telling, PickerProps {
+interface AdjustSheetProps extends EventAction, SheetProps {
   player: EventPlayer
 }
 

@@ -5,12 +5,12 @@ import { tr } from '@/i18n/tr'
 import { Pressable } from '@/platform/Pressable'
 import { Chip } from '@/ui/Chip'
 import { Labelled } from '@/ui/Labelled'
-import type { Way } from '@/ui/preparedPage'
 import { rowStyles } from '@/ui/rowStyles'
 import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
+import type { PressHandlers } from '@/ui/wayTo'
 import type { Contest } from '../contests'
-import type { Telling } from '../EventProvider'
+import type { EventAction } from '../EventProvider'
 import { GameNames, MarkedRow } from '../GameRow'
 import { type NameOf, ResultSheet, useNames } from '../ResultSheet'
 import { TakeBackButton } from './TakeBackButton'
@@ -18,7 +18,7 @@ import { TakeBackButton } from './TakeBackButton'
 const LOGGED = 0
 
 /** The games of one round, each of which takes a result. */
-export function Results({ contests, ...action }: Telling & { contests: readonly Contest[] }) {
+export function Results({ contests, ...action }: EventAction & { contests: readonly Contest[] }) {
   const { busy, run } = action
   const [chosen, setChosen] = useState<{ group: number; latest: number }>()
   // Holds the id only, since reports keep coming in while the sheet is open.
@@ -97,7 +97,7 @@ interface ContestRowProps {
   contest: Contest
   nameOf: NameOf
   busy: boolean
-  way: Way
+  way: PressHandlers
 }
 
 function ContestRow({ contest, nameOf, busy, way }: ContestRowProps) {

@@ -4,14 +4,14 @@ import { activeCount } from '@/events/entryRules'
 import { roundNumbers } from '@/events/league'
 import {
   canStartCut,
-  drawnFrom,
+  planInputsKey,
   plannedRounds,
   planRound,
   type RoundPlan,
   roundObstacle,
 } from '@/events/nextRound'
+import { updateEvent } from '@/events/service/organizing'
 import { createRoundPairings, createTeamMatches } from '@/events/service/rounds'
-import { updateEvent } from '@/events/service/running'
 import { cutRoundLabel } from '@/events/swiss'
 import { captainOf } from '@/events/teams'
 import { tr, trc, trn } from '@/i18n/tr'
@@ -22,11 +22,11 @@ import { usePageEffect } from '@/ui/pageOpening'
 import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
 import { type Contest, contestsOf } from '../contests'
-import { type EventView, type Running, type Telling, useEvent } from '../EventProvider'
+import { type EventAction, type EventActionRunner, type EventView, useEvent } from '../EventProvider'
 import { Results } from './Results'
 
 /** Draws the next round, and takes the results of the others. */
-export function RoundsTab(action: Telling) {
+export function RoundsTab(action: EventAction) {
   const view = useEvent()
   const { event } = view
   const contests = contestsOf(view)
@@ -66,7 +66,7 @@ const awaitsOrganizer = ({ event, teams, matches, players, pairings }: EventView
 const LAYOUTS = ['A', 'B', 'C'] as const
 const CUTS = [2, 4, 8, 16, 32] as const
 
-function NextRound({ contests, busy, run }: Running & { contests: readonly Contest[] }) {
+function NextRound({ contests, busy, run }: EventActionRunner & { contests: readonly Contest[] }) {
   const view = useEvent()
   const { event, players, pairings } = view
   const [plan, setPlan] = useState<RoundPlan>()
@@ -80,7 +80,7 @@ function NextRound({ contests, busy, run }: Running & { contests: readonly Conte
 
   const draw = (size = cutSize) => {
     setPlan(planRound(event, view, size))
-    setBasis(drawnFrom(view))
+    setBasis(planInputsKey(view))
   }
   const discard = () => {
     setPlan(undefined)
@@ -89,7 +89,7 @@ function NextRound({ contests, busy, run }: Running & { contests: readonly Conte
   }
   // Draw again if results or players have changed, since they decide who meets whom.
   usePageEffect(() => {
-    if (!plan || busy || obstacle || basis === drawnFrom(view)) return
+    if (!plan || busy || obstacle || basis === planInputsKey(view)) return
     // The round is stored already: by somebody else, or by this device if the answer was lost.
     if (contests.some(({ logged, round }) => !logged && round === plan.round)) discard()
     else draw()

@@ -3,10 +3,10 @@ import { deleteOrganizerRound, deleteTeamMatches } from '@/events/service/rounds
 import { tr, trn } from '@/i18n/tr'
 import { AccentButton } from '@/ui/AccentButton'
 import { confirm } from '@/ui/confirm'
-import { type Running, useEvent } from '../EventProvider'
+import { type EventActionRunner, useEvent } from '../EventProvider'
 
 /** Deletes a round, unless one of its games was played. In open events only the played games stay. */
-export function TakeBackButton({ round, busy, run }: Running & { round: number }) {
+export function TakeBackButton({ round, busy, run }: EventActionRunner & { round: number }) {
   const { event, pairings, matches, isOpen } = useEvent()
   const ofTeams = matches.some((match) => match.round === round)
   const games = organizerRounds(pairings).filter((game) => game.round === round)

@@ -3,23 +3,23 @@ import type { EventPlayer, EventTeam } from '@/events/records'
 import { assignPlayerToTeam, createTeam, removeTeam, updateTeam } from '@/events/service/rounds'
 import { bySeat, validateTeamMuster } from '@/events/teams'
 import { tg } from '@/i18n/content'
-import { paired, tr } from '@/i18n/tr'
+import { joinWithColon, tr } from '@/i18n/tr'
 import { Factions } from '@/theme/factionThemes'
 import { AccentButton } from '@/ui/AccentButton'
+import { AutoSaveField } from '@/ui/AutoSaveField'
 import { Chip } from '@/ui/Chip'
 import { type ConfirmButton, confirm } from '@/ui/confirm'
 import { PickerRow, PickerSheet } from '@/ui/PickerSheet'
-import type { Way } from '@/ui/preparedPage'
 import { rowStyles } from '@/ui/rowStyles'
-import { SavedField } from '@/ui/SavedField'
 import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
-import { type Running, useEvent } from '../EventProvider'
+import type { PressHandlers } from '@/ui/wayTo'
+import { type EventActionRunner, useEvent } from '../EventProvider'
 import { useEventGame } from '../game'
 import { AddByName } from './PlayersTab'
 
 /** Names teams and seats their players. */
-export function TeamsTab({ busy, run }: Running) {
+export function TeamsTab({ busy, run }: EventActionRunner) {
   const { event, teams, players } = useEvent()
   const seating = useSheetOf<EventTeam>()
   const free = players.filter(({ teamId, dropped }) => !teamId && !dropped)
@@ -79,9 +79,9 @@ export function TeamsTab({ busy, run }: Running) {
   )
 }
 
-interface TeamProps extends Running {
+interface TeamProps extends EventActionRunner {
   team: EventTeam
-  wayToSeats: Way
+  wayToSeats: PressHandlers
   canSeat: boolean
 }
 
@@ -130,7 +130,7 @@ function Team({ team, wayToSeats, canSeat, busy, run }: TeamProps) {
   const issues = event.kind === 'teams' && present.length ? validateTeamMuster(present, dispositions) : []
   return (
     <View style={rowStyles.column} testID="team">
-      <SavedField
+      <AutoSaveField
         label={tr('Name of the team')}
         stored={name}
         longest={80}
@@ -170,7 +170,10 @@ function Team({ team, wayToSeats, canSeat, busy, run }: TeamProps) {
             size="sm"
             variant="ghost"
             title={dropped ? tr('Let Them Play Again') : tr('Drop the Team')}
-            accessibilityLabel={paired(dropped ? tr('Let Them Play Again') : tr('Drop the Team'), name)}
+            accessibilityLabel={joinWithColon(
+              dropped ? tr('Let Them Play Again') : tr('Drop the Team'),
+              name,
+            )}
             disabled={busy}
             onPress={() => void run(() => updateTeam(id, { dropped: !dropped }))}
           />
@@ -179,7 +182,7 @@ function Team({ team, wayToSeats, canSeat, busy, run }: TeamProps) {
             size="sm"
             variant="ghost"
             title={tr('Remove')}
-            accessibilityLabel={paired(tr('Remove'), name)}
+            accessibilityLabel={joinWithColon(tr('Remove'), name)}
             disabled={busy}
             onPress={askToRemove}
           />

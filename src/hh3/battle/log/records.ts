@@ -21,7 +21,7 @@ import {
   otherSide,
   unitKey,
 } from '../records'
-import { linesToRead } from '../session'
+import { withoutRepeatedCorrections } from '../session'
 import { conditionOf } from '../units'
 
 /** Battles that are over: what is kept of them, and of those that were played without the app. */
@@ -62,7 +62,7 @@ type Detail = Pick<HH3BattleSession, 'log' | 'turn'> & { armies: BothSides<HH3Re
 
 export const hh3RecordDetail = ({ armies, log, turn }: Detail) => ({
   armies,
-  log: linesToRead(log).slice(-HH3_LOG_KEPT),
+  log: withoutRepeatedCorrections(log).slice(-HH3_LOG_KEPT),
   turn: { reached: turn.battleTurn, of: turn.totalTurns },
 })
 

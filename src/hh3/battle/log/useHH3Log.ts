@@ -1,5 +1,5 @@
 import { storage } from '@/platform/storage'
-import { useStoreOfPage } from '@/ui/useStoreOfPage'
+import { useStoreWhileVisible } from '@/ui/useStoreWhileVisible'
 import type { HH3BattleRecord } from '../records'
 import { createBattleLog } from './battleLog'
 
@@ -15,4 +15,4 @@ export interface HH3LogState {
 
 /** Re-renders the caller when what it selects changes. Change the log through `battleLog`. */
 export const useHH3Log = <T>(select: (state: HH3LogState) => T): T =>
-  useStoreOfPage(battleLog.data, ({ items, loaded }) => select({ battles: items, ready: loaded }))
+  useStoreWhileVisible(battleLog.data, ({ items, loaded }) => select({ battles: items, ready: loaded }))

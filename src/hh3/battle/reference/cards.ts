@@ -23,7 +23,7 @@ import { modeCells, modeRuleTokens } from '../../datasheets/weaponRules'
 import { unitOfFill } from '../../lists/force'
 import { offerCtxFor } from '../../lists/gates'
 import { blockTitle, configuredLoadout, type LoadoutBlock, type LoadoutLine } from '../../lists/loadout'
-import { settledInForce } from '../../lists/openTraits'
+import { rulesWithForceTraits } from '../../lists/openTraits'
 import type { HH3Detachment, HH3Fill, HH3Roster } from '../../lists/records'
 import { bearersNote, effectiveRules, type RuleEntry, sourceNote } from '../../lists/rulesInEffect'
 import { unitCost } from '../../lists/unitCost'
@@ -60,7 +60,7 @@ export function seatOf(
     ...slot,
     unit,
     models: modelsInForce(seat),
-    rules: [...settledInForce(seat, effectiveRules(seat)), ...rules],
+    rules: [...rulesWithForceTraits(seat, effectiveRules(seat)), ...rules],
     gambits,
     loadout: configuredLoadout(unit, fill.config, offerCtxFor(data, force, detachment, fill)),
   }

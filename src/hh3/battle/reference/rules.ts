@@ -1,16 +1,16 @@
 import { distinctBy } from '@/basics/grouping'
 import { tgHeresy as tg } from '@/i18n/content'
-import { paired, tr, trc, trn } from '@/i18n/tr'
+import { joinWithColon, tr, trc, trn } from '@/i18n/tr'
 import { type Html, html, labelled } from '@/paper/html'
 import { ruleBlock } from '@/paper/panels'
 import type { HH3Data, HH3Window } from '../../data/records'
 import { modeRuleTokens, weaponRuleBase } from '../../datasheets/weaponRules'
 import { detListOf } from '../../lists/force'
 import {
-  choiceOf,
+  asksForLegions,
   detOaths,
   detSubFaction,
-  namesLegions,
+  oathChoiceOf,
   oathLabel,
   oathNamed,
   ritePackageFor,
@@ -66,7 +66,7 @@ function tacticas(data: HH3Data, force: HH3Roster, legions: readonly string[]): 
     const rite = bundle?.variant === 'hereticus' ? ' · Legiones Hereticus' : ''
     return (bundle?.rules ?? []).map(({ name, effect, state }) => {
       const held = state && battle?.legionStates?.find(({ id }) => id === state)
-      const texts = [effect && tg(effect), held && paired(tg(held.name), tg(held.effect))]
+      const texts = [effect && tg(effect), held && joinWithColon(tg(held.name), tg(held.effect))]
       return ruleBlock(tg(name), legionName(data, legion) + rite, texts.filter(Boolean).join('\n'))
     })
   })
@@ -80,12 +80,12 @@ function choices(data: HH3Data, force: HH3Roster): Html[] {
     const sworn = detOaths(data, force, detachment)
     const oaths = sworn.oaths.map((name) => {
       const oath = oathNamed(sworn.system, name)
-      const choice = choiceOf(sworn.choices, name)
+      const choice = oathChoiceOf(sworn.choices, name)
       const armoury = oath?.needsLegion && sworn.oathLegion
       const label = `${tg(oath ? oathLabel(oath) : name)}${choice ? ` (${tg(choice)})` : ''}`
       return {
         name: armoury ? `${label} · ${tg(armoury)}` : label,
-        tag: sworn.system && namesLegions(sworn.system) ? tg(sworn.system.label) : tr('Oath of Moment'),
+        tag: sworn.system && asksForLegions(sworn.system) ? tg(sworn.system.label) : tr('Oath of Moment'),
         text: oath && tg(oath.effect),
       }
     })

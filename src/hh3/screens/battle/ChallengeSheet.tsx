@@ -22,7 +22,7 @@ import {
 import type { HH3Side } from '../../battle/records'
 import { conditionOf, type HH3BattleUnitRow } from '../../battle/units'
 import { lockedRows, nobodyLocked } from './ChallengesSection'
-import { mark, nameOf, tell, titleOf } from './changes'
+import { addLogLine, mark, nameOf, titleOf } from './changes'
 import { ByForce, Caption, MarkRow } from './parts'
 import { type RoundView, useSidesAtOpening } from './view'
 
@@ -148,7 +148,7 @@ function Combat({ view, challenger, challenged, onClose }: CombatProps) {
           accentColor={accent}
           title={tr('{slot} Prevails', { slot: sayValue(slot, tg) })}
           onPress={() => {
-            tell(trk('{slot} wins the challenge.'), { slot })
+            addLogLine(trk('{slot} wins the challenge.'), { slot })
             onClose()
           }}
         />

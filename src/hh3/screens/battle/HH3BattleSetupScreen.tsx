@@ -9,7 +9,7 @@ import { AccentButton } from '@/ui/AccentButton'
 import { FactionBanner } from '@/ui/FactionBanner'
 import { usePageEffect } from '@/ui/pageOpening'
 import { Screen } from '@/ui/Screen'
-import { mergeForces, mergeRefusal, notYetIn } from '../../battle/doubles'
+import { forcesNotYetIn, mergeForces, mergeRefusal } from '../../battle/doubles'
 import { missionRolled, seizeSteals } from '../../battle/missions'
 import { reactionAllotment } from '../../battle/reactions'
 import { type BothSides, type HH3Side, otherSide } from '../../battle/records'
@@ -24,9 +24,9 @@ import { HH3DataState } from '../DataState'
 import { useHH3Theme } from '../useHH3Theme'
 import { askToReplace } from './leaving'
 import { Caption } from './parts'
-import { BringAcross } from './setup/BringAcross'
 import { ChoicesPanel } from './setup/ChoicesPanel'
 import { DeploymentPanel } from './setup/DeploymentPanel'
+import { ForcesToScan } from './setup/ForcesToScan'
 import { LinkPanel } from './setup/LinkPanel'
 import { MissionPanel } from './setup/MissionPanel'
 import { SidePanel } from './setup/SidePanel'
@@ -160,7 +160,7 @@ function Setup({ data }: { data: HH3Data }) {
       onPick={(id) => pick(side, id)}
       elsewhere={seat === 0 && side === 1}
     >
-      {seat === 1 && side === 1 && <BringAcross forces={notYetIn(theirChoice, picked[1]!)} />}
+      {seat === 1 && side === 1 && <ForcesToScan forces={forcesNotYetIn(theirChoice, picked[1]!)} />}
     </SidePanel>
   )
   // Side Two's player has their force on this phone, or both forces of a doubles side.

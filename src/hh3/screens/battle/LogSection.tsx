@@ -8,7 +8,7 @@ import { Panel } from '@/ui/Panel'
 import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
 import { hh3LogText } from '../../battle/records'
-import { linesToRead } from '../../battle/session'
+import { withoutRepeatedCorrections } from '../../battle/session'
 import { useHH3Battle } from '../../battle/useHH3Battle'
 import { useLeave } from './leaving'
 import type { RoundView } from './view'
@@ -43,7 +43,7 @@ export const LogSection = steadySection(
   function Log({ view, hold }) {
     const [folded, toggle] = useTrackerFold('hh3Log')
     const { log, ...battle } = view
-    const lines = linesToRead(log).slice(-LINES_SHOWN)
+    const lines = withoutRepeatedCorrections(log).slice(-LINES_SHOWN)
     const last = lines.at(-1)
     return (
       <Panel

@@ -19,11 +19,11 @@ import {
   warpRuptureWounds,
 } from '../../battle/psychic'
 import { hh3LogText } from '../../battle/records'
-import { markPsychicUsed, stampOf } from '../../battle/session'
+import { markPsychicUsed, playerTurnKeyOf } from '../../battle/session'
 import { windowMatches } from '../../battle/turns'
 import { conditionOf, type HH3BattleUnitRow } from '../../battle/units'
 import type { HH3PsychicPower } from '../../data/records'
-import { changeAndTell, mark, nameOf, tell, titleOf } from './changes'
+import { addLogLine, changeAndLog, mark, nameOf, titleOf } from './changes'
 import { ByForce, Caption, Frame } from './parts'
 import type { RoundView, SectionProps } from './view'
 
@@ -60,7 +60,7 @@ function PsykerBlock({ view, row }: { view: RoundView; row: HH3BattleUnitRow }) 
   const { session, themes, acting } = view
   const { accent } = themes[acting]
   const condition = conditionOf(session, row.key)
-  const refusal = castRefusal(ownValue(session.psychicUsed, row.key), stampOf(session), condition)
+  const refusal = castRefusal(ownValue(session.psychicUsed, row.key), playerTurnKeyOf(session), condition)
   const willpower = focusWillpower(row.unit) ?? '-'
   return (
     <Frame accent={accent}>
@@ -102,7 +102,7 @@ interface PowerProps {
 function Power({ row, power, willpower, accent, isOpen }: PowerProps) {
   const isCurse = power.kind === 'curse'
   const use = (text: string, vars: Record<string, PhraseValue> = {}) =>
-    changeAndTell(markPsychicUsed(row.key), text, { label: nameOf(row), name: { tg: power.name }, ...vars })
+    changeAndLog(markPsychicUsed(row.key), text, { label: nameOf(row), name: { tg: power.name }, ...vars })
   return (
     <View style={rowStyles.column}>
       <View style={rowStyles.row}>
@@ -173,7 +173,7 @@ function Perils({ row, view }: { row: HH3BattleUnitRow; view: RoundView }) {
           onPress={() =>
             setRuptures([
               ...ruptures,
-              tell(trk('{label} suffers a Warp Rupture: {v} wounds, invulnerable saves only.'), {
+              addLogLine(trk('{label} suffers a Warp Rupture: {v} wounds, invulnerable saves only.'), {
                 label,
                 v: warpRuptureWounds(row.unit, row.rules) ?? '?',
               }),

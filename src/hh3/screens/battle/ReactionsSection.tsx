@@ -6,10 +6,10 @@ import { tr, trc, trn } from '@/i18n/tr'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { ChoiceRow } from '@/ui/ChoiceRow'
 import { Panel } from '@/ui/Panel'
-import type { Way } from '@/ui/preparedPage'
 import { rowStyles } from '@/ui/rowStyles'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
+import type { PressHandlers } from '@/ui/wayTo'
 import { armyReactionCards, type HH3ReactionCard, offersAt, usedUp } from '../../battle/reactions'
 import { allotmentOf } from '../../battle/session'
 import type { HH3Data } from '../../data/records'
@@ -95,7 +95,7 @@ interface OfferProps {
   card: HH3ReactionCard
   spent: boolean
   accent: string
-  way: Way
+  way: PressHandlers
 }
 
 function Offer({ data, card, spent, accent, way }: OfferProps) {

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { View } from 'react-native'
 import { groupBy } from '@/basics/grouping'
-import { rememberPair } from '@/basics/remember'
+import { memoizePair } from '@/basics/memoize'
 import { steadySection } from '@/battle/steadySection'
 import { useTrackerFold } from '@/battle/trackerFold'
 import { RulesText } from '@/datasheets/RulesText'
@@ -20,7 +20,7 @@ import { Caption } from './parts'
 import type { RoundView } from './view'
 
 /** Both armies as one list, which stays the same object until an army changes. */
-const together = rememberPair(
+const together = memoizePair(
   (one: readonly HH3BattleUnitRow[], two: readonly HH3BattleUnitRow[]): readonly HH3BattleUnitRow[] => [
     ...one,
     ...two,

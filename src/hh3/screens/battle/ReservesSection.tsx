@@ -15,12 +15,12 @@ import { isAt } from '../../battle/turns'
 import { conditionOf, type HH3BattleUnitRow } from '../../battle/units'
 import {
   assignmentRefusal,
-  firstTarget,
+  firstArrivalTarget,
   launchSortie,
   retireFlyer,
   returnToReserves,
 } from '../../battle/vehicles'
-import { changeAndTell, nameOf, titleOf } from './changes'
+import { changeAndLog, nameOf, titleOf } from './changes'
 import { ByForce, Caption, Frame } from './parts'
 import { sortieOf } from './VehicleBlock'
 import type { RoundView, SectionProps } from './view'
@@ -53,7 +53,7 @@ function Flyer({ view, row }: { view: RoundView; row: HH3BattleUnitRow }) {
   const sortie = sortieOf(view, row.key)
   const flown = assignments.find(({ id }) => id === sortie.assignment)
   const change = (next: HH3Sortie, text: string, vars: Record<string, PhraseValue> = {}) =>
-    changeAndTell(setSortie(row.key, next), text, { label: nameOf(row), ...vars })
+    changeAndLog(setSortie(row.key, next), text, { label: nameOf(row), ...vars })
   const state = sortie.retired
     ? trc('flyer', 'Retired')
     : sortie.assignment
@@ -94,7 +94,7 @@ function Flyer({ view, row }: { view: RoundView; row: HH3BattleUnitRow }) {
                 }
               />
             ))}
-            {sortie.tn > firstTarget(data.battle) && (
+            {sortie.tn > firstArrivalTarget(data.battle) && (
               <Chip
                 small
                 on={false}

@@ -9,7 +9,7 @@ import { Text } from '@/ui/Text'
 import type { HH3Status } from '../../battle/records'
 import { clearsByItself, removalCheckFor, removeStatus } from '../../battle/statuses'
 import { conditionOf, type HH3BattleUnitRow } from '../../battle/units'
-import { dieOf, mark, nameOf, statusName, targetOf, tell, titleOf } from './changes'
+import { addLogLine, mark, nameOf, neededRoll, statusName, targetOf, titleOf } from './changes'
 import { ByForce, Caption, Frame } from './parts'
 import type { RoundView, SectionProps } from './view'
 
@@ -61,7 +61,7 @@ function StatusCheck({ view, row, status }: StatusCheckProps) {
         </Caption>
       )}
       {check.kind === 'repair' && (
-        <Caption>{tr('Repair Test: a {v} clears it', { v: dieOf(check.target) })}</Caption>
+        <Caption>{tr('Repair Test: a {v} clears it', { v: neededRoll(check.target) })}</Caption>
       )}
       <View style={rowStyles.buttons}>
         <AccentButton
@@ -76,7 +76,7 @@ function StatusCheck({ view, row, status }: StatusCheckProps) {
           title={trc('check', 'Held')}
           style={rowStyles.half}
           disabled={isHeld}
-          onPress={() => setHeldAt(tell(trk('{label} stays {st}.'), vars))}
+          onPress={() => setHeldAt(addLogLine(trk('{label} stays {st}.'), vars))}
         />
       </View>
     </Frame>

@@ -15,9 +15,9 @@ import { confirm } from '@/ui/confirm'
 import { LinkButton } from '@/ui/LinkButton'
 import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
-import { clockPlace, clockSide } from '../../battle/battleClock'
+import { clockPhaseKey, clockSide } from '../../battle/battleClock'
 import { type HH3BattleSession, type HH3TurnState, otherSide } from '../../battle/records'
-import { advance, pointsLeftOut, scoreObjectives, stampOf } from '../../battle/session'
+import { advance, playerTurnKeyOf, scoreObjectives, unscoredPoints } from '../../battle/session'
 import { HH3_PHASES, HH3_SEQUENCE } from '../../battle/turns'
 import { hh3Battle, useHH3Battle } from '../../battle/useHH3Battle'
 import type { RoundView } from './view'
@@ -42,7 +42,7 @@ export const TurnSection = steadySection(
     }))
     const goOn = () => {
       // Ignore the press if the other player has just advanced the same step.
-      if (!hh3Battle.hasJustMoved()) leadOn(view, advance(view.data), advanceLabel(turn))
+      if (!hh3Battle.hasJustMoved()) advanceOrAskToScore(view, advance(view.data), advanceLabel(turn))
     }
     const endsSoon = turn.step + 2 >= HH3_SEQUENCE.length
     return (
@@ -88,13 +88,13 @@ interface TurnProps {
  * Moves the battle on. Asks first if the turn would end before its held objectives are scored. `label` names what
  * `next` does.
  */
-export function leadOn(
+export function advanceOrAskToScore(
   { data, forces }: Pick<RoundView, 'data' | 'forces'>,
   next: (session: HH3BattleSession) => HH3BattleSession,
   label: string,
 ): void {
   const { session } = hh3Battle.data.getState()
-  const total = session ? pointsLeftOut(data, session) : 0
+  const total = session ? unscoredPoints(data, session) : 0
   if (!session || !total) {
     hh3Battle.change(next)
     return
@@ -104,7 +104,7 @@ export function leadOn(
     hh3Battle.change((now) => {
       const scored = scores ? scoreObjectives(data, turn)(now) : now
       // The other phone may have gone on while the question stood.
-      return stampOf(now) === stampOf(session) ? next(scored) : scored
+      return playerTurnKeyOf(now) === playerTurnKeyOf(session) ? next(scored) : scored
     })
   confirm({
     eyebrow: tr('Victory Sub-Phase'),
@@ -179,7 +179,7 @@ function Clock({ view }: TurnProps) {
     <GameClock
       battle={id}
       activeTurn={clockSide(turn, ownSide)}
-      at={clockPlace(turn)}
+      at={clockPhaseKey(turn)}
       sides={{ me: half(ownSide), opponent: half(foe) }}
       disabled={turn.over}
       hideUntilUsed

@@ -5,7 +5,7 @@ import { tr, trk } from '@/i18n/tr'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { LinkButton } from '@/ui/LinkButton'
 import { PickerSheet } from '@/ui/PickerSheet'
-import { useWayTo } from '@/ui/preparedPage'
+import { useWayTo } from '@/ui/wayTo'
 import { type HH3Status, type HH3UnitCondition, LEGION_STATES, STATUSES, unitKey } from '../../battle/records'
 import {
   applyLegionState,
@@ -20,7 +20,7 @@ import { conditionOf, type HH3BattleUnitRow, legionStatesFor } from '../../battl
 import { detLegion } from '../../lists/force'
 import type { HH3Roster } from '../../lists/records'
 import type { SheetParams } from '../datasheets/UnitDatasheet'
-import { dieOf, mark, nameOf, statusName, targetOf, titleOf } from './changes'
+import { mark, nameOf, neededRoll, statusName, targetOf, titleOf } from './changes'
 import { MarkRow } from './parts'
 import { VehicleBlock } from './VehicleBlock'
 import { type RoundView, useView } from './view'
@@ -101,7 +101,7 @@ export interface ConditionProps {
 function clearingOf(row: HH3BattleUnitRow, status: HH3Status, condition: HH3UnitCondition): string {
   const check = removalCheckFor(row.unit, status, condition, row.rules)
   if (check.kind === 'auto') return tr('Clears by itself in this turn’s End Phase, no check')
-  if (check.kind === 'repair') return tr('Clears on a Repair Test of {v}', { v: dieOf(check.target) })
+  if (check.kind === 'repair') return tr('Clears on a Repair Test of {v}', { v: neededRoll(check.target) })
   return tr('Clears on a {statName} check at or under {target}', {
     statName: tr(check.statName),
     target: targetOf(check),

@@ -2,7 +2,7 @@ import { View } from 'react-native'
 import { ownValue } from '@/basics/ownValue'
 import { tgHeresy as tg } from '@/i18n/content'
 import { type PhraseValue, phrase } from '@/i18n/phrase'
-import { paired, tr, trk } from '@/i18n/tr'
+import { joinWithColon, tr, trk } from '@/i18n/tr'
 import { AccentButton } from '@/ui/AccentButton'
 import { Labelled } from '@/ui/Labelled'
 import { rowStyles } from '@/ui/rowStyles'
@@ -21,7 +21,7 @@ import {
   totalHullPoints,
 } from '../../battle/vehicles'
 import type { HH3VehicleRules } from '../../data/records'
-import { changeAndTell, mark, nameOf, statusName } from './changes'
+import { changeAndLog, mark, nameOf, statusName } from './changes'
 import { Caption, Frame, MarkRow } from './parts'
 import type { ConditionProps } from './UnitSheet'
 import type { RoundView } from './view'
@@ -62,7 +62,7 @@ export function VehicleBlock(props: VehicleProps) {
   )
 }
 
-const explained = (type: string, text: string): string => paired(statusName(type), tg(text))
+const explained = (type: string, text: string): string => joinWithColon(statusName(type), tg(text))
 
 const sentences = (...texts: (string | undefined)[]): string =>
   texts.flatMap((text) => (text ? [tg(text)] : [])).join(' ')
@@ -160,7 +160,7 @@ function DamageTable(props: VehicleProps & { rules: HH3VehicleRules | undefined 
             return (
               <MarkRow
                 key={roll}
-                title={paired(roll, tg(name))}
+                title={joinWithColon(roll, tg(name))}
                 caption={
                   status
                     ? tr('Gains {statusName}.', { statusName: status })
@@ -197,7 +197,7 @@ function OnSortie({ view, row, accent }: VehicleProps) {
       )}
       accent={accent}
       onPress={() =>
-        changeAndTell(setSortie(row.key, back), trk('{label} returns to Aerial Reserves.'), {
+        changeAndLog(setSortie(row.key, back), trk('{label} returns to Aerial Reserves.'), {
           label: nameOf(row),
         })
       }

@@ -1,6 +1,6 @@
 import { View } from 'react-native'
 import { tgHeresy as tg } from '@/i18n/content'
-import { paired, tr } from '@/i18n/tr'
+import { joinWithColon, tr } from '@/i18n/tr'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Labelled } from '@/ui/Labelled'
@@ -23,9 +23,9 @@ import {
   counterOffensive,
   isScored,
   mayDeclareCounterOffensive,
+  playerTurnKeyOf,
   scoreObjectives,
   scoreSecondaryOf,
-  stampOf,
   suddenDeath,
   takeBackSecondary,
 } from '../../battle/session'
@@ -82,7 +82,7 @@ function CounterOffensive({ view, side }: { view: RoundView; side: HH3Side }) {
 
 function ScoreButton({ view: { data, session, forces, themes, acting } }: { view: RoundView }) {
   const { total } = victoryPreview(session.mission, acting, session.turn)
-  const spent = isScored(session, stampOf(session))
+  const spent = isScored(session, playerTurnKeyOf(session))
   const label = spent
     ? tr('Scored This Sub-Phase')
     : total > 0
@@ -151,7 +151,7 @@ function Secondaries({ view: { data, session, forces, themes } }: { view: RoundV
           forces={forces}
           themes={themes}
           isOn={(side) => isHeld(side, key)}
-          tells={(name) => paired(label, name)}
+          tells={(name) => joinWithColon(label, name)}
           isDisabled={(side) =>
             value === undefined ||
             (!isHeld(side, key) && secondaryRefusal(mission, side, key, moment) !== undefined)

@@ -9,14 +9,14 @@ import { hh3Battle } from '../../battle/useHH3Battle'
 type Vars = Record<string, PhraseValue>
 
 /** Writes a line into the battle's log, with a text marked by `trk`. Returns its time, which identifies the line. */
-export function tell(text: string, vars: Vars): string {
+export function addLogLine(text: string, vars: Vars): string {
   const at = new Date().toISOString()
   hh3Battle.change(logged({ key: text, vars }, at))
   return at
 }
 
 /** Changes the battle and logs it, as one undo step on both phones. */
-export const changeAndTell = (
+export const changeAndLog = (
   change: (session: HH3BattleSession) => HH3BattleSession,
   text: string,
   vars: Vars,
@@ -24,7 +24,7 @@ export const changeAndTell = (
 
 /** Sets a unit's condition and logs it, as one undo step. */
 export const mark = (row: HH3BattleUnitRow, condition: HH3UnitCondition, text: string, vars: Vars): void =>
-  changeAndTell(setCondition(row.key, condition), text, vars)
+  changeAndLog(setCondition(row.key, condition), text, vars)
 
 /** "Tactical Squad 2" */
 const numbered = ({ label, number }: HH3BattleUnitRow): PhraseValue =>
@@ -49,4 +49,4 @@ export const targetOf = ({ target, leaderless }: { target: number; leaderless?: 
     : tr('{target} ({leaderless} without its leader)', { target, leaderless })
 
 /** What a die has to show: "5+", or "6". */
-export const dieOf = (target: number): string => (target < 6 ? `${target}+` : '6')
+export const neededRoll = (target: number): string => (target < 6 ? `${target}+` : '6')

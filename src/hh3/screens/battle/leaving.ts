@@ -1,11 +1,11 @@
 import { tgHeresy } from '@/i18n/content'
-import { paired, tr } from '@/i18n/tr'
+import { joinWithColon, tr } from '@/i18n/tr'
 import { confirm } from '@/ui/confirm'
 import { useGoBack } from '@/ui/ScreenHeader'
 import type { HH3BattleSession } from '../../battle/records'
 import { endEarly } from '../../battle/session'
 import { hh3Battle } from '../../battle/useHH3Battle'
-import { leadOn } from './TurnSection'
+import { advanceOrAskToScore } from './TurnSection'
 import type { RoundView } from './view'
 
 const notSaved = () => tr('This game will not be saved to your Battle Log.')
@@ -34,7 +34,7 @@ function askHowItEnds(view: Pick<RoundView, 'data' | 'forces' | 'page'>, abandon
   const verdict = tr('The verdict comes next. Record the game there to keep it in your Battle Log.')
   confirm({
     title: tr('How does this game end?'),
-    message: `${paired(end, verdict)}\n${paired(giveUp, notSaved())}`,
+    message: `${joinWithColon(end, verdict)}\n${joinWithColon(giveUp, notSaved())}`,
     buttons: [
       { text: tr('Keep Playing'), style: 'cancel' },
       {
@@ -42,7 +42,7 @@ function askHowItEnds(view: Pick<RoundView, 'data' | 'forces' | 'page'>, abandon
         onPress() {
           // The verdict is shown at the top.
           view.page.current?.scrollTo({ y: 0, animated: false })
-          leadOn(view, endEarly, end)
+          advanceOrAskToScore(view, endEarly, end)
         },
       },
       { text: giveUp, style: 'destructive', onPress: abandon },

@@ -12,7 +12,7 @@ import { ChoiceRow } from '@/ui/ChoiceRow'
 import { rowStyles } from '@/ui/rowStyles'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
-import { useSteady } from '@/ui/useSteady'
+import { useStableCallback } from '@/ui/useStableCallback'
 import type { HH3Side } from '../../battle/records'
 import type { HH3BattleUnitRow } from '../../battle/units'
 import type { RoundView } from './view'
@@ -114,7 +114,7 @@ interface MarkRowProps {
 
 /** A line of a sheet that sets something on a press. Pressed again, it takes it back or does something else. */
 export const MarkRow = ({ onPress, ...row }: MarkRowProps) => (
-  <SteadyRow {...row} onPress={useSteady(singleTap(onPress))} />
+  <SteadyRow {...row} onPress={useStableCallback(singleTap(onPress))} />
 )
 
 /** Memoised: most rows don't change when another one is tapped. */

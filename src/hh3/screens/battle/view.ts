@@ -5,7 +5,7 @@ import { hexToRgba } from '@/theme/colour'
 import { HH3_FACTION_THEMES, hh3Theme, themeForMode } from '@/theme/factionThemes'
 import { separatedOpponent } from '@/theme/opponentAccent'
 import { useAppearance } from '@/theme/ThemeProvider'
-import { type FactionTheme, pairOf } from '@/theme/themeRecord'
+import { accentPairOf, type FactionTheme } from '@/theme/themeRecord'
 import { accentOnPage, paletteMode } from '@/theme/tokens'
 import { type SheetOf, useSheetOf } from '@/ui/SheetOf'
 import type { HH3ReactionCard } from '../../battle/reactions'
@@ -15,7 +15,7 @@ import { bothArmies, type HH3BattleUnitRow } from '../../battle/units'
 import { useHH3Battle } from '../../battle/useHH3Battle'
 import { useHH3Data } from '../../data/pack'
 import type { HH3Data, HH3Reaction } from '../../data/records'
-import { withPresentNames } from '../../lists/nameChanges'
+import { withCurrentNames } from '../../lists/nameChanges'
 import type { HH3Roster } from '../../lists/records'
 import { useHH3Rosters } from '../../lists/useHH3Rosters'
 
@@ -68,7 +68,7 @@ export function useView(): RoundView {
 export const useSidesAtOpening = ({ acting, reactive }: RoundView): Pick<RoundView, 'acting' | 'reactive'> =>
   useState({ acting, reactive })[0]
 
-const PALETTE = Object.values(HH3_FACTION_THEMES).map(pairOf)
+const PALETTE = Object.values(HH3_FACTION_THEMES).map(accentPairOf)
 
 /** The player's own side keeps its legion's colours. If both look alike, the other side gets different ones. */
 function sideThemes(legions: BothSides<string | undefined>, ownSide: HH3Side): BothSides<FactionTheme> {
@@ -76,7 +76,7 @@ function sideThemes(legions: BothSides<string | undefined>, ownSide: HH3Side): B
   const foe = hh3Theme(legions[otherSide(ownSide)])
   const { separated, accent, bright } = separatedOpponent({
     mine: accentOnPage(own.accent),
-    theirs: pairOf(foe),
+    theirs: accentPairOf(foe),
     palette: PALETTE,
     onPage: accentOnPage,
   })
@@ -123,7 +123,7 @@ export function useRoundView(sheets: RoundSheets): RoundView | undefined {
       one &&
       two && {
         data,
-        forces: [withPresentNames(data, one), withPresentNames(data, two)],
+        forces: [withCurrentNames(data, one), withCurrentNames(data, two)],
         units: bothArmies(data, [one, two]),
       },
     [data, one, two],

@@ -1,13 +1,13 @@
 import { useCallback } from 'react'
-import { remember } from '@/basics/remember'
+import { memoize } from '@/basics/memoize'
 import { tgHeresy as tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { getHH3Banner, getHH3HeroBanner } from '@/theme/hh3Banners'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { FactionBanner } from '@/ui/FactionBanner'
-import { useWayTo } from '@/ui/preparedPage'
 import { Screen } from '@/ui/Screen'
 import { Text } from '@/ui/Text'
+import { useWayTo } from '@/ui/wayTo'
 import { useHH3Data } from '../../data/pack'
 import type { HH3Data } from '../../data/records'
 import { useHH3Rosters } from '../../lists/useHH3Rosters'
@@ -41,6 +41,6 @@ export function HH3BrowseScreen() {
   )
 }
 
-const byName = remember((data: HH3Data) =>
+const byName = memoize((data: HH3Data) =>
   [...data.factions].sort((a, b) => a.name.localeCompare(b.name)).map(({ id }) => id),
 )

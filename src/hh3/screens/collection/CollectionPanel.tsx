@@ -4,8 +4,8 @@ import { collectionSummary } from '@/collection/queries'
 import { HH3 } from '@/collection/records'
 import { tr, trn } from '@/i18n/tr'
 import { Panel } from '@/ui/Panel'
-import { useWayTo } from '@/ui/preparedPage'
 import { Text } from '@/ui/Text'
+import { useWayTo } from '@/ui/wayTo'
 
 /** Leads from the forces to the player's models. */
 export function CollectionPanel() {

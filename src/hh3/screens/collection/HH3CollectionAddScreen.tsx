@@ -1,8 +1,8 @@
 import { useLocalSearchParams } from 'expo-router'
 import { useCallback, useMemo, useState } from 'react'
 import { groupBy } from '@/basics/grouping'
-import { remember } from '@/basics/remember'
-import { nameAnswers, normalizeSearch, searchable } from '@/basics/searching'
+import { memoize } from '@/basics/memoize'
+import { nameMatches, normalizeSearch, searchable } from '@/basics/searching'
 import { byName } from '@/collection/game'
 import { HH3 } from '@/collection/records'
 import { type CatalogGroup, ShelfCatalog, ShelfTotal } from '@/collection/ShelfCatalog'
@@ -12,11 +12,11 @@ import { tr } from '@/i18n/tr'
 import { getHH3HeroBanner, hh3ThemeForMode } from '@/theme/hh3Banners'
 import { ThemeScope } from '@/theme/ThemeProvider'
 import { FactionBanner } from '@/ui/FactionBanner'
-import { useWayTo } from '@/ui/preparedPage'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { SectionLabel } from '@/ui/SectionLabel'
 import { Tag } from '@/ui/Tag'
+import { useWayTo } from '@/ui/wayTo'
 import { useHH3Data } from '../../data/pack'
 import type { HH3Data, HH3Faction, HH3Unit } from '../../data/records'
 import { factionById, SHARED_LIST } from '../../lists/pack'
@@ -50,7 +50,7 @@ export function HH3CollectionAddScreen() {
   )
 }
 
-const listsOf = remember((data: HH3Data) => [...data.factions].sort(byName).map(({ id }) => id))
+const listsOf = memoize((data: HH3Data) => [...data.factions].sort(byName).map(({ id }) => id))
 
 function ListChooser({ data }: { data: HH3Data }) {
   const wayTo = useWayTo()
@@ -79,7 +79,7 @@ interface ListedUnit {
 }
 
 /** The units of a list by their first role. */
-const rolesOf = remember(({ id, units }: HH3Faction) => {
+const rolesOf = memoize(({ id, units }: HH3Faction) => {
   const listed = [...units].sort(byName).map((unit): ListedUnit => ({ factionId: id, unit }))
   return [...groupBy(listed, ({ unit }) => unit.roles[0] ?? 'Unit')].sort(([a], [b]) => a.localeCompare(b))
 })
@@ -94,7 +94,7 @@ function Shelf({ data, faction }: { data: HH3Data; faction: HH3Faction }) {
         .map(([role, units]) => ({
           key: `${list.id}/${role}`,
           label: role,
-          units: units.filter(({ unit }) => nameAnswers(searchable(unit.name), query)),
+          units: units.filter(({ unit }) => nameMatches(searchable(unit.name), query)),
         }))
         .filter(({ units }) => units.length)
     if (!shared) return groupsOf(faction)

@@ -3,9 +3,9 @@ import { View } from 'react-native'
 import { useCollection } from '@/collection/CollectionProvider'
 import { collectionSummary, type ShelfGroup } from '@/collection/queries'
 import { type Collection, HH3 } from '@/collection/records'
-import { CountByBar, countedModels } from '@/collection/ShelfCount'
-import { type ShelfFields, ShelfList, shelfLabel, useShelves } from '@/collection/ShelfList'
-import { sheetFile } from '@/collection/spreadsheet/cells'
+import { CountByBar, modelCountText } from '@/collection/ShelfCount'
+import { type FieldableSummary, ShelfList, shelfLabel, useShelves } from '@/collection/ShelfList'
+import { withByteOrderMark } from '@/collection/spreadsheet/cells'
 import { collectionToCsv, onlyOf } from '@/collection/spreadsheet/writing'
 import { TotalsPanel } from '@/collection/TotalsPanel'
 import { tr, trn } from '@/i18n/tr'
@@ -21,19 +21,19 @@ import { Icon } from '@/ui/Icon'
 import { LinkButton } from '@/ui/LinkButton'
 import { ListPage } from '@/ui/ListScreen'
 import { Panel } from '@/ui/Panel'
-import { useWayTo } from '@/ui/preparedPage'
 import { Screen } from '@/ui/Screen'
 import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { shareMessage } from '@/ui/shareMessage'
 import { Text } from '@/ui/Text'
+import { useWayTo } from '@/ui/wayTo'
 import { useHH3Data } from '../../data/pack'
 import type { HH3Data } from '../../data/records'
 import { factionById } from '../../lists/pack'
 import { HH3DataState } from '../DataState'
 import { useHH3Theme } from '../useHH3Theme'
-import { FIRST_CHOICES, StartForceSheet } from './StartForceSheet'
+import { DEFAULT_START_CHOICES, StartForceSheet } from './StartForceSheet'
 import { heresyShelves } from './shelfGame'
-import { type FieldableForce, fieldableForce, type LeftOut, namesOf } from './startForce'
+import { type FieldableForce, fieldableForce, type LeftOut, nameWithCopies } from './startForce'
 
 /** The player's Horus Heresy models, one shelf for each army list. */
 export function HH3CollectionScreen() {
@@ -64,11 +64,11 @@ const Banner = () => (
   />
 )
 
-const fieldsOf = ({ units, points, datasheets }: FieldableForce): ShelfFields => ({
+const fieldableSummary = ({ units, points, datasheets }: FieldableForce): FieldableSummary => ({
   lines: units.map(({ unit, size, copies, points }) => ({
     key: `${unit.id} ${size}`,
     name: unit.name,
-    size: countedModels(size),
+    size: modelCountText(size),
     copies,
     points,
   })),
@@ -80,7 +80,7 @@ function Shelves({ data }: { data: HH3Data }) {
   const game = heresyShelves(data)
   const shelves = useShelves(game)
   const { collection, groups } = shelves
-  const [choices, setChoices] = useState(FIRST_CHOICES)
+  const [choices, setChoices] = useState(DEFAULT_START_CHOICES)
   const starting = useSheetOf<string>()
   const [leftOut, setLeftOut] = useState<readonly LeftOut[]>([])
 
@@ -96,7 +96,7 @@ function Shelves({ data }: { data: HH3Data }) {
     [data, groups, collection, paintedOnly],
   )
   const fields = useMemo(
-    () => new Map([...fieldable].map(([shelf, found]) => [shelf, found && fieldsOf(found)])),
+    () => new Map([...fieldable].map(([shelf, found]) => [shelf, found && fieldableSummary(found)])),
     [fieldable],
   )
   const setPaintedOnly = useCallback((on: boolean) => setChoices((now) => ({ ...now, paintedOnly: on })), [])
@@ -208,7 +208,7 @@ function Head({ data, isEmpty, leftOut }: HeadProps) {
               copies,
               '{n} unit found no slot in the printed detachments: {join}.',
               '{n} units found no slot in the printed detachments: {join}.',
-              { join: leftOut.map(namesOf).join(', ') },
+              { join: leftOut.map(nameWithCopies).join(', ') },
             )}
           </Text>
         </Panel>
@@ -231,7 +231,7 @@ function shareSheet(data: HH3Data, collection: Collection): void {
     faction: game.factionName,
     unit: (factionId, unitId) => game.unit(factionId, unitId)?.name,
   })
-  shareTextFile(sheetFile(text), {
+  shareTextFile(withByteOrderMark(text), {
     fileName: 'quorvel-heresy-collection.csv',
     mimeType: 'text/csv',
     title: tr('Your Heresy collection as a spreadsheet'),

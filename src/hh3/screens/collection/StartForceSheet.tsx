@@ -14,7 +14,13 @@ import { allegiancesOf, drawsSharedAstartes, isArmy, SHARED_LIST } from '../../l
 import { forces } from '../../lists/useHH3Rosters'
 import { useWayToForce } from '../useWayToForce'
 import { sideOf } from '../words'
-import { type FieldableForce, type LeftOut, namesOf, type StartedForce, startForce } from './startForce'
+import {
+  createForceFromShelf,
+  type FieldableForce,
+  type LeftOut,
+  nameWithCopies,
+  type StartedForce,
+} from './startForce'
 
 export interface StartChoices {
   paintedOnly: boolean
@@ -24,7 +30,7 @@ export interface StartChoices {
   legion?: string
 }
 
-export const FIRST_CHOICES: StartChoices = { paintedOnly: false, size: 3000, allegiance: 'loyalist' }
+export const DEFAULT_START_CHOICES: StartChoices = { paintedOnly: false, size: 3000, allegiance: 'loyalist' }
 
 const SIZES = [1000, 1500, 2000, 2500, 3000]
 
@@ -55,7 +61,7 @@ export function StartForceSheet(props: StartForceSheetProps) {
   const started = useMemo((): StartedForce | string => {
     try {
       const name = tr('{name} Shelf', { name: faction.name })
-      return startForce(data, faction, fieldable, { name, legion, allegiance, pointsLimit: size })
+      return createForceFromShelf(data, faction, fieldable, { name, legion, allegiance, pointsLimit: size })
     } catch (error) {
       return messageOf(error)
     }
@@ -165,7 +171,7 @@ export function StartForceSheet(props: StartForceSheetProps) {
       {unplaced.length > 0 && (
         <Text variant="bodySm" tone="warning">
           {tr('Left out: {join}.', {
-            join: unplaced.map((row) => `${namesOf(row)} (${row.reason})`).join('; '),
+            join: unplaced.map((row) => `${nameWithCopies(row)} (${row.reason})`).join('; '),
           })}
         </Text>
       )}

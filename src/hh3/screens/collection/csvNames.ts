@@ -1,6 +1,6 @@
-import { remember } from '@/basics/remember'
+import { memoize } from '@/basics/memoize'
 import { HH3 } from '@/collection/records'
-import { findCsvFaction, foldCell, onlyOnes, singular } from '@/collection/spreadsheet/names'
+import { findCsvFaction, foldCell, singular, uniqueByKey } from '@/collection/spreadsheet/names'
 import type { CsvNames } from '@/collection/spreadsheet/reading'
 import type { HH3Data, HH3Faction } from '../../data/records'
 import { drawsSharedAstartes, factionById, SHARED_LIST } from '../../lists/pack'
@@ -8,12 +8,12 @@ import { drawsSharedAstartes, factionById, SHARED_LIST } from '../../lists/pack'
 /** "Seekers" are a Seeker Squad. */
 const bare = (name: string): string => singular(singular(name).replace(/ squad$/, ''))
 
-const unitsByName = remember(({ units }: HH3Faction) => {
+const unitsByName = memoize(({ units }: HH3Faction) => {
   const names = units.map((unit) => [foldCell(unit.name), unit] as const)
   return {
-    exact: onlyOnes(names),
-    loose: onlyOnes(names.map(([name, unit]) => [singular(name), unit] as const)),
-    short: onlyOnes(names.map(([name, unit]) => [bare(name), unit] as const)),
+    exact: uniqueByKey(names),
+    loose: uniqueByKey(names.map(([name, unit]) => [singular(name), unit] as const)),
+    short: uniqueByKey(names.map(([name, unit]) => [bare(name), unit] as const)),
     // A spreadsheet written without the game data has ids for the other uses of a unit.
     byId: new Map(units.map((unit) => [foldCell(unit.id), unit])),
   }

@@ -1,4 +1,4 @@
-import { remember, rememberPair } from '@/basics/remember'
+import { memoize, memoizePair } from '@/basics/memoize'
 import { type ArmyCoverage, armyCoverage, type UnitToCover } from '@/collection/coverage'
 import { type Collection, HH3 } from '@/collection/records'
 import { shelfPool } from '@/collection/shelfPool'
@@ -11,8 +11,8 @@ import { unitCost } from '../../lists/unitCost'
 /** Names a filled slot within its force. */
 export const fillKey = (detKey: string, slotKey: string): string => `${detKey}/${slotKey}`
 
-const coverages = rememberPair((data: HH3Data, force: HH3Roster) =>
-  remember((collection: Collection) => {
+const coverages = memoizePair((data: HH3Data, force: HH3Roster) =>
+  memoize((collection: Collection) => {
     const pool = shelfPool(collection, HH3)
     const units = force.detachments.flatMap(({ key, fills }) =>
       fills.flatMap((fill): UnitToCover[] => {

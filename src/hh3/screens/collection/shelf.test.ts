@@ -11,7 +11,7 @@ import { hh3CsvNames } from './csvNames'
 import { forceCoverage } from './forceCoverage'
 import { heresyShelves } from './shelfGame'
 import { boxSize, sizeRange, unitAtSize } from './sizes'
-import { fieldableForce, startForce } from './startForce'
+import { createForceFromShelf, fieldableForce } from './startForce'
 
 const SHARED = factionById(TEST_PACK, 'legiones-astartes')!
 const WOLVES = factionById(TEST_PACK, 'space-wolves')!
@@ -62,11 +62,16 @@ test('a force started from a shelf gets officers first, then the units for which
     own('Gun Team', 15),
     own('Great Tank', 1),
   )
-  const { force, added, unplaced } = startForce(TEST_PACK, SHARED, fieldableForce(SHARED, shelf, false), {
-    name: 'Shelf',
-    allegiance: 'loyalist',
-    legion: 'space-wolves',
-  })
+  const { force, added, unplaced } = createForceFromShelf(
+    TEST_PACK,
+    SHARED,
+    fieldableForce(SHARED, shelf, false),
+    {
+      name: 'Shelf',
+      allegiance: 'loyalist',
+      legion: 'space-wolves',
+    },
+  )
   expect(force.detachments[0]!.fills.map(({ role }) => role).sort()).toEqual([
     ...['Command', 'Command', 'Troops', 'Troops', 'Troops', 'Troops'],
   ])
@@ -76,14 +81,19 @@ test('a force started from a shelf gets officers first, then the units for which
   ])
 
   const loyal = fieldableForce(SHARED, collectionOf(own('Captain Varro', 1)), false)
-  const traitors = startForce(TEST_PACK, SHARED, loyal, { name: 'Shelf', allegiance: 'traitor' })
+  const traitors = createForceFromShelf(TEST_PACK, SHARED, loyal, { name: 'Shelf', allegiance: 'traitor' })
   expect(traitors.unplaced[0]?.reason).toBe('Loyalist forces only')
 
   expect(() =>
-    startForce({ ...TEST_PACK, forceSystem: undefined }, SHARED, fieldableForce(SHARED, shelf, false), {
-      name: 'Shelf',
-      allegiance: 'loyalist',
-    }),
+    createForceFromShelf(
+      { ...TEST_PACK, forceSystem: undefined },
+      SHARED,
+      fieldableForce(SHARED, shelf, false),
+      {
+        name: 'Shelf',
+        allegiance: 'loyalist',
+      },
+    ),
   ).toThrow('missing the primary')
 })
 

@@ -1,4 +1,4 @@
-import { remember } from '@/basics/remember'
+import { memoize } from '@/basics/memoize'
 import { byName, type CollectionGame } from '@/collection/game'
 import { HH3 } from '@/collection/records'
 import { hh3ThemeForMode } from '@/theme/hh3Banners'
@@ -8,7 +8,7 @@ import { factionById, unitById } from '../../lists/pack'
 import { shelfUnit } from './sizes'
 
 /** The army lists, each with a shelf. */
-export const heresyShelves = remember(
+export const heresyShelves = memoize(
   (data: HH3Data): CollectionGame => ({
     edition: HH3,
     factionName: (id) => listName(data, id),

@@ -1,4 +1,4 @@
-import { remember } from '@/basics/remember'
+import { memoize } from '@/basics/memoize'
 import type { ShelfUnit } from '@/collection/game'
 import type { HH3Unit } from '../../data/records'
 import { modelCount, modelStepMax, unitModelTotal } from '../../lists/modelCounts'
@@ -31,12 +31,12 @@ export function sizeConfig(unit: HH3Unit, wanted: number): HH3FillConfig {
   return config
 }
 
-export const sizeRange = remember((unit: HH3Unit) => {
+export const sizeRange = memoize((unit: HH3Unit) => {
   const min = unitModelTotal(unit, undefined)
   return { min, max: Math.max(min, unitModelTotal(unit, sizeConfig(unit, Number.POSITIVE_INFINITY))) }
 })
 
-const sizesOf = remember((_unit: HH3Unit) => new Map<number, UnitAtSize>())
+const sizesOf = memoize((_unit: HH3Unit) => new Map<number, UnitAtSize>())
 
 export function unitAtSize(unit: HH3Unit, size: number): UnitAtSize {
   const known = sizesOf(unit)
@@ -53,7 +53,7 @@ export function unitAtSize(unit: HH3Unit, size: number): UnitAtSize {
 export const boxSize = (unit: HH3Unit): number => Math.max(1, sizeRange(unit).min)
 
 /** The unit as a shelf counts it: by its smallest and its largest size. */
-export const shelfUnit = remember((unit: HH3Unit): ShelfUnit => {
+export const shelfUnit = memoize((unit: HH3Unit): ShelfUnit => {
   const { min, max } = sizeRange(unit)
   const sizes = [...new Set([min, max])]
   return {

@@ -126,7 +126,7 @@ function whyLeftOut(data: HH3Data, force: HH3Roster, unit: HH3Unit): string {
 }
 
 /** Musters a force of all that a shelf can field. Throws where the data has no detachments to begin with. */
-export function startForce(
+export function createForceFromShelf(
   data: HH3Data,
   { id: factionId }: HH3Faction,
   { units }: FieldableForce,
@@ -189,5 +189,5 @@ export function startForce(
 }
 
 /** "Line Squad ×2" */
-export const namesOf = ({ unit, copies }: Pick<LeftOut, 'unit' | 'copies'>): string =>
+export const nameWithCopies = ({ unit, copies }: Pick<LeftOut, 'unit' | 'copies'>): string =>
   tg(unit.name) + (copies > 1 ? ` ×${copies}` : '')

@@ -7,7 +7,7 @@ import { toggleMark } from '../../battle/statuses'
 import { bothArmies, conditionOf } from '../../battle/units'
 import { hh3Battle } from '../../battle/useHH3Battle'
 import { getHH3 } from '../../data/pack'
-import { changeAndTell, nameOf } from '../battle/changes'
+import { changeAndLog, nameOf } from '../battle/changes'
 
 interface DestroyedToggleProps {
   mark: HH3SheetMark
@@ -30,7 +30,7 @@ export function DestroyedToggle({ mark: { key, destroyed }, name, writes }: Dest
   if (!writes && !destroyed) return null
   const said = destroyed ? trk('{unit} returns to play.') : trk('{unit} is removed as a casualty.')
   const press = () =>
-    changeAndTell(
+    changeAndLog(
       (session) => setCondition(key, toggleMark(conditionOf(session, key), 'destroyed'))(session),
       said,
       { unit: nameIn(hh3Battle.data.getState().session, key) ?? { tg: name } },

@@ -10,11 +10,11 @@ import { Spacing, themedSheet } from '@/theme/tokens'
 import { EmptyState } from '@/ui/EmptyState'
 import { FactionBanner } from '@/ui/FactionBanner'
 import { ListScreen, RowList } from '@/ui/ListScreen'
-import { useWayTo, type Way } from '@/ui/preparedPage'
 import { Screen } from '@/ui/Screen'
 import { SearchBox } from '@/ui/SearchField'
-import { SplitView, useSplit, VisitedDetail } from '@/ui/SplitView'
+import { FocusedDetail, SplitView, useSplit } from '@/ui/SplitView'
 import { Text } from '@/ui/Text'
+import { type PressHandlers, useWayTo } from '@/ui/wayTo'
 import { useHH3Data } from '../../data/pack'
 import type { HH3Faction, HH3Unit } from '../../data/records'
 import { type ArmyGroup, armyGroups } from '../../datasheets/armyGroups'
@@ -116,9 +116,9 @@ function Book({ faction }: { faction: HH3Faction }) {
         list={<RowList {...list} head={search} contentStyle={{ paddingBottom: Spacing.six }} />}
         detail={
           chosen && (
-            <VisitedDetail key={chosen.id} label={tg(chosen.name)}>
+            <FocusedDetail key={chosen.id} label={tg(chosen.name)}>
               <HH3UnitDatasheet embedded id={chosen.id} faction={id} />
-            </VisitedDetail>
+            </FocusedDetail>
           )
         }
         placeholder={
@@ -148,7 +148,7 @@ function RoleHead({ role, units }: ArmyGroup) {
   )
 }
 
-interface ArmyUnitProps extends Way {
+interface ArmyUnitProps extends PressHandlers {
   unit: HH3Unit
   active: boolean
 }

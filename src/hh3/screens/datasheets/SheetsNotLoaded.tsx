@@ -1,6 +1,6 @@
 import { useRouter } from 'expo-router'
 import { View } from 'react-native'
-import type { LoadState } from '@/backend/oneLoad'
+import type { LoadState } from '@/backend/onceLoader'
 import { tr } from '@/i18n/tr'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'

@@ -13,11 +13,11 @@ import { useOwnPicture } from '@/ui/factionArt'
 import { LinkButton } from '@/ui/LinkButton'
 import { NotesPanel } from '@/ui/NotesPanel'
 import { Panel } from '@/ui/Panel'
-import { useWayTo } from '@/ui/preparedPage'
 import { Screen } from '@/ui/Screen'
 import { SplitPane } from '@/ui/SplitView'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
+import { useWayTo } from '@/ui/wayTo'
 import { powersIn, powersOffered, powersPrinted } from '../../battle/powers'
 import { hh3SheetBattle, hh3SheetMark } from '../../battle/sheetMarks'
 import { useHH3Battle } from '../../battle/useHH3Battle'
@@ -26,15 +26,15 @@ import type { HH3Data, HH3Model, HH3Unit } from '../../data/records'
 import { modelsInForce, modelsPrintedFor } from '../../datasheets/profiles'
 import { detachmentOf, detLegion, fillOf, setFillNotes } from '../../lists/force'
 import { offerCtxFor } from '../../lists/gates'
-import { withPresentNames } from '../../lists/nameChanges'
-import { settledInForce, settledInList } from '../../lists/openTraits'
+import { withCurrentNames } from '../../lists/nameChanges'
+import { rulesWithForceTraits, rulesWithListTraits } from '../../lists/openTraits'
 import { SHARED_LIST } from '../../lists/pack'
 import { effectiveRules } from '../../lists/rulesInEffect'
-import type { Seat } from '../../lists/seat'
 import { fieldedIn } from '../../lists/slotRescue'
-import { changersOf } from '../../lists/statMods'
-import { conditionalBeside, unearnedRules } from '../../lists/unearnedRules'
+import { choicesChangingUnit } from '../../lists/statMods'
+import { conditionalRulesChanging, unearnedRules } from '../../lists/unearnedRules'
 import { unitCost, unitMinCost } from '../../lists/unitCost'
+import type { UnitInSlot } from '../../lists/unitInSlot'
 import { forces, useForce } from '../../lists/useHH3Rosters'
 import { Price } from '../unit/Price'
 import { useHH3Theme } from '../useHH3Theme'
@@ -71,7 +71,7 @@ interface UnitDatasheetProps extends SheetParams {
   embedded?: boolean
 }
 
-type Place = Pick<Seat, 'force' | 'detachment' | 'fill'>
+type Place = Pick<UnitInSlot, 'force' | 'detachment' | 'fill'>
 
 /** A unit's datasheet, as printed or as configured in its force. Doesn't re-render for a new address alone. */
 export const HH3UnitDatasheet = memo(function HH3UnitDatasheet(props: UnitDatasheetProps) {
@@ -83,7 +83,7 @@ export const HH3UnitDatasheet = memo(function HH3UnitDatasheet(props: UnitDatash
   // The other player's force may be on their phone alone.
   const fighting = useHH3Battle(({ session }) => session?.linkedRosters?.find((force) => force.id === roster))
   const chosen = mustered === '1' ? (fighting ?? saved) : (saved ?? fighting)
-  const force = data && chosen && withPresentNames(data, chosen)
+  const force = data && chosen && withCurrentNames(data, chosen)
   const Frame = embedded ? SplitPane : Screen
   const unit = data && getHH3Unit(faction, id)
   if (!unit) {
@@ -165,7 +165,7 @@ function Tags({ data, unit, faction, seat }: TagsProps) {
   useThemeRepaint()
   const wayTo = useWayTo()
   const { id, maxPerArmy } = unit
-  const changers = seat ? changersOf({ data, ...seat, unit }) : []
+  const changers = seat ? choicesChangingUnit({ data, ...seat, unit }) : []
   const opened = { f: faction, u: id, ...(changers.length && { p: changers.join(',') }) }
   return (
     <View style={styles.tags}>
@@ -288,13 +288,13 @@ function FightingProfile({ models, unit, seat: { force, detachment, fill } }: Fi
 function rulesOf(data: HH3Data, unit: HH3Unit, legion: string | undefined, seat: Place | undefined) {
   if (!seat) {
     const { rules, gambits } = powersPrinted(data, unit)
-    const others = [...conditionalBeside(unit, unit.rules), ...powersOffered(data, unit, legion)]
-    return { rules: [...settledInList(data, unit, legion), ...rules], others, gambits }
+    const others = [...conditionalRulesChanging(unit, unit.rules), ...powersOffered(data, unit, legion)]
+    return { rules: [...rulesWithListTraits(data, unit, legion), ...rules], others, gambits }
   }
   const here = { data, ...seat, unit }
   const { rules, gambits } = powersIn(here)
   const own = effectiveRules(here)
-  return { rules: [...settledInForce(here, own), ...rules], others: unearnedRules(here, own), gambits }
+  return { rules: [...rulesWithForceTraits(here, own), ...rules], others: unearnedRules(here, own), gambits }
 }
 
 function Loadout({ data, unit, seat }: { data: HH3Data; unit: HH3Unit; seat: Place }) {

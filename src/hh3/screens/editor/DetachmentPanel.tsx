@@ -9,7 +9,7 @@ import { Panel } from '@/ui/Panel'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
 import type { HH3Data } from '../../data/records'
-import { slotText } from '../../datasheets/sheetRows'
+import { fullSlotKey } from '../../datasheets/sheetRows'
 import { detachmentName, listName, nextCourt, slotsToList } from '../../lists/editorRows'
 import { detLegion, fillOf, unitOfFill } from '../../lists/force'
 import { detachmentDef } from '../../lists/pack'
@@ -24,7 +24,7 @@ interface DetachmentPanelProps {
   data: HH3Data
   force: HH3Roster
   detachment: HH3Detachment
-  /** The slots that a search has found, as `slotText` writes them. */
+  /** The slots that a search has found, as `fullSlotKey` writes them. */
   found: ReadonlySet<string> | undefined
   isChosen: (place: Place) => boolean
   actions: SlotActions
@@ -38,7 +38,7 @@ export function DetachmentPanel(props: DetachmentPanelProps) {
   if (!warlordDetachmentShown(data, force, detachment)) return null
   const { key, legion } = detachment
   const slots = slotsToList(data, force, detachment).filter(
-    ({ slotKey }) => !found || (fillOf(detachment, slotKey) && found.has(slotText(key, slotKey))),
+    ({ slotKey }) => !found || (fillOf(detachment, slotKey) && found.has(fullSlotKey(key, slotKey))),
   )
   if (found && !slots.length) return null
   const name = tg(detachmentName(data, detachment))

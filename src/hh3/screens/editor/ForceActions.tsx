@@ -6,16 +6,16 @@ import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Icon } from '@/ui/Icon'
 import { Panel } from '@/ui/Panel'
-import type { Way } from '@/ui/preparedPage'
 import { useGoBack } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
+import type { PressHandlers } from '@/ui/wayTo'
 import type { HH3Data } from '../../data/records'
 import { allowance } from '../../lists/credits'
 import { setAllegiance } from '../../lists/force'
 import type { HH3Roster } from '../../lists/records'
 import { forces } from '../../lists/useHH3Rosters'
+import { AllegianceChips } from '../AllegianceChips'
 import { askToDelete } from '../forceActions'
-import { SideChips } from '../SideChips'
 import { ForceExports } from '../sharing/ForceExports'
 
 interface ForceActionsProps {
@@ -24,8 +24,8 @@ interface ForceActionsProps {
   /** Whether a detachment can be added now, and whether there are any to read about. */
   canAdd: boolean
   hasChoices: boolean
-  wayToAdd: Way
-  wayToSize: Way
+  wayToAdd: PressHandlers
+  wayToSize: PressHandlers
 }
 
 /** More detachments, and what can be done with the force as a whole. */
@@ -72,7 +72,7 @@ export function ForceActions(props: ForceActionsProps) {
           accessibilityLabel={tr('Game size, {pointsLimit} points. Change it.', { pointsLimit })}
           {...wayToSize}
         />
-        <SideChips
+        <AllegianceChips
           data={data}
           listId={legion}
           allegiance={allegiance}

@@ -11,10 +11,10 @@ import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { useOwnPicture } from '@/ui/factionArt'
 import { Icon } from '@/ui/Icon'
 import { IconButton } from '@/ui/IconButton'
-import type { Way } from '@/ui/preparedPage'
-import { onPicture, RowArt } from '@/ui/RowArt'
+import { overArtStyles, RowArt } from '@/ui/RowArt'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
+import type { PressHandlers } from '@/ui/wayTo'
 import type { HH3Unit } from '../../data/records'
 import type { HH3Fill } from '../../lists/records'
 import { facLabel } from '../../lists/rulesInEffect'
@@ -23,7 +23,7 @@ import { SlotOwnership } from '../collection/ownership'
 import type { Place } from './questions'
 
 export interface SlotActions {
-  wayOf: (place: Place) => Way
+  wayOf: (place: Place) => PressHandlers
   duplicate: (place: Place) => void
 }
 
@@ -81,7 +81,7 @@ export const SlotRow = memo(function SlotRow(props: SlotRowProps) {
           {ownership && <SlotOwnership {...ownership} />}
         </View>
         {unit ? (
-          <Text variant="stat" tone="accent" style={picture && onPicture.ground}>
+          <Text variant="stat" tone="accent" style={picture && overArtStyles.ground}>
             {unitCost(unit, fill?.config)}
           </Text>
         ) : (

@@ -23,7 +23,7 @@ test('removing a unit warns about other units that are removed with it', async (
   })
   forces.saveRoster(force)
   askToRemoveUnit(force, { detKey: 'primary', slotKey }, 'Wolf Captain', () => {})
-  expect(asked[0]!.message).toContain('1 mustered unit stands in a slot that goes')
+  expect(asked[0]!.message).toContain('1 mustered unit loses its slot')
   asked[0]!.buttons!.at(-1)!.onPress!()
   expect(unitCount(forces.get(force.id)!)).toBe(0)
 })

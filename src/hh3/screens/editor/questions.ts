@@ -5,7 +5,7 @@ import { confirm } from '@/ui/confirm'
 import type { HH3Data } from '../../data/records'
 import { swapWarlordDef } from '../../lists/detachments'
 import { detachmentName, nextCourt, unitsLost } from '../../lists/editorRows'
-import { lordsOf, removeDetachment, unitOfFill } from '../../lists/force'
+import { linkedLordsOfWar, removeDetachment, unitOfFill } from '../../lists/force'
 import type { HH3Detachment, HH3Fill, HH3Roster } from '../../lists/records'
 import { facLabel } from '../../lists/rulesInEffect'
 import { clearSlot, duplicateFill } from '../../lists/slotFilling'
@@ -59,7 +59,7 @@ export function askToRemoveDetachment(data: HH3Data, force: HH3Roster, detachmen
   }
   const message = !linked.length
     ? tr('Every unit mustered in it is removed with it.')
-    : linked.some((entry) => lordsOf(data, force, entry))
+    : linked.some((entry) => linkedLordsOfWar(data, force, entry))
       ? tr('{units} removed with it, including {detachments} ({names}). This cannot be undone.', lost)
       : tr(
           '{units} removed with it, including {detachments} its Command fills funded ({names}). This cannot be undone.',
@@ -73,7 +73,7 @@ export function askToRemoveDetachment(data: HH3Data, force: HH3Roster, detachmen
   })
 }
 
-const unitsGo = (lost: number): string =>
+const unitsLostText = (lost: number): string =>
   trn(
     lost,
     '{n} mustered unit loses its slot with this choice, and is removed.',
@@ -81,7 +81,7 @@ const unitsGo = (lost: number): string =>
   )
 
 /** Makes a change at once, or after a question where it takes units away. */
-export function askIfUnitsGo(force: HH3Roster, change: (force: HH3Roster) => HH3Roster): void {
+export function askIfUnitsLost(force: HH3Roster, change: (force: HH3Roster) => HH3Roster): void {
   const make = () => forces.edit(force.id, change)
   const lost = unitsLost(force, change(force))
   if (!lost) {
@@ -90,7 +90,7 @@ export function askIfUnitsGo(force: HH3Roster, change: (force: HH3Roster) => HH3
   }
   confirm({
     title: tr('Remove units?'),
-    message: unitsGo(lost),
+    message: unitsLostText(lost),
     buttons: [cancel(), { text: tr('Remove'), style: 'destructive', onPress: make }],
   })
 }
@@ -115,7 +115,7 @@ export function askToRemoveUnit(
   }
   confirm({
     title: tr('Remove {name}?', { name }),
-    message: others > 0 ? `${message} ${unitsGo(others)}` : message,
+    message: others > 0 ? `${message} ${unitsLostText(others)}` : message,
     buttons: [cancel(), { text: tr('Remove'), style: 'destructive', onPress: remove }],
   })
 }

@@ -9,7 +9,7 @@ import { HQBanner } from '@/ui/home/HQBanner'
 import { HQFigure } from '@/ui/home/HQFigure'
 import { Icon, type IconName } from '@/ui/Icon'
 import { Panel } from '@/ui/Panel'
-import { useWayTo, type Way } from '@/ui/preparedPage'
+import { type PressHandlers, useWayTo } from '@/ui/wayTo'
 import type { HH3Data } from '../../data/records'
 import { USUAL_POINTS_LIMIT, unitCount } from '../../lists/force'
 import { factionById, SHARED_LIST } from '../../lists/pack'
@@ -68,7 +68,7 @@ function Figures({ data, force }: { data: HH3Data; force: HH3Roster | undefined 
   )
 }
 
-const ForceButtons = ({ wayToEditor }: { wayToEditor: Way }) => (
+const ForceButtons = ({ wayToEditor }: { wayToEditor: PressHandlers }) => (
   <>
     <WayButton title={trc('nav', 'Battle Sheets')} path="/hh3/datasheets" icon="chevron-right" />
     <AccentButton fullWidth variant="outline" title={tr('Edit Force')} {...wayToEditor} />

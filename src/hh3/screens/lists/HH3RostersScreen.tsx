@@ -16,7 +16,7 @@ import { ScreenHeader } from '@/ui/ScreenHeader'
 import { ChoiceToggle } from '@/ui/Toggle'
 import { useOpenGroups } from '@/ui/useOpenGroups'
 import { useHH3Data } from '../../data/pack'
-import { type ForceGroup, forceSort, groupForces, listOf } from '../../lists/forceGroups'
+import { armyListOf, type ForceGroup, forceSort, groupForces } from '../../lists/forceGroups'
 import type { HH3Roster } from '../../lists/records'
 import { useHH3Rosters } from '../../lists/useHH3Rosters'
 import { CollectionPanel } from '../collection/CollectionPanel'
@@ -29,7 +29,7 @@ export function HH3RostersScreen() {
   const { data } = useHH3Data()
   const { rosters, active } = useHH3Rosters(({ rosters, active }) => ({ rosters, active }))
   const [sort] = useRosterSort()
-  const { isOpen, toggle } = useOpenGroups(active && listOf(active))
+  const { isOpen, toggle } = useOpenGroups(active && armyListOf(active))
 
   const groups = useMemo(() => groupForces(data, rosters, active, sort), [data, rosters, active, sort])
   const rows = useMemo(
@@ -58,7 +58,7 @@ export function HH3RostersScreen() {
       renderRow={renderRow}
       keyOf={(row) => ('force' in row ? row.force.id : `list ${row.group.id}`)}
       // Cards are only reused for forces of the same army list, so that they keep their picture.
-      typeOf={(row) => ('force' in row ? listOf(row.force) : 'group')}
+      typeOf={(row) => ('force' in row ? armyListOf(row.force) : 'group')}
       head={<Head />}
     />
   )

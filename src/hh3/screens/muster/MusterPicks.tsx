@@ -5,10 +5,10 @@ import { primaryDefsFor, swapPrimaryDef } from '../../lists/detachments'
 import { detachmentName, slotsInWords } from '../../lists/editorRows'
 import { detachmentOf } from '../../lists/force'
 import {
-  chooserFor,
+  allegianceOnlyText,
+  asksForLegions,
   designationsFor,
   detSubFaction,
-  namesLegions,
   oathNamed,
   oathSystemFor,
   oathSystemForLegion,
@@ -24,7 +24,7 @@ import {
   setOaths,
   setRitePackage,
   setSubFaction,
-  sideOnly,
+  subFactionChooserFor,
   subFactionFor,
   subFactionsOf,
   toggled,
@@ -32,7 +32,7 @@ import {
 import { detachmentDef } from '../../lists/pack'
 import { type HH3Detachment, type HH3Roster, PRIMARY_KEY } from '../../lists/records'
 import { mostSubFactions } from '../../lists/swornOaths'
-import { askIfUnitsGo } from '../editor/questions'
+import { askIfUnitsLost } from '../editor/questions'
 import { PickRow } from '../PickRow'
 import { ChoicePanel } from './ChoicePanel'
 import { OathPanel } from './OathPanel'
@@ -97,7 +97,7 @@ function Primaries({ data, force }: MusterProps) {
           label={tg(def.name)}
           caption={[slotsInWords(def), def.terms && tg(def.terms.effect)].filter(Boolean).join('\n')}
           chosen={def.id === current}
-          onPress={() => askIfUnitsGo(force, (now) => swapPrimaryDef(data, now, def.id))}
+          onPress={() => askIfUnitsLost(force, (now) => swapPrimaryDef(data, now, def.id))}
         />
       ))}
     </ChoicePanel>
@@ -137,7 +137,7 @@ function Rites({ data, force, onChange }: MusterProps) {
 
 function countingNote(system: HH3OathSystem, swornCount: number, max: number): string {
   const note = tg(system.note ?? '')
-  return namesLegions(system)
+  return asksForLegions(system)
     ? `${note} ${tr('{n} of {limit}', { n: swornCount, limit: max })}`
     : tr('{note} {swornCount} of {max} sworn.', { note, swornCount, max }).trim()
 }
@@ -183,7 +183,7 @@ function AlliedOaths({
       max={max}
       title={tr('{label} · Allied Warband', { label: system.label })}
       note={
-        namesLegions(system)
+        asksForLegions(system)
           ? countingNote(system, allySwornCount, max)
           : tr(
               'The allied contingent swears its own: up to {v}, shared with its linked detachments. {allySwornCount} of {max} sworn.',
@@ -231,7 +231,7 @@ const SubFactions = ({ system, title, unchosen, side, chosen, max, onChoose }: S
           key={name}
           single={max === 1}
           label={name}
-          caption={isOfOtherSide ? sideOnly(allegiance) : tg(effect)}
+          caption={isOfOtherSide ? allegianceOnlyText(allegiance) : tg(effect)}
           tags={[unlocksDetachment && tr('Unlocks {unlocksDetachment}', { unlocksDetachment })]}
           chosen={chosen.includes(name)}
           blocked={isOfOtherSide}
@@ -251,7 +251,7 @@ function ContingentSubFactions({
 }: MusterProps & { detachment: HH3Detachment }) {
   const { system, subFactions } = detSubFaction(data, force, detachment)
   const { key } = detachment
-  if (chooserFor(data, force, detachment) !== detachment) return null
+  if (subFactionChooserFor(data, force, detachment) !== detachment) return null
   const name = detachmentName(data, detachment)
   if (!system || system === subFactionFor(data, force)) {
     // The choice may be for units that have since been replaced by those of another list: it can only be cleared.

@@ -2,7 +2,7 @@ import { tgHeresy as tg } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
 import { Labelled } from '@/ui/Labelled'
 import type { HH3OathSystem } from '../../data/records'
-import { choiceOf, namesLegions, oathLabel, oathNamed } from '../../lists/muster'
+import { asksForLegions, oathChoiceOf, oathLabel, oathNamed } from '../../lists/muster'
 import type { HH3SwornOaths } from '../../lists/records'
 import { PickRow } from '../PickRow'
 import { ChoicePanel } from './ChoicePanel'
@@ -43,7 +43,7 @@ export function OathPanel(props: OathPanelProps) {
       return tr('Cannot be sworn beside {excludedBy}.', { excludedBy: labelOf(excluding) })
     }
     if (beside.length < max) return
-    return namesLegions(system)
+    return asksForLegions(system)
       ? tr('{name}: at most {max}', { name: system.label, max })
       : trn(max, 'At most {n} Oath of Moment.', 'At most {n} Oaths of Moment.')
   }
@@ -74,7 +74,7 @@ export function OathPanel(props: OathPanelProps) {
       {swornOaths.map((oath) => {
         const { name, choices = [] } = oath
         if (!choices.length) return null
-        const current = choiceOf(sworn.oathChoices, name)
+        const current = oathChoiceOf(sworn.oathChoices, name)
         const head = tr('{v}: {join}, the same across the detachment.', {
           v: oathLabel(oath),
           join: choices.join(tr(' or ')),

@@ -1,7 +1,7 @@
 import { useRouter } from 'expo-router'
 import { useCallback, useRef, useState } from 'react'
 import { messageOf } from '@/backend/errors'
-import { remember } from '@/basics/remember'
+import { memoize } from '@/basics/memoize'
 import { tr } from '@/i18n/tr'
 import { getHH3Banner } from '@/theme/hh3Banners'
 import { ThemeScope } from '@/theme/ThemeProvider'
@@ -104,7 +104,7 @@ export function HH3NewForceScreen() {
 }
 
 /** The shared list first. */
-const listsOf = remember((data: HH3Data) => {
+const listsOf = memoize((data: HH3Data) => {
   const ids = data.factions.map(({ id }) => id).filter((id) => isArmy(data, id))
   return ids.sort((a, b) => Number(b === SHARED_LIST) - Number(a === SHARED_LIST))
 })

@@ -16,7 +16,7 @@ import type { HH3Allegiance, HH3Data } from '../../data/records'
 import { listName } from '../../lists/editorRows'
 import { HH3_POINTS_LIMITS } from '../../lists/force'
 import { allegiancesOf } from '../../lists/pack'
-import { SideChips } from '../SideChips'
+import { AllegianceChips } from '../AllegianceChips'
 import { sideOf } from '../words'
 
 export interface ForceDraft {
@@ -70,7 +70,7 @@ export function MusterDialog(props: MusterDialogProps) {
           onChangeText={(text) => onChange({ name: cutText(text, LIST_NAME_MAX) })}
           returnKeyType="done"
         />
-        <SideChips
+        <AllegianceChips
           data={data}
           listId={listId}
           allegiance={allegiance}

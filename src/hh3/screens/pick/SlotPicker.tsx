@@ -3,7 +3,7 @@ import { memo, useCallback, useMemo, useState } from 'react'
 import { View } from 'react-native'
 import { messageOf } from '@/backend/errors'
 import { hh3PhotoKey } from '@/basics/photoKeys'
-import { nameAnswers, normalizeSearch, searchable } from '@/basics/searching'
+import { nameMatches, normalizeSearch, searchable } from '@/basics/searching'
 import { tgHeresy as tg } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
 import { getHH3Banner } from '@/theme/hh3Banners'
@@ -14,12 +14,12 @@ import { FactionBanner } from '@/ui/FactionBanner'
 import { useOwnPicture } from '@/ui/factionArt'
 import { IconButton } from '@/ui/IconButton'
 import { ListScreen, RowList } from '@/ui/ListScreen'
-import { useWayTo } from '@/ui/preparedPage'
-import { onPicture } from '@/ui/RowArt'
+import { overArtStyles } from '@/ui/RowArt'
 import { useGoBack } from '@/ui/ScreenHeader'
 import { SearchBox } from '@/ui/SearchField'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
+import { useWayTo } from '@/ui/wayTo'
 import { useHH3Data } from '../../data/pack'
 import { detachmentOf, detLegion } from '../../lists/force'
 import { SHARED_LIST } from '../../lists/pack'
@@ -64,7 +64,7 @@ export function SlotPicker({ rosterId, detKey, slotKey, embedded = false }: Slot
   const query = normalizeSearch(sought)
   const isOffered = useOwnedTest()
   const rows = useMemo(
-    () => candidates.filter(({ unit }) => nameAnswers(searchable(unit.name), query) && isOffered(unit.id)),
+    () => candidates.filter(({ unit }) => nameMatches(searchable(unit.name), query) && isOffered(unit.id)),
     [candidates, query, isOffered],
   )
 
@@ -160,7 +160,7 @@ const CandidateRow = memo(function CandidateRow({ candidate, legion, onPick }: C
           {legionUnit && <Tag small accent label={listName} />}
           <OwnedCount unitId={unitId} />
         </View>
-        <Text variant="stat" tone="accent" style={picture && onPicture.ground}>
+        <Text variant="stat" tone="accent" style={picture && overArtStyles.ground}>
           {unitMinCost(unit)}
           <Text variant="caption" tone="muted">
             {` ${tr('pts')}`}

@@ -6,7 +6,7 @@ import { resultFromScores } from '@/basics/gameResult'
 import { DatePlayed } from '@/battle/DatePlayed'
 import { tgHeresy as tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
-import { MakeFirst, useMakeFirst } from '@/lists/MakeFirst'
+import { CreateFirst, useCreateFirst } from '@/lists/CreateFirst'
 import { hh3Theme } from '@/theme/factionThemes'
 import { getHH3Banner } from '@/theme/hh3Banners'
 import { ThemeScope, useFactionTheme, useThemeRepaint } from '@/theme/ThemeProvider'
@@ -38,7 +38,7 @@ import { useHH3Rosters } from '../../lists/useHH3Rosters'
 import { PickRow } from '../PickRow'
 import { useHH3Theme } from '../useHH3Theme'
 import { sideOf } from '../words'
-import { legionName, useNamesComing } from './names'
+import { legionName, useNamesLoading } from './names'
 
 /** What is typed and chosen so far. */
 interface Form
@@ -65,7 +65,7 @@ const ofForce = (force: HH3Roster | undefined) =>
 export function HH3LogBattleScreen() {
   // The form opens with the active force, which isn't known at once after a reload.
   const ready = useHH3Rosters((state) => state.ready)
-  const namesComing = useNamesComing()
+  const namesComing = useNamesLoading()
   return ready && !namesComing ? <LogForm /> : <Screen />
 }
 
@@ -120,7 +120,7 @@ function ForcePanel({ data, force, rosters, change }: ForcePanelProps) {
   const legionOf = ({ legion = SHARED_LIST }: HH3Roster) => legionName(data, legion)
   const none = rosters.length ? undefined : tr('No forces saved yet')
   const pick = (roster: HH3Roster) => change(ofForce(roster))
-  const make = useMakeFirst(rosters, pick)
+  const make = useCreateFirst(rosters, pick)
   return (
     <Panel title={tr('Your Force')}>
       <FieldButton
@@ -139,7 +139,7 @@ function ForcePanel({ data, force, rosters, change }: ForcePanelProps) {
             title={tr('Your Force')}
           >
             {!rosters.length && (
-              <MakeFirst
+              <CreateFirst
                 text={tr('No forces yet. Forge a force first.')}
                 title={tr('New Force')}
                 onMake={() => {

@@ -11,7 +11,7 @@ export const missionName = (data: HH3Data | undefined, id: string): string =>
   tg(data?.battle?.missions?.find((mission) => mission.id === id)?.name ?? id)
 
 /** True while the data that has the names is read from the device, which takes a moment. A download takes longer. */
-export function useNamesComing(): boolean {
+export function useNamesLoading(): boolean {
   const { loading, downloading } = useHH3Data()
   return loading && !downloading
 }

@@ -3,7 +3,7 @@ import { RulesKeywordsProvider } from '@/datasheets/rulesKeywords'
 import { tgHeresy } from '@/i18n/content'
 import { whenIdle } from '@/platform/idle'
 import { ThemeScope } from '@/theme/ThemeProvider'
-import { GameTexts } from '@/ui/gameText'
+import { GameTextProvider } from '@/ui/gameText'
 import { usePageEffect } from '@/ui/pageOpening'
 import { hh3Battle } from '../../battle/useHH3Battle'
 import { getHH3, useHH3Swap } from '../../data/pack'
@@ -25,9 +25,9 @@ export function HH3Section({ children }: { children: ReactNode }) {
   usePageEffect(() => data && whenIdle(() => prepareKeywords(data)), [data])
   return (
     <ThemeScope theme={useHH3Theme(legion)}>
-      <GameTexts by={tgHeresy}>
+      <GameTextProvider by={tgHeresy}>
         <RulesKeywordsProvider value={hh3KeywordSource(data)}>{children}</RulesKeywordsProvider>
-      </GameTexts>
+      </GameTextProvider>
     </ThemeScope>
   )
 }

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { ScrollView } from 'react-native'
-import { remember } from '@/basics/remember'
+import { memoize } from '@/basics/memoize'
 import { tgHeresy as tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { ReferenceDialog } from '@/paper/ReferenceDialog'
@@ -8,7 +8,7 @@ import { canPrint } from '@/platform/printing'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Dialog } from '@/ui/Dialog'
-import { handOver, tellFailure } from '@/ui/handOver'
+import { handOver, showExportError } from '@/ui/handOver'
 import { QrPicture } from '@/ui/QrPicture'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { SheetHost, useSheetOf } from '@/ui/SheetOf'
@@ -32,7 +32,7 @@ export function ForceExports({ data, force }: ForceExportsProps) {
   const shareText = () =>
     void handOver(
       () => shareMessage(hh3RosterToText(data, force)),
-      (error) => tellFailure(tr('Export Failed'), error),
+      (error) => showExportError(tr('Export Failed'), error),
     )
   return (
     <>
@@ -75,7 +75,7 @@ export function ForceCode({ force, title }: { force: HH3Roster; title: string })
 }
 
 /** Computed once for each version of a force. */
-const codeOf = remember(encodeHH3Share)
+const codeOf = memoize(encodeHH3Share)
 
 function CodeOfForce({ force }: { force: HH3Roster }) {
   const code = codeOf(force)

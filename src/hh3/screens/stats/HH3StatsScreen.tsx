@@ -5,24 +5,24 @@ import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { EmptyState } from '@/ui/EmptyState'
 import { Panel } from '@/ui/Panel'
-import { useWayTo } from '@/ui/preparedPage'
 import { rowStyles } from '@/ui/rowStyles'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
+import { useWayTo } from '@/ui/wayTo'
 import { computeHH3Stats, type HH3Stats, type HH3StatsRow } from '../../battle/log/records'
 import { useHH3Log } from '../../battle/log/useHH3Log'
 import type { HH3BattleRecord } from '../../battle/records'
 import { useHH3Data } from '../../data/pack'
-import { legionName, missionName, useNamesComing } from '../record/names'
+import { legionName, missionName, useNamesLoading } from '../record/names'
 import { sideOf } from '../words'
 import { RecentBattle } from './RecentBattle'
 
 /** What the log on this device tells of the player's games. */
 export function HH3StatsScreen() {
   const { battles, ready } = useHH3Log((log) => log)
-  const namesComing = useNamesComing()
+  const namesComing = useNamesLoading()
   if (!ready || (battles.length && namesComing)) {
     return (
       <Screen>

@@ -27,15 +27,15 @@ import {
   hh3EditAttacker,
   hh3MoveAttacker,
   hh3RemoveAttacker,
-  hh3Simulate,
   hh3SwapSides,
+  hh3WithAttacker,
 } from '../../threat/state'
 import { collectHH3DefenderModels, hh3AttackerFrom, hh3DefenderFrom } from '../../threat/weapons'
 import { HH3DataState } from '../DataState'
 import { useHH3Theme } from '../useHH3Theme'
 import { Attackers } from './Attackers'
 import { ResultPanel, summaryOf } from './ResultPanel'
-import { type Asked, AttackerPanel, DefenderPanel, SidePicker, type Who } from './SidePanels'
+import { AttackerPanel, type AttackRole, DefenderPanel, type PickerKind, SidePicker } from './SidePanels'
 import { SituationPanel } from './SituationPanel'
 
 /** What a Horus Heresy unit does to another, on average. */
@@ -75,7 +75,7 @@ interface Opened {
 /** The simulator's state. If the page was opened for a unit, that unit attacks. */
 function useThreatState({ faction, unitId, provenances }: Opened): [HH3ThreatState, ChangeState] {
   const opened = (now: HH3ThreatState) =>
-    faction && unitId ? hh3Simulate(now, faction, unitId, provenances?.split(',')) : now
+    faction && unitId ? hh3WithAttacker(now, faction, unitId, provenances?.split(',')) : now
   const [state, setState] = useState(() => {
     last = opened(last)
     return last
@@ -99,7 +99,7 @@ interface SimulatorProps extends Opened {
 
 function Simulator({ data, ...opened }: SimulatorProps) {
   const [state, change] = useThreatState(opened)
-  const picker = useSheetOf<`${Who} ${Asked}`>()
+  const picker = useSheetOf<`${AttackRole} ${PickerKind}`>()
   const { atk, def, toggles } = state
   const attackerTheme = useHH3Theme(atk.faction)
   const defenderTheme = useHH3Theme(def.faction)
@@ -149,7 +149,7 @@ function Simulator({ data, ...opened }: SimulatorProps) {
         overlays={
           <SheetHost of={picker}>
             {(question, isOpen) => {
-              const [who, asked] = question.split(' ') as [Who, Asked]
+              const [who, asked] = question.split(' ') as [AttackRole, PickerKind]
               return (
                 <ThemeScope theme={who === 'defender' ? defenderTheme : attackerTheme}>
                   <SidePicker

@@ -2,17 +2,17 @@ import { View } from 'react-native'
 import { tgHeresy as tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
-import { useFadingOut } from '@/ui/FadingLayer'
+import { useVisibleUntilFaded } from '@/ui/FadingLayer'
 import { FieldButton } from '@/ui/FieldButton'
 import { Figure } from '@/ui/Figure'
 import { Labelled } from '@/ui/Labelled'
 import { OptionPicker } from '@/ui/OptionPicker'
 import { Panel } from '@/ui/Panel'
 import { Pill } from '@/ui/Pill'
-import type { Way } from '@/ui/preparedPage'
 import { rowStyles } from '@/ui/rowStyles'
 import { Segments } from '@/ui/Segments'
 import { StepLine } from '@/ui/StepLine'
+import type { PressHandlers } from '@/ui/wayTo'
 import { hh3DisplayRoles } from '../../data/pack'
 import type { HH3Data, HH3Model, HH3Unit } from '../../data/records'
 import { chosenUnit, chosenWeapon } from '../../threat/sequence'
@@ -21,8 +21,8 @@ import { collectHH3Weapons, HH3_FACINGS, type HH3WeaponChoice, hh3ArmourAt } fro
 
 /** Who attacks whom, and with what. */
 
-export type Who = 'attacker' | 'defender'
-export type Asked = 'faction' | 'unit' | 'weapon'
+export type AttackRole = 'attacker' | 'defender'
+export type PickerKind = 'faction' | 'unit' | 'weapon'
 
 const MOST_MODELS = 30
 const COVERS = ['-', '6+', '5+', '4+', '3+'] as const
@@ -31,7 +31,7 @@ interface FieldsProps {
   data: HH3Data
   side: HH3Choice
   unit?: HH3Unit
-  wayToAsk: (asked: Asked) => Way
+  wayToAsk: (asked: PickerKind) => PressHandlers
 }
 
 const Fields = ({ data, side, unit, wayToAsk }: FieldsProps) => {
@@ -160,8 +160,8 @@ export function DefenderPanel({ models, model, onChange, ...fields }: DefenderPa
 
 interface SidePickerProps {
   visible: boolean
-  who: Who
-  asked: Asked
+  who: AttackRole
+  asked: PickerKind
   data: HH3Data
   state: HH3ThreatState
   onClose: () => void
@@ -170,7 +170,8 @@ interface SidePickerProps {
 }
 
 /** Asks for one thing about a side. */
-export const SidePicker = (props: SidePickerProps) => useFadingOut(props.visible) && <OpenPicker {...props} />
+export const SidePicker = (props: SidePickerProps) =>
+  useVisibleUntilFaded(props.visible) && <OpenPicker {...props} />
 
 function OpenPicker(props: SidePickerProps) {
   const { visible, who, asked, data, state, onClose, onAttacker, onDefender } = props

@@ -7,7 +7,7 @@ import { Spacing, themedSheet } from '@/theme/tokens'
 import { ChoiceCheck } from '@/ui/ChoiceRow'
 import { Text } from '@/ui/Text'
 import type { HH3Unit } from '../../data/records'
-import { drawsOneOf, type GroupOffer, isHadOnce, optionHeadroom } from '../../lists/offers'
+import { drawsOneOf, type GroupOffer, isTakenOnceAtMost, optionHeadroom } from '../../lists/offers'
 import { hasPicks, optionsHeading, picksIn, picksTotal } from '../../lists/optionGroups'
 import { chooseOne } from '../../lists/picks'
 import type { HH3FillConfig } from '../../lists/records'
@@ -61,7 +61,7 @@ export function OptionGroup({ unit, config, offer, edit }: OptionGroupProps) {
           option={option}
           groupKey={key}
           single={single}
-          once={isHadOnce(offer, option)}
+          once={isTakenOnceAtMost(offer, option)}
           count={ownValue(picks, option.name) ?? 0}
           max={single ? 1 : optionHeadroom(unit, config, offer, option.name)}
           edit={edit}

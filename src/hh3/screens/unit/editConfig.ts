@@ -1,7 +1,7 @@
 import { useCallback } from 'react'
 import type { HH3Unit } from '../../data/records'
 import { detachmentOf, fillOf, setFillConfig } from '../../lists/force'
-import { withPicksInPlace } from '../../lists/picks'
+import { withPicksMoved } from '../../lists/picks'
 import type { HH3FillConfig } from '../../lists/records'
 import { forces } from '../../lists/useHH3Rosters'
 import type { Place } from '../editor/questions'
@@ -15,7 +15,7 @@ export const useEditConfig = (rosterId: string, { detKey, slotKey }: Place, unit
       forces.edit(rosterId, (now) => {
         const fill = fillOf(detachmentOf(now, detKey), slotKey)
         if (!fill) return now
-        const config = withPicksInPlace(unit, change(fill.config), fill.advantage)
+        const config = withPicksMoved(unit, change(fill.config), fill.advantage)
         return setFillConfig(now, detKey, slotKey, config)
       })
     },

@@ -19,7 +19,7 @@ import { ScreenHeader } from '@/ui/ScreenHeader'
 import { StepControl } from '@/ui/StepControl'
 import { Text } from '@/ui/Text'
 import { ENEMIES_MAX } from '../../battle/firefight'
-import { startBattle, usualEnemies } from '../../battle/startBattle'
+import { startBattle, usualEnemyCounts } from '../../battle/startBattle'
 import { archetypesOf, ktTeamRules, selectionRules } from '../../data/rules'
 import { ktTeam } from '../../data/teams'
 import type { KTRoster } from '../../lists/records'
@@ -34,8 +34,8 @@ import {
 } from '../GameParts'
 import { UnfinishedBattles } from '../UnfinishedBattles'
 import { rosterCaption } from '../words'
-import { OthersRow } from './OthersRow'
 import { type ChangeChoices, type Choices, SelectionPicks } from './SelectionPicks'
+import { UncountedEnemiesRow } from './UncountedEnemiesRow'
 
 /** Everything that is settled before a battle. */
 export function BattleSetup() {
@@ -115,7 +115,7 @@ function Setup({ usable, roster }: SetupProps) {
   )
   const team = ktTeam(roster.teamId)
   const rules = ktTeamRules(roster.teamId)
-  const usual = usualEnemies(opponent.teamId, roster.ops.length)
+  const usual = usualEnemyCounts(opponent.teamId, roster.ops.length)
   const enemies = stepped ?? usual.enemyStart
   const others = steppedOthers ?? usual.enemyOthers
 
@@ -180,7 +180,7 @@ function Setup({ usable, roster }: SetupProps) {
             onPlus={enemies < ENEMIES_MAX ? () => change({ stepped: enemies + 1 }) : undefined}
           />
         </View>
-        <OthersRow
+        <UncountedEnemiesRow
           teamId={opponent.teamId}
           value={others}
           onMinus={others > 0 ? () => change({ steppedOthers: others - 1 }) : undefined}

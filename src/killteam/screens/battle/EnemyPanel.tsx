@@ -1,17 +1,17 @@
 import { memo } from 'react'
 import { View } from 'react-native'
-import { lastFellActivated } from '@/battle/activations'
+import { withLastFallenActivated } from '@/battle/activations'
 import { askIfActivated } from '@/battle/askIfActivated'
 import { tr } from '@/i18n/tr'
-import { pageSection } from '@/platform/longPage'
+import { lazySection } from '@/platform/longPage'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { AccentButton } from '@/ui/AccentButton'
 import { confirm } from '@/ui/confirm'
 import { Panel } from '@/ui/Panel'
-import { useWayTo } from '@/ui/preparedPage'
 import { rowStyles } from '@/ui/rowStyles'
 import { StepControl } from '@/ui/StepControl'
 import { Text } from '@/ui/Text'
+import { useWayTo } from '@/ui/wayTo'
 import {
   ENEMIES_MAX,
   enemyFalls,
@@ -27,7 +27,7 @@ import { killGrade, toNextGrade } from '../../data/game'
 import { ktTeam } from '../../data/teams'
 import type { KTBattle } from '../../lists/records'
 import { rosters } from '../../lists/rosters'
-import { OthersRow } from './OthersRow'
+import { UncountedEnemiesRow } from './UncountedEnemiesRow'
 
 type EnemyPanelProps = Pick<KTBattle, 'enemyDown' | 'enemyStart' | 'enemyOthers' | 'opponentTeamId'>
 
@@ -50,7 +50,7 @@ function takeOut(falls: (battle: KTBattle) => KTBattle): void {
     askIfActivated({
       eyebrow,
       title: tr('Had it activated this turning point?'),
-      onYes: () => rosters.editBattle(lastFellActivated),
+      onYes: () => rosters.editBattle(withLastFallenActivated),
     })
   }
 }
@@ -65,7 +65,7 @@ export const EnemyPanel = memo(function EnemyPanel(props: EnemyPanelProps) {
   const team = ktTeam(opponentTeamId)
   const start = (by: number) => () => rosters.editBattle((now) => setEnemyStart(now, now.enemyStart + by))
   return (
-    <Panel title={tr('Enemy Operatives')} style={pageSection}>
+    <Panel title={tr('Enemy Operatives')} style={lazySection}>
       <View style={rowStyles.column}>
         <View style={rowStyles.row}>
           <Text style={rowStyles.name}>{tr('Incapacitated')}</Text>
@@ -92,7 +92,7 @@ export const EnemyPanel = memo(function EnemyPanel(props: EnemyPanelProps) {
             ? tr('Kill grade {g}, the highest.', { g: grade })
             : tr('Kill grade {g}. {n} more for the next.', { g: grade, n: next })}
         </Text>
-        <OthersRow
+        <UncountedEnemiesRow
           teamId={opponentTeamId}
           value={enemyOthers}
           onMinus={enemyOthers > 0 ? () => takeOut(otherFalls) : undefined}

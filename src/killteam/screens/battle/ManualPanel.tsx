@@ -4,20 +4,20 @@ import { tr } from '@/i18n/tr'
 import { singleTap } from '@/platform/doubleTap'
 import { AccentButton } from '@/ui/AccentButton'
 import { Panel } from '@/ui/Panel'
-import type { Way } from '@/ui/preparedPage'
 import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
+import type { PressHandlers } from '@/ui/wayTo'
 import { allExpended } from '../../battle/firefight'
 import { endTurningPoint, isLastTurningPoint, startFirefight } from '../../battle/steps'
 import type { KTBattle } from '../../lists/records'
 import { rosters } from '../../lists/rosters'
 import { counteractWords } from '../words'
-import { Onward, undoOf } from './Onward'
+import { NextStepButtons, undoOf } from './NextStepButtons'
 import { InitiativeCards, InitiativePills, PrimaryPills, ReadyReport } from './StrategyParts'
 
 interface ManualPanelProps {
   battle: KTBattle
-  wayToEnd: Way
+  wayToEnd: PressHandlers
 }
 
 /** The two phases of a turning point, for a battle tracked by hand. */
@@ -73,7 +73,7 @@ const StrategyPhase = ({ battle }: { battle: KTBattle }) => (
       <InitiativePills battle={battle} />
       <ReadyReport battle={battle} />
       {battle.tp === 1 && <PrimaryPills battle={battle} side="us" label={tr('Your Primary Op')} />}
-      <Onward
+      <NextStepButtons
         battle={battle}
         title={tr('Start Firefight')}
         disabled={!battle.initiative}

@@ -1,11 +1,11 @@
 import { memo, useRef } from 'react'
-import { bothHidden } from '@/battle/bothHidden'
 import { type ReminderRow, RemindersSheet } from '@/battle/ReminderList'
+import { staysHidden } from '@/battle/staysHidden'
 import { tr } from '@/i18n/tr'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
-import { MOMENT_TITLES, markedSince } from '../../battle/moments'
+import { MOMENT_TITLES, withSpentMarks } from '../../battle/moments'
 import type { KTBattle } from '../../lists/records'
-import { nothingNow, reminderRows } from './reminderRows'
+import { noRemindersText, reminderRows } from './reminderRows'
 import type { KTPopup } from './useMoments'
 
 interface MomentSheetProps {
@@ -20,14 +20,14 @@ export const MomentSheet = memo(function MomentSheet({ battle, popup, visible, o
   useThemeRepaint()
   // Keep showing the same rows while the closed sheet fades out.
   const rows = useRef<ReminderRow[]>(undefined)
-  if (visible || !rows.current) rows.current = reminderRows(markedSince(popup.reminders, battle), battle)
+  if (visible || !rows.current) rows.current = reminderRows(withSpentMarks(popup.reminders, battle), battle)
   return (
     <RemindersSheet
       visible={visible}
       title={tr(MOMENT_TITLES[popup.moment])}
       rows={rows.current}
-      empty={nothingNow()}
+      empty={noRemindersText()}
       onClose={onClose}
     />
   )
-}, bothHidden)
+}, staysHidden)

@@ -1,7 +1,7 @@
 import { memo } from 'react'
 import { View } from 'react-native'
-import { paired, tr, trc } from '@/i18n/tr'
-import { pageSection } from '@/platform/longPage'
+import { joinWithColon, tr, trc } from '@/i18n/tr'
+import { lazySection } from '@/platform/longPage'
 import { Pressable } from '@/platform/Pressable'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme, useThemeRepaint } from '@/theme/ThemeProvider'
@@ -56,7 +56,7 @@ export const OpCard = memo(function OpCard(props: OpCardProps) {
     <View
       style={[
         styles.card,
-        pageSection,
+        lazySection,
         { borderColor: frame },
         active && { backgroundColor: hexToRgba(accent, 0.08) },
         out && styles.out,
@@ -94,7 +94,7 @@ const Activate = memo(function Activate(props: ActivateProps) {
       size="sm"
       variant={isOurTurn ? 'solid' : 'outline'}
       title={title}
-      accessibilityLabel={paired(title, name)}
+      accessibilityLabel={joinWithColon(title, name)}
       {...reach('activation', (battle) => activate(battle, uid), opId)}
     />
   )
@@ -136,7 +136,7 @@ const Controls = memo(function Controls({ op, marks, mayCounteract, reach }: Con
           <StepControl
             compact
             bare
-            label={paired(name, trc('stat', 'Wounds'))}
+            label={joinWithColon(name, trc('stat', 'Wounds'))}
             value={wounds}
             onMinus={wounds > 0 ? step(-1) : undefined}
             onLongMinus={wounds > 0 ? step(-LONG_STEP) : undefined}
@@ -192,7 +192,7 @@ function States({ op, marks = [] }: Pick<OpCardProps, 'op' | 'marks'>) {
   for (const { name, levels } of marks) {
     const value = op.marks?.[name]
     if (value !== undefined)
-      states.push({ label: levels ? paired(name, value) : name, color: faction.accent })
+      states.push({ label: levels ? joinWithColon(name, value) : name, color: faction.accent })
   }
   if (!states.length) return null
   return (

@@ -1,8 +1,8 @@
 import { memo } from 'react'
 import { View } from 'react-native'
 import { ownValue } from '@/basics/ownValue'
-import { bothHidden } from '@/battle/bothHidden'
-import { paired, tr } from '@/i18n/tr'
+import { staysHidden } from '@/battle/staysHidden'
+import { joinWithColon, tr } from '@/i18n/tr'
 import { useFactionTheme, useThemeRepaint } from '@/theme/ThemeProvider'
 import { CrusadeSheet } from '@/ui/CrusadeSheet'
 import { Labelled } from '@/ui/Labelled'
@@ -62,7 +62,7 @@ export const OperativeSheet = memo(function OperativeSheet(props: OperativeSheet
       <Card battle={battle} team={team} entry={entry} op={op} />
     </CrusadeSheet>
   )
-}, bothHidden)
+}, staysHidden)
 
 interface CardProps {
   battle: KTBattle
@@ -192,7 +192,7 @@ const Effects = ({ title, list }: { title: string; list: readonly KTListedEffect
       {list.map(({ source, fx }, at) => (
         <Text key={at} variant="bodySm" tone="secondary">
           <Text variant="bodySm" tone="accent">
-            {paired(fxWords(fx), '')}
+            {joinWithColon(fxWords(fx), '')}
           </Text>
           {fx.if ? `${fx.if} (${source})` : source}
         </Text>

@@ -2,9 +2,9 @@ import { memo } from 'react'
 import { View } from 'react-native'
 import { ReminderNames } from '@/battle/ReminderList'
 import { useTrackerFold } from '@/battle/trackerFold'
-import { paired, tr, trn } from '@/i18n/tr'
+import { joinWithColon, tr, trn } from '@/i18n/tr'
 import { singleTap } from '@/platform/doubleTap'
-import { pageSection } from '@/platform/longPage'
+import { lazySection } from '@/platform/longPage'
 import { isManualTracking } from '@/prefs/trackingMode'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Labelled } from '@/ui/Labelled'
@@ -22,7 +22,7 @@ import {
   setChoice,
   spentNow,
   unusePloy,
-  withSwaps,
+  withSwapOptions,
 } from '../../battle/ruleState'
 import type { KTPool, KTRule, KTTeamRules } from '../../data/records'
 import { COMMAND_REROLL, ktUniversalPloys, PLOY_COST, picksOf } from '../../data/rules'
@@ -46,7 +46,7 @@ function askingNow({ rules, choices, ...battle }: PicksProps): KTRule[] {
   const ploys = rules.strategy.filter(({ name }) => used.includes(name))
   return [
     ...rules.rules.filter(({ when }) => when.includes('gambit')),
-    ...ploys.map((ploy) => withSwaps(ploy, rules, choices)),
+    ...ploys.map((ploy) => withSwapOptions(ploy, rules, choices)),
   ].filter(({ options, picks }) => options?.length && picks !== 0)
 }
 
@@ -149,7 +149,7 @@ export const PloysPanel = memo(function PloysPanel(props: PloysProps) {
       collapsible
       collapsed={!isOpen}
       onCollapsedChange={toggle}
-      style={pageSection}
+      style={lazySection}
     >
       {isOpen && <Ploys rules={props.rules} />}
     </Panel>
@@ -206,7 +206,7 @@ function Ploys({ rules }: RulesProps) {
           <LinkButton
             small
             label={tr('UNDO')}
-            accessibilityLabel={paired(tr('UNDO'), COMMAND_REROLL)}
+            accessibilityLabel={joinWithColon(tr('UNDO'), COMMAND_REROLL)}
             onPress={singleTap(() => rosters.editBattle((now) => unusePloy(now, COMMAND_REROLL)))}
           />
         </View>

@@ -11,11 +11,11 @@ import { Spacing, themedSheet } from '@/theme/tokens'
 import { confirm } from '@/ui/confirm'
 import { Panel } from '@/ui/Panel'
 import { usePageEffect } from '@/ui/pageOpening'
-import type { Way } from '@/ui/preparedPage'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { SheetHost, type SheetOf, useSheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
+import type { PressHandlers } from '@/ui/wayTo'
 import { MOMENT_TITLES, remindersNow } from '../../battle/moments'
 import type { KTTeamRules } from '../../data/records'
 import { ktTeamRules, selectionRules } from '../../data/rules'
@@ -29,7 +29,7 @@ import { MomentSheet } from './MomentSheet'
 import { OperativeSheet } from './OperativeSheet'
 import { Operatives } from './Operatives'
 import { CountersPanel, PicksPanel, PloysPanel } from './RulePanels'
-import { nothingNow, reminderRows } from './reminderRows'
+import { noRemindersText, reminderRows } from './reminderRows'
 import { ScorePanel, VictoryPanel } from './ScorePanels'
 import { changeChoices, SelectionPicks } from './SelectionPicks'
 import { StepPanel } from './StepPanel'
@@ -100,7 +100,7 @@ interface PartsProps {
   rosterName: string
   reach: Reach
   datacard: SheetOf<string>
-  wayToEnd: Way
+  wayToEnd: PressHandlers
 }
 
 function Parts({ page, rosterName, reach, datacard, wayToEnd }: PartsProps) {
@@ -145,7 +145,7 @@ function Parts({ page, rosterName, reach, datacard, wayToEnd }: PartsProps) {
           titles={MOMENT_TITLES}
           first="gambits"
           rowsAt={(moment) => reminderRows(remindersNow(battle, moment), battle)}
-          empty={nothingNow()}
+          empty={noRemindersText()}
         />
       )}
       <EnemyPanel
@@ -170,7 +170,7 @@ function Parts({ page, rosterName, reach, datacard, wayToEnd }: PartsProps) {
 interface HeadProps extends Pick<KTBattle, 'tp' | 'opponent'> {
   rosterName: string
   isManual: boolean
-  wayToEnd: Way
+  wayToEnd: PressHandlers
 }
 
 const Head = memo(function Head({ tp, rosterName, opponent, isManual, wayToEnd }: HeadProps) {
@@ -213,7 +213,7 @@ const Foot = memo(function Foot() {
   )
 })
 
-const askToAbandon = (wayToEnd: Way) =>
+const askToAbandon = (wayToEnd: PressHandlers) =>
   confirm({
     eyebrow: tr('KILL TEAM'),
     title: tr('Abandon this battle?'),

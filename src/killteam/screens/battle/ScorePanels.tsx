@@ -1,7 +1,7 @@
 import { memo } from 'react'
 import { View } from 'react-native'
-import { paired, tr, trk } from '@/i18n/tr'
-import { pageSection } from '@/platform/longPage'
+import { joinWithColon, tr, trk } from '@/i18n/tr'
+import { lazySection } from '@/platform/longPage'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme, useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
@@ -71,7 +71,7 @@ const Standing = memo(function Standing({ vp, cp, ...battle }: StandingProps) {
         </View>
         {initiative && (
           <Text variant="bodySm" tone="secondary">
-            {paired(tr('Initiative'), '')}
+            {joinWithColon(tr('Initiative'), '')}
             <Text variant="bodySm" tone="accent">
               {sideName(battle, initiative)}
             </Text>
@@ -115,7 +115,7 @@ const SideBox = memo(function SideBox({ side, label, vp, cp, initiative }: SideB
         <StepControl
           compact
           bare
-          label={paired(label, tr('CP'))}
+          label={joinWithColon(label, tr('CP'))}
           value={cp}
           onMinus={cp > 0 ? step(-1) : undefined}
           onPlus={step(1)}
@@ -197,7 +197,7 @@ interface PointsProps extends Pick<KTBattle, 'opponent'> {
 const Points = memo(function Points({ opponent, score }: PointsProps) {
   useThemeRepaint()
   return (
-    <Panel title={tr('Victory Points')} style={pageSection}>
+    <Panel title={tr('Victory Points')} style={lazySection}>
       <View style={rowStyles.column}>
         <SidesHead battle={{ opponent }} title={tr('Total')} />
         {CORRECTED.map(({ op, label, onStep }) => (

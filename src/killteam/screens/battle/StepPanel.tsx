@@ -1,7 +1,7 @@
 import { type ComponentType, memo } from 'react'
 import { View } from 'react-native'
 import { shallow } from 'zustand/shallow'
-import { theirsDone } from '@/battle/activations'
+import { theirActivatedCount } from '@/battle/activations'
 import { ReminderList, ReminderNames } from '@/battle/ReminderList'
 import { Activating, OurTurn, Step, StepCaption, TheirTurn } from '@/battle/StepParts'
 import { tr } from '@/i18n/tr'
@@ -9,37 +9,37 @@ import { singleTap } from '@/platform/doubleTap'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { AccentButton } from '@/ui/AccentButton'
 import { Labelled } from '@/ui/Labelled'
-import type { Way } from '@/ui/preparedPage'
 import { rowStyles } from '@/ui/rowStyles'
 import type { SheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
+import type { PressHandlers } from '@/ui/wayTo'
 import {
+  cancelActivation,
   endActivation,
   enemyStanding,
   firefightDone,
   ourActivations,
   ourReady,
   someActTwice,
-  theirActing,
+  theirActivationTotal,
   theirReady,
   theyActivated,
   theyCounteractConcealed,
   turnOf,
-  undoActivate,
 } from '../../battle/firefight'
 import { remindersNow } from '../../battle/moments'
 import type { KTMoment, KTReminder } from '../../battle/reminders'
-import { changeTurningPoint, scoredNow } from '../../battle/scoring'
+import { changeTurningPointScore, scoredNow } from '../../battle/scoring'
 import { endTurningPoint, isLastTurningPoint, leaveStep, startFirefight, stepOf } from '../../battle/steps'
 import type { KTRule } from '../../data/records'
 import { GROUP_ACTIVATION, ktTeamRules, selectionRules } from '../../data/rules'
 import type { KTBattle, KTBattleOp, KTStep } from '../../lists/records'
 import { rosters } from '../../lists/rosters'
 import { counteractWords, theirCounteractWords } from '../words'
-import { Onward, undoOf } from './Onward'
+import { NextStepButtons, undoOf } from './NextStepButtons'
 import { OrderPills } from './OpCard'
 import { GambitPicks } from './RulePanels'
-import { nothingNow, reminderRows } from './reminderRows'
+import { noRemindersText, reminderRows } from './reminderRows'
 import { SidesHead, VpRow } from './ScorePanels'
 import { changeChoices, SelectionPicks } from './SelectionPicks'
 import { InitiativeCards, InitiativePills, PrimaryPills, ReadyReport } from './StrategyParts'
@@ -49,7 +49,7 @@ interface StepPanelProps {
   battle: KTBattle
   reach: Reach
   /** Leads to the end of the battle, once the last turning point is scored. */
-  wayToEnd: Way
+  wayToEnd: PressHandlers
   datacard: SheetOf<string>
 }
 
@@ -92,7 +92,7 @@ interface NowProps {
 
 /** What comes into play in this step. */
 function Now(props: NowProps) {
-  const { battle, moments, opId, first = [], asked = [], due, inOneRow, empty = nothingNow() } = props
+  const { battle, moments, opId, first = [], asked = [], due, inOneRow, empty = noRemindersText() } = props
   const found = [...first, ...moments.flatMap((moment) => remindersNow(battle, moment, opId))].filter(
     ({ name }) => !asked.some((rule) => rule.name === name),
   )
@@ -138,7 +138,7 @@ function Initiative({ battle, reach }: StepPanelProps) {
           <Now battle={battle} moments={['ready']} empty={tr('No Ready step rules for this kill team.')} />
         </>
       )}
-      <Onward
+      <NextStepButtons
         battle={battle}
         title={tr('Next · Gambits')}
         disabled={!initiative}
@@ -170,7 +170,11 @@ const Gambits = ({ battle, reach }: StepPanelProps) => (
       ploys={battle.ploys}
       choices={battle.choices}
     />
-    <Onward battle={battle} title={tr('Start Firefight')} {...reach('firefight-start', startFirefight)} />
+    <NextStepButtons
+      battle={battle}
+      title={tr('Start Firefight')}
+      {...reach('firefight-start', startFirefight)}
+    />
   </Step>
 )
 
@@ -180,7 +184,10 @@ function Firefight(props: StepPanelProps) {
   const theirs = theirReady(battle)
   const done = !active && firefightDone(battle)
   const undo = undoOf(battle)
-  const acted = { n: theirsDone(battle, theirActing(battle)), total: theirActing(battle) }
+  const acted = {
+    n: theirActivatedCount(battle, theirActivationTotal(battle)),
+    total: theirActivationTotal(battle),
+  }
   return (
     <Step title={tr('Firefight Phase')}>
       <Text variant="bodySm" tone="secondary">
@@ -191,7 +198,7 @@ function Firefight(props: StepPanelProps) {
       ) : done ? (
         <>
           <Text variant="heading">{tr('Every operative has activated.')}</Text>
-          <Onward
+          <NextStepButtons
             battle={battle}
             title={tr('End Firefight Phase')}
             {...reach('firefight-end', leaveStep('firefight'))}
@@ -225,7 +232,7 @@ function Firefight(props: StepPanelProps) {
 
 const OurActivation = ({ battle, datacard, active }: StepPanelProps & { active: KTBattleOp }) => (
   <>
-    <Activating name={active.name} onUndo={() => rosters.editBattle(undoActivate)} />
+    <Activating name={active.name} onUndo={() => rosters.editBattle(cancelActivation)} />
     <OrderPills uid={active.uid} order={active.order} />
     <View style={rowStyles.buttons}>
       <AccentButton
@@ -303,7 +310,7 @@ function Scoring({ battle, reach, wayToEnd }: StepPanelProps) {
             key={op}
             {...row}
             most={Number.POSITIVE_INFINITY}
-            onStep={(side, by) => rosters.editBattle((now) => changeTurningPoint(now, side, op, by))}
+            onStep={(side, by) => rosters.editBattle((now) => changeTurningPointScore(now, side, op, by))}
           />
         ))}
       </View>
@@ -312,7 +319,7 @@ function Scoring({ battle, reach, wayToEnd }: StepPanelProps) {
         moments={last ? ['tp-end', 'battle-end'] : ['tp-end']}
         empty={tr('No end of turning point rules for this kill team.')}
       />
-      <Onward
+      <NextStepButtons
         battle={battle}
         title={last ? tr('End Battle') : tr('Next Turning Point')}
         {...(last ? wayToEnd : reach('initiative', endTurningPoint))}

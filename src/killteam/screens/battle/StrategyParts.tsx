@@ -1,5 +1,5 @@
 import { View } from 'react-native'
-import { paired, tr } from '@/i18n/tr'
+import { joinWithColon, tr } from '@/i18n/tr'
 import { themedSheet } from '@/theme/tokens'
 import { Labelled } from '@/ui/Labelled'
 import { Pill } from '@/ui/Pill'
@@ -7,7 +7,7 @@ import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
 import {
   cardsPlayedNow,
-  isKept,
+  isCardForLater,
   playCard,
   setInitiative,
   setRollOff,
@@ -34,7 +34,7 @@ export function InitiativeCards({ battle }: BattleProps) {
     ({ held, played: gone }) => held.length + gone.length > 0,
   )
   const cardsNow = hands.flatMap(({ held, played: gone }) => [...held, ...gone])
-  const kept = cardsNow.find((card) => isKept(battle, card))
+  const kept = cardsNow.find((card) => isCardForLater(battle, card))
   return (
     <>
       {hands.length > 0 && (
@@ -49,7 +49,7 @@ export function InitiativeCards({ battle }: BattleProps) {
                   key={`${card}${at}`}
                   label={cardLabel(card)}
                   on={false}
-                  disabled={isKept(battle, card)}
+                  disabled={isCardForLater(battle, card)}
                   onPress={() => rosters.editBattle((now) => playCard(now, side, card))}
                 />
               ))}
@@ -72,7 +72,7 @@ export function InitiativeCards({ battle }: BattleProps) {
           )}
           {kept && (
             <Text variant="caption" tone="muted">
-              {paired(cardLabel(kept), tr('Kept for a roll-off in a later turning point.'))}
+              {joinWithColon(cardLabel(kept), tr('Kept for a roll-off in a later turning point.'))}
             </Text>
           )}
         </Labelled>

@@ -1,14 +1,14 @@
 import type { ReminderAction, ReminderRow, ReminderTag } from '@/battle/ReminderList'
-import { paired, tr } from '@/i18n/tr'
+import { joinWithColon, tr } from '@/i18n/tr'
 import { confirm } from '@/ui/confirm'
-import { freeBy, pricesOf } from '../../battle/ployPrices'
+import { pricesOf, rulesMakingFree } from '../../battle/ployPrices'
 import type { KTReminder } from '../../battle/reminders'
 import { lastPaid, toggleSpent, unusePloy, usePloy } from '../../battle/ruleState'
 import { COMMAND_REROLL } from '../../data/rules'
 import type { KTBattle } from '../../lists/records'
 import { rosters } from '../../lists/rosters'
 
-export const nothingNow = (): string => tr('Nothing of this kill team’s comes into play here.')
+export const noRemindersText = (): string => tr('Nothing of this kill team’s comes into play here.')
 
 /** As "1", or "0–1" for a ploy that some rule in play can make free. */
 function priceRange(prices: readonly number[]): string {
@@ -62,8 +62,8 @@ function pay(ploy: KTReminder): void {
     use()
     return
   }
-  const reasons = freeBy(battle, ploy).map((rule) =>
-    paired(rule.limit ? `${rule.name} (${howOften(rule.limit)})` : rule.name, rule.line),
+  const reasons = rulesMakingFree(battle, ploy).map((rule) =>
+    joinWithColon(rule.limit ? `${rule.name} (${howOften(rule.limit)})` : rule.name, rule.line),
   )
   confirm({
     eyebrow: tr('KILL TEAM'),
@@ -111,7 +111,7 @@ function actionOf(reminder: KTReminder, battle: KTBattle): ReminderAction | unde
 const textsOf = ({ line, more, picked }: KTReminder): Pick<ReminderRow, 'line' | 'more'> =>
   picked
     ? {
-        line: picked.map((option) => paired(option.name, option.line)).join('\n'),
+        line: picked.map((option) => joinWithColon(option.name, option.line)).join('\n'),
         more: [line, more].filter(Boolean).join(' '),
       }
     : { line, more }

@@ -8,7 +8,12 @@ import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
 import { limitName, limitWords } from '../../data/game'
 import type { KTTeam } from '../../data/records'
-import { composition, type KTComposition, type KTCompositionLine, withBrought } from '../../lists/composition'
+import {
+  composition,
+  type KTComposition,
+  type KTCompositionLine,
+  withEquipmentLimits,
+} from '../../lists/composition'
 import type { KTRosterOp } from '../../lists/records'
 
 /** What breaks the limits, in words. */
@@ -52,7 +57,7 @@ interface CompositionPanelProps {
 export const CompositionPanel = memo(function CompositionPanel(props: CompositionPanelProps) {
   useFactionTheme()
   const { team, ops, equipment } = props
-  const state = composition(withBrought(team, equipment), ops)
+  const state = composition(withEquipmentLimits(team, equipment), ops)
   const { known, ok, lines } = state
   return (
     <Panel

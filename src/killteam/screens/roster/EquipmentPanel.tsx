@@ -1,6 +1,6 @@
 import { memo } from 'react'
 import { View } from 'react-native'
-import { paired, tr } from '@/i18n/tr'
+import { joinWithColon, tr } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { Labelled } from '@/ui/Labelled'
@@ -52,7 +52,7 @@ export const EquipmentPanel = memo(function EquipmentPanel(props: EquipmentPanel
         )}
         {more && (
           <Text variant="caption" tone="secondary">
-            {paired(more.name, more.line)}
+            {joinWithColon(more.name, more.line)}
           </Text>
         )}
         {groups.map(
@@ -78,7 +78,7 @@ export const EquipmentPanel = memo(function EquipmentPanel(props: EquipmentPanel
           return (
             rule && (
               <Text key={name} variant="caption" tone="secondary">
-                {paired(name, rule.line)}
+                {joinWithColon(name, rule.line)}
               </Text>
             )
           )

@@ -5,13 +5,13 @@ import { tr } from '@/i18n/tr'
 import { useFactionTheme, useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
+import { AutoSaveField } from '@/ui/AutoSaveField'
 import { ChoiceCheck, ChoiceRow } from '@/ui/ChoiceRow'
 import { CrusadeSheet } from '@/ui/CrusadeSheet'
 import { confirm } from '@/ui/confirm'
 import { Labelled } from '@/ui/Labelled'
-import { SavedField } from '@/ui/SavedField'
 import { Text } from '@/ui/Text'
-import { useSteady } from '@/ui/useSteady'
+import { useStableCallback } from '@/ui/useStableCallback'
 import type { KTChoice, KTChoiceOption, KTOperative, KTTeam } from '../../data/records'
 import { abilitiesForTeam, ktTeamRules, pickRuleOptions, unpickedOptions } from '../../data/rules'
 import { ktOperative } from '../../data/teams'
@@ -124,7 +124,7 @@ const Name = memo(function Name({ rosterId, uid, stored, placeholder }: NameProp
   useThemeRepaint()
   return (
     <Labelled tone="muted" label={tr('Name')}>
-      <SavedField
+      <AutoSaveField
         label={tr('Name')}
         placeholder={placeholder}
         longest={OPERATIVE_NAME_MAX}
@@ -190,7 +190,7 @@ interface LoadoutProps {
 }
 
 function Loadout({ choice, picked, onPick }: LoadoutProps) {
-  const pick = useSteady(onPick)
+  const pick = useStableCallback(onPick)
   return (
     <Labelled tone="muted" label={tr('Loadout')}>
       {choice.options.map((option) => (

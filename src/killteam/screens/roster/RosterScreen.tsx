@@ -2,20 +2,20 @@ import { useLocalSearchParams } from 'expo-router'
 import { memo, useDeferredValue } from 'react'
 import { View } from 'react-native'
 import { tallyOf, tallyText } from '@/battle/tally'
-import { paired, tr } from '@/i18n/tr'
+import { joinWithColon, tr } from '@/i18n/tr'
 import { ItemActions } from '@/lists/ItemActions'
 import { LIST_NAME_MAX } from '@/lists/listNames'
 import { StoreTrouble } from '@/lists/StoreTrouble'
 import { useFactionTheme, useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
+import { AutoSaveField } from '@/ui/AutoSaveField'
 import { dayOfTime, prettyDate } from '@/ui/dates'
 import { HQFigure } from '@/ui/home/HQFigure'
 import { NotFound } from '@/ui/NotFound'
 import { Panel } from '@/ui/Panel'
 import { usePageEffect } from '@/ui/pageOpening'
 import { rowStyles } from '@/ui/rowStyles'
-import { SavedField } from '@/ui/SavedField'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { SheetHost, type SheetOf, useSheetOf } from '@/ui/SheetOf'
@@ -25,7 +25,7 @@ import type { KTTeam } from '../../data/records'
 import { ktTeam } from '../../data/teams'
 import { composition } from '../../lists/composition'
 import type { KTRoster } from '../../lists/records'
-import { equipmentMax, moreEquipment } from '../../lists/roster'
+import { equipmentMax, extraEquipmentRule } from '../../lists/roster'
 import { rosters, useKillTeam, useRoster } from '../../lists/rosters'
 import { rosterText } from '../../lists/shareCode'
 import { RemoveGame } from '../RemoveGame'
@@ -131,7 +131,7 @@ const Parts = memo(function Parts({ roster, team, datacards, operative }: PartsP
         team={team}
         equipment={equipment}
         most={most}
-        more={moreEquipment(roster)}
+        more={extraEquipmentRule(roster)}
       />
       {games && <Games id={id} games={games} />}
       <Notes id={id} notes={notes} />
@@ -145,7 +145,7 @@ const Header = memo(ScreenHeader)
 const Name = memo(function Name({ id, name, teamName }: { id: string; name: string; teamName: string }) {
   useThemeRepaint()
   return (
-    <SavedField
+    <AutoSaveField
       label={tr('Roster Name')}
       placeholder={teamName}
       longest={LIST_NAME_MAX}
@@ -183,7 +183,8 @@ const Buttons = memo(function Buttons({ id, canStart, datacards }: ButtonsProps)
   const openTab = useOpenTab()
   // A running battle has to be finished first, even if it is played with another roster.
   const played = useKillTeam((state) => state.played)
-  const resume = played && (played.id === id ? tr('Resume Battle') : paired(tr('Resume Battle'), played.name))
+  const resume =
+    played && (played.id === id ? tr('Resume Battle') : joinWithColon(tr('Resume Battle'), played.name))
   return (
     <View style={rowStyles.buttons}>
       <AccentButton title={tr('Add Operative')} style={rowStyles.half} {...datacards.way('all')} />
@@ -205,7 +206,7 @@ const Notes = memo(function Notes({ id, notes }: Pick<KTRoster, 'id' | 'notes'>)
   useThemeRepaint()
   return (
     <Panel title={tr('Roster Notes')}>
-      <SavedField
+      <AutoSaveField
         multiline
         label={tr('Roster Notes')}
         placeholder={tr('Tactics, ploys to remember, who does what')}

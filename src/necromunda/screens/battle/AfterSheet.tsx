@@ -1,9 +1,9 @@
 import { memo } from 'react'
 import { View } from 'react-native'
 import { newId } from '@/basics/ids'
-import { bothHidden } from '@/battle/bothHidden'
 import { ReminderList } from '@/battle/ReminderList'
-import { paired, tr } from '@/i18n/tr'
+import { staysHidden } from '@/battle/staysHidden'
+import { joinWithColon, tr } from '@/i18n/tr'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { CrusadeSheet } from '@/ui/CrusadeSheet'
@@ -12,7 +12,7 @@ import { Labelled } from '@/ui/Labelled'
 import { rowStyles } from '@/ui/rowStyles'
 import { StepControl } from '@/ui/StepControl'
 import { Text } from '@/ui/Text'
-import { type Fighters, isOut } from '../../battle/crew'
+import { type FightersById, isOut } from '../../battle/crew'
 import { remindersAt } from '../../battle/reminders'
 import { fighterName, settleBattle } from '../../lists/gang'
 import { gangs } from '../../lists/gangs'
@@ -24,7 +24,7 @@ import { reminderRows } from './reminderRows'
 interface AfterSheetProps {
   visible: boolean
   battle: NecroBattle
-  fighters: Fighters
+  fighters: FightersById
   onClose: () => void
 }
 
@@ -109,7 +109,7 @@ export const AfterSheet = memo(function AfterSheet({ visible, battle, fighters, 
       </View>
     </CrusadeSheet>
   )
-}, bothHidden)
+}, staysHidden)
 
 const fundsOf = ({ credits = 0, reputation = 0 }: NecroAftermath = {}) => ({ credits, reputation })
 
@@ -149,7 +149,7 @@ const XpRow = ({ fighter, xp, onChange }: XpRowProps) => (
     </Text>
     <StepControl
       compact
-      label={paired(fighterName(fighter), tr('XP'))}
+      label={joinWithColon(fighterName(fighter), tr('XP'))}
       value={xp}
       onMinus={xp > 0 ? () => onChange(-1) : undefined}
       onPlus={() => onChange(1)}

@@ -7,7 +7,7 @@ import { newId } from '@/basics/ids'
 import { toggled } from '@/basics/toggled'
 import { TrackingPanel } from '@/battle/TrackingPanel'
 import { cutText } from '@/i18n/cutText'
-import { paired, tr, trn } from '@/i18n/tr'
+import { joinWithColon, tr, trn } from '@/i18n/tr'
 import { ItemPanel } from '@/lists/ItemPanel'
 import { singleTap } from '@/platform/doubleTap'
 import { battleTracking } from '@/prefs/commonPrefs'
@@ -23,9 +23,9 @@ import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { StepControl } from '@/ui/StepControl'
 import { Text } from '@/ui/Text'
-import { LeavingContext, useLeftFields } from '@/ui/typedText'
+import { FieldsToSaveContext, useFieldsToSave } from '@/ui/typedText'
 import { useFocusEffect } from '@/ui/useFocusEffect'
-import { useSteady } from '@/ui/useSteady'
+import { useStableCallback } from '@/ui/useStableCallback'
 import { startBattle, THEIR_CREW_MAX } from '../../battle/startBattle'
 import {
   addTactic,
@@ -35,7 +35,7 @@ import {
   hasMissedBattle,
   NAME_MAX,
   needsDoc,
-  setState,
+  setFighterState,
 } from '../../lists/gang'
 import { gangs, useNecromunda } from '../../lists/gangs'
 import type { NecroFighter, NecroGang, NecroTactic } from '../../lists/records'
@@ -122,9 +122,9 @@ function Setup({ items, gang }: SetupProps) {
     )
     draft.forget()
   }
-  const { fields, afterFields } = useLeftFields()
+  const { fields, afterFields } = useFieldsToSave()
   // Sees the latest plan, with a tactic that was still being typed.
-  const beginLatest = useSteady(begin)
+  const beginLatest = useStableCallback(begin)
   return (
     <>
       <DraftNotice of={draft} />
@@ -170,14 +170,14 @@ function Setup({ items, gang }: SetupProps) {
           </OpponentFields>
         </View>
       </Panel>
-      <LeavingContext value={fields}>
+      <FieldsToSaveContext value={fields}>
         <TacticsPanel
           gangId={gang.id}
           tactics={gang.tactics}
           inHand={inHand}
           onChange={(next) => change((now) => ({ ...now, inHand: [...next(new Set(now.inHand))] }))}
         />
-      </LeavingContext>
+      </FieldsToSaveContext>
       <AccentButton
         fullWidth
         title={tr('Start Battle')}
@@ -246,9 +246,9 @@ const Away = ({ gang, fighter }: { gang: NecroGang; fighter: NecroFighter }) => 
       size="sm"
       variant="outline"
       title={tr('Bring Back')}
-      accessibilityLabel={paired(tr('Bring Back'), fighterName(fighter))}
+      accessibilityLabel={joinWithColon(tr('Bring Back'), fighterName(fighter))}
       onPress={singleTap(() =>
-        gangs.edit(gang.id, (now) => setState(now, fighter.id, 'ready', new Date().toISOString())),
+        gangs.edit(gang.id, (now) => setFighterState(now, fighter.id, 'ready', new Date().toISOString())),
       )}
     />
   </View>

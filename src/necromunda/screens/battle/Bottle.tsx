@@ -4,19 +4,25 @@ import { hexToRgba } from '@/theme/colour'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { Text } from '@/ui/Text'
-import { bottleTester, canBottleOut, type Fighters, fallenNow, startingCrew } from '../../battle/crew'
+import {
+  bottleTester,
+  canBottleOut,
+  type FightersById,
+  fallenThisRound,
+  startingCrew,
+} from '../../battle/crew'
 import { fighterName } from '../../lists/gang'
 import type { NecroBattle } from '../../lists/records'
 
 interface BottleCalloutProps {
   battle: NecroBattle
-  fighters: Fighters
+  fighters: FightersById
 }
 
 /** The test that a gang takes for those who fell this round. */
 export function BottleCallout({ battle, fighters }: BottleCalloutProps) {
   useThemeRepaint()
-  const n = fallenNow(battle)
+  const n = fallenThisRound(battle)
   const tester = bottleTester(battle, fighters)
   return (
     <View style={styles.box}>

@@ -1,6 +1,6 @@
 import { useDeferredValue } from 'react'
 import { isManualTracking } from '@/prefs/trackingMode'
-import type { Fighters } from '../../battle/crew'
+import type { FightersById } from '../../battle/crew'
 import { keepsActions } from '../../battle/reminders'
 import { mayActivate, turnOf } from '../../battle/rounds'
 import type { NecroBattle } from '../../lists/records'
@@ -9,7 +9,7 @@ import type { Reach } from './useMoments'
 
 interface CrewProps {
   battle: NecroBattle
-  fighters: Fighters
+  fighters: FightersById
   /** Must keep its identity: otherwise every card re-renders. */
   reach: Reach
 }

@@ -1,7 +1,7 @@
 import { memo } from 'react'
 import { View } from 'react-native'
-import { paired, tr, trk } from '@/i18n/tr'
-import { pageSection } from '@/platform/longPage'
+import { joinWithColon, tr, trk } from '@/i18n/tr'
+import { lazySection } from '@/platform/longPage'
 import { Pressable } from '@/platform/Pressable'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme, useThemeRepaint } from '@/theme/ThemeProvider'
@@ -62,7 +62,7 @@ export const CrewCard = memo(function CrewCard(props: CrewCardProps) {
     <View
       style={[
         styles.card,
-        pageSection,
+        lazySection,
         { borderColor: frame },
         active && { backgroundColor: hexToRgba(accent, 0.08) },
         gone && styles.gone,
@@ -124,7 +124,7 @@ const CrewState = memo(function CrewState({ entry, fighter, allActions, reach }:
         <Text variant="stat" tone={wounds ? undefined : 'danger'}>{`${wounds} / ${most}`}</Text>
         <StepControl
           compact
-          label={paired(name, tr('Wounds'))}
+          label={joinWithColon(name, tr('Wounds'))}
           value={wounds}
           onMinus={wounds > 0 ? step(-1) : undefined}
           onPlus={wounds < most ? step(1) : undefined}
@@ -151,7 +151,7 @@ const CrewState = memo(function CrewState({ entry, fighter, allActions, reach }:
       )}
       {fighter.weapons.map((weapon) => (
         <Text key={weapon.id} variant="caption" tone="secondary">
-          {paired(weapon.name, [weaponLine(weapon), weapon.traits].filter(Boolean).join(' · '))}
+          {joinWithColon(weapon.name, [weaponLine(weapon), weapon.traits].filter(Boolean).join(' · '))}
         </Text>
       ))}
     </>
@@ -209,7 +209,7 @@ const Activation = memo(function Activation(props: ActivationProps) {
         small
         role="switch"
         label={label}
-        accessibilityLabel={paired(name, tr('READY'))}
+        accessibilityLabel={joinWithColon(name, tr('READY'))}
         on={!activated}
         onPress={() => gangs.editBattle((battle) => toggleActivated(battle, id))}
       />
@@ -228,7 +228,7 @@ const Activation = memo(function Activation(props: ActivationProps) {
         size="sm"
         variant={isOurTurn ? 'solid' : 'outline'}
         title={tr('Activate')}
-        accessibilityLabel={paired(tr('Activate'), name)}
+        accessibilityLabel={joinWithColon(tr('Activate'), name)}
         {...reach('activation', (battle) => activateFighter(battle, id), id)}
       />
     )
@@ -265,7 +265,7 @@ const Statuses = memo(function Statuses({ id: fighterId, name, status: now, reac
             small
             role="radio"
             label={tr(short)}
-            accessibilityLabel={paired(name, tr(status))}
+            accessibilityLabel={joinWithColon(name, tr(status))}
             accent={id === 'ooa' ? Palette.danger : undefined}
             on={id === now}
             onPress={() => choose(id)}

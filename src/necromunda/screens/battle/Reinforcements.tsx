@@ -1,6 +1,6 @@
 import { memo } from 'react'
 import { View } from 'react-native'
-import { bothHidden } from '@/battle/bothHidden'
+import { staysHidden } from '@/battle/staysHidden'
 import { tr } from '@/i18n/tr'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { AccentButton } from '@/ui/AccentButton'
@@ -84,4 +84,4 @@ const ReinforcementsSheet = memo(function ReinforcementsSheet(props: SheetProps)
       </View>
     </CrusadeSheet>
   )
-}, bothHidden)
+}, staysHidden)

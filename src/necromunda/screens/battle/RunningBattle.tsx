@@ -1,21 +1,21 @@
 import { memo, type RefObject, useRef, useState } from 'react'
 import type { ScrollView } from 'react-native'
 import { Abandon } from '@/battle/Abandon'
-import { bothHidden } from '@/battle/bothHidden'
 import { RememberPanel } from '@/battle/RememberPanel'
 import { RemindersSheet } from '@/battle/ReminderList'
 import { SpokenPlace } from '@/battle/SpokenPlace'
+import { staysHidden } from '@/battle/staysHidden'
 import { tr } from '@/i18n/tr'
 import { isManualTracking } from '@/prefs/trackingMode'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { themedSheet } from '@/theme/tokens'
 import { confirm } from '@/ui/confirm'
 import { usePageEffect } from '@/ui/pageOpening'
-import type { Way } from '@/ui/preparedPage'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { SheetHost, type SheetOf, useSheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
+import type { PressHandlers } from '@/ui/wayTo'
 import { fightersById, startingCrew } from '../../battle/crew'
 import { MOMENT_TITLES } from '../../battle/moments'
 import { type NecroReminder, remindersAt } from '../../battle/reminders'
@@ -25,7 +25,7 @@ import type { NecroBattle } from '../../lists/records'
 import { AfterSheet } from './AfterSheet'
 import { Crew } from './Crew'
 import { Reinforcements } from './Reinforcements'
-import { nothingNow, reminderRows } from './reminderRows'
+import { noRemindersText, reminderRows } from './reminderRows'
 import { StepPanel } from './StepPanel'
 import { SummaryPanel } from './SummaryPanel'
 import { spokenPlace } from './spokenPlace'
@@ -102,16 +102,16 @@ const MomentSheet = memo(function MomentSheet({ battle, popup, visible, onClose 
       visible={visible}
       title={tr(MOMENT_TITLES[popup.moment])}
       rows={reminderRows(stillDue(popup.reminders, battle))}
-      empty={nothingNow()}
+      empty={noRemindersText()}
       onClose={onClose}
     />
   )
-}, bothHidden)
+}, staysHidden)
 
 interface PartsProps {
   page: RefObject<ScrollView | null>
   reach: Reach
-  wayToEnd: Way
+  wayToEnd: PressHandlers
 }
 
 function Parts({ page, reach, wayToEnd }: PartsProps) {
@@ -135,7 +135,7 @@ function Parts({ page, reach, wayToEnd }: PartsProps) {
           titles={MOMENT_TITLES}
           first="activation"
           rowsAt={(moment) => reminderRows(remindersAt(moment, battle, fighters))}
-          empty={nothingNow()}
+          empty={noRemindersText()}
         />
       )}
       <Crew battle={battle} fighters={fighters} reach={reach} />
@@ -148,7 +148,7 @@ function Parts({ page, reach, wayToEnd }: PartsProps) {
 interface HeadProps extends Pick<NecroBattle, 'round' | 'opponent'> {
   gangName: string
   isManual: boolean
-  wayToEnd: Way
+  wayToEnd: PressHandlers
 }
 
 const Head = memo(function Head({ round, gangName, opponent, isManual, wayToEnd }: HeadProps) {
@@ -182,7 +182,7 @@ function stillDue(reminders: readonly NecroReminder[], { tactics = [] }: NecroBa
   return reminders.filter(({ kind, name }) => kind !== 'tactic' || !played.includes(name))
 }
 
-const askToAbandon = (wayToEnd: Way) =>
+const askToAbandon = (wayToEnd: PressHandlers) =>
   confirm({
     eyebrow: tr('NECROMUNDA'),
     title: tr('Abandon this battle?'),

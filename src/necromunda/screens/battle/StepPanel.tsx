@@ -1,7 +1,7 @@
 import { memo } from 'react'
 import { View } from 'react-native'
 import { shallow } from 'zustand/shallow'
-import { theirsDone } from '@/battle/activations'
+import { theirActivatedCount } from '@/battle/activations'
 import { ReminderList } from '@/battle/ReminderList'
 import { Activating, OurTurn, Step, StepCaption, TheirTurn, UndoLast } from '@/battle/StepParts'
 import { tr } from '@/i18n/tr'
@@ -10,10 +10,10 @@ import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { AccentButton } from '@/ui/AccentButton'
 import { Labelled } from '@/ui/Labelled'
 import { Pill } from '@/ui/Pill'
-import type { Way } from '@/ui/preparedPage'
 import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
-import { type Fighters, fallenNow } from '../../battle/crew'
+import type { PressHandlers } from '@/ui/wayTo'
+import { type FightersById, fallenThisRound } from '../../battle/crew'
 import { type NecroMoment, remindersAt } from '../../battle/reminders'
 import {
   actionDone,
@@ -26,7 +26,7 @@ import {
   setStep,
   stepOf,
   takeBack,
-  theirActing,
+  theirActivationTotal,
   theirToActivate,
   theyActivated,
   turnOf,
@@ -40,9 +40,9 @@ import type { Reach } from './useMoments'
 
 interface StepPanelProps {
   battle: NecroBattle
-  fighters: Fighters
+  fighters: FightersById
   reach: Reach
-  wayToEnd: Way
+  wayToEnd: PressHandlers
 }
 
 /**
@@ -149,7 +149,7 @@ const Priority = ({ battle }: StepPanelProps) => (
 
 function Action(props: StepPanelProps) {
   const { battle, fighters, reach } = props
-  const acting = theirActing(battle)
+  const acting = theirActivationTotal(battle)
   const active = activeFighter(battle, fighters)
   const theirs = theirToActivate(battle)
   const done = !active && actionDone(battle, fighters)
@@ -186,7 +186,7 @@ function Action(props: StepPanelProps) {
       {!done && acting > 0 && (
         <StepCaption>
           {tr('{n} of their {total} fighters have activated.', {
-            n: theirsDone(battle, acting),
+            n: theirActivatedCount(battle, acting),
             total: acting,
           })}
         </StepCaption>
@@ -239,7 +239,7 @@ const TheirActivation = ({ battle, fighters }: StepPanelProps) => (
 
 const End = ({ battle, fighters, reach, wayToEnd }: StepPanelProps) => (
   <Step title={tr('End Phase')}>
-    {fallenNow(battle) > 0 ? (
+    {fallenThisRound(battle) > 0 ? (
       <BottleCallout battle={battle} fighters={fighters} />
     ) : (
       <Text variant="bodySm">{tr('None of the crew went Out of Action this round: no Bottle check.')}</Text>

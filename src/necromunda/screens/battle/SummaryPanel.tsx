@@ -1,6 +1,6 @@
 import { memo, useState } from 'react'
 import { View } from 'react-native'
-import { lastFellActivated } from '@/battle/activations'
+import { withLastFallenActivated } from '@/battle/activations'
 import { askIfActivated } from '@/battle/askIfActivated'
 import { UndoLast } from '@/battle/StepParts'
 import { tr } from '@/i18n/tr'
@@ -10,11 +10,11 @@ import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { AccentButton } from '@/ui/AccentButton'
 import { Figure } from '@/ui/Figure'
 import { Panel } from '@/ui/Panel'
-import type { Way } from '@/ui/preparedPage'
 import { rowStyles } from '@/ui/rowStyles'
 import { StepControl } from '@/ui/StepControl'
 import { Text } from '@/ui/Text'
-import { type Fighters, fallenInAll, fallenNow, onTable } from '../../battle/crew'
+import type { PressHandlers } from '@/ui/wayTo'
+import { type FightersById, fallenInAll, fallenThisRound, onTable } from '../../battle/crew'
 import {
   fallsActivated,
   nextRound,
@@ -30,8 +30,8 @@ import { BottleCallout, BottleOutNote } from './Bottle'
 
 interface SummaryPanelProps {
   battle: NecroBattle
-  fighters: Fighters
-  wayToEnd: Way
+  fighters: FightersById
+  wayToEnd: PressHandlers
 }
 
 /** How the battle stands; with manual tracking, also the buttons that end a round. */
@@ -81,7 +81,7 @@ function takeOut(): void {
   askIfActivated({
     eyebrow: tr('NECROMUNDA'),
     title: tr('Had it activated this round?'),
-    onYes: () => gangs.editBattle(lastFellActivated),
+    onYes: () => gangs.editBattle(withLastFallenActivated),
   })
 }
 
@@ -105,7 +105,7 @@ const TheirCrew = memo(function TheirCrew({ size }: { size: number }) {
 function ByHand({ battle, fighters, wayToEnd }: SummaryPanelProps) {
   const [checked, setChecked] = useState<number>()
   const { round } = battle
-  const due = fallenNow(battle) > 0
+  const due = fallenThisRound(battle) > 0
   const showsCheck = due && checked === round
   return (
     <>

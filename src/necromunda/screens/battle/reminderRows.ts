@@ -4,7 +4,7 @@ import type { NecroReminder } from '../../battle/reminders'
 import { toggleTactic } from '../../battle/rounds'
 import { gangs } from '../../lists/gangs'
 
-export const nothingNow = (): string => tr('Nothing of your crew’s comes into play here.')
+export const noRemindersText = (): string => tr('Nothing of your crew’s comes into play here.')
 
 const KIND_LABELS: Readonly<Record<NecroReminder['kind'], string>> = {
   skill: trk('SKILL'),

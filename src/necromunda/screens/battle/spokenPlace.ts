@@ -1,18 +1,18 @@
 import { spokenActivation } from '@/battle/SpokenPlace'
 import { tr } from '@/i18n/tr'
 import { isManualTracking } from '@/prefs/trackingMode'
-import type { Fighters } from '../../battle/crew'
+import type { FightersById } from '../../battle/crew'
 import { activeFighter, ourToActivate, stepOf, theirToActivate, turnOf } from '../../battle/rounds'
 import { fighterName } from '../../lists/gang'
 import type { NecroBattle } from '../../lists/records'
 
 /** The step of the round, as a screen reader says it. */
-export function spokenPlace(battle: NecroBattle, fighters: Fighters): string[] {
+export function spokenPlace(battle: NecroBattle, fighters: FightersById): string[] {
   const round = tr('Round {n}', { n: battle.round })
   return isManualTracking(battle) ? [round] : [...stepNow(battle, fighters), round]
 }
 
-function stepNow(battle: NecroBattle, fighters: Fighters): string[] {
+function stepNow(battle: NecroBattle, fighters: FightersById): string[] {
   const active = activeFighter(battle, fighters)
   switch (stepOf(battle)) {
     case 'setup':

@@ -1,6 +1,6 @@
 import { memo } from 'react'
 import { View } from 'react-native'
-import { having } from '@/basics/repaired'
+import { withChangedFields } from '@/basics/repaired'
 import { tr, trn } from '@/i18n/tr'
 import { singleTap } from '@/platform/doubleTap'
 import { hexToRgba } from '@/theme/colour'
@@ -30,7 +30,7 @@ import type { NecroAdvance, NecroFighter } from '../../lists/records'
 import { RemoveButton } from '../RemoveButton'
 import { AdvanceSheet } from './AdvanceSheet'
 import type { EditFighter } from './editFighter'
-import { Learning } from './SkillSheet'
+import { LearnSkillSheet } from './SkillSheet'
 
 const LONG_STEP = 5
 
@@ -51,7 +51,7 @@ export const ExperiencePanel = memo(
     const next = nextAdvanceAt(xp)
     const startXp = startXpOf(fighter)
     const owed = advancesOwed(fighter)
-    const gain = (by: number) => () => edit((now) => having(now, { xp: Math.max(0, now.xp + by) }))
+    const gain = (by: number) => () => edit((now) => withChangedFields(now, { xp: Math.max(0, now.xp + by) }))
     const stepStart = (by: number) => () => edit((now) => stepStartXp(now, by))
     return (
       <Panel title={tr('Experience')}>
@@ -128,7 +128,7 @@ export const ExperiencePanel = memo(
             />
           )}
         </SheetHost>
-        <Learning
+        <LearnSkillSheet
           of={learning}
           skills={fighter.skills}
           onLearn={(skill, advance) => edit((now) => takeSkill(now, skill, advance))}

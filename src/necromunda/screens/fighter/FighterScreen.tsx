@@ -1,19 +1,19 @@
 import { useLocalSearchParams } from 'expo-router'
 import { memo, useCallback } from 'react'
 import { View } from 'react-native'
-import { having } from '@/basics/repaired'
+import { withChangedFields } from '@/basics/repaired'
 import { tr } from '@/i18n/tr'
 import { StoreTrouble } from '@/lists/StoreTrouble'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
+import { AutoSaveField } from '@/ui/AutoSaveField'
 import { type ConfirmButton, confirm } from '@/ui/confirm'
 import { Labelled } from '@/ui/Labelled'
 import { NotFound } from '@/ui/NotFound'
 import { Panel } from '@/ui/Panel'
 import { usePageEffect } from '@/ui/pageOpening'
 import { rowStyles } from '@/ui/rowStyles'
-import { SavedField } from '@/ui/SavedField'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader, useGoBack } from '@/ui/ScreenHeader'
 import { FIGHTER_STATES } from '../../data/fighters'
@@ -24,7 +24,7 @@ import {
   nameSays,
   paidFor,
   removeFighter,
-  setState,
+  setFighterState,
   undoRecruit,
 } from '../../lists/gang'
 import { gangs, useGang, useNecromunda } from '../../lists/gangs'
@@ -126,7 +126,7 @@ const Names = memo(function Names({ name, type, edit }: PartProps<'name' | 'type
   return (
     <>
       <Labelled tone="muted" label={tr('Name')}>
-        <SavedField
+        <AutoSaveField
           label={tr('Name')}
           placeholder={tr('The fighter’s name')}
           longest={NAME_MAX}
@@ -137,7 +137,7 @@ const Names = memo(function Names({ name, type, edit }: PartProps<'name' | 'type
         />
       </Labelled>
       <Labelled tone="muted" label={tr('Fighter Type')}>
-        <SavedField
+        <AutoSaveField
           label={tr('Fighter Type')}
           placeholder={tr('As your gang list names it')}
           longest={NAME_MAX}
@@ -156,7 +156,7 @@ const Worth = memo(function Worth({ cost, edit }: PartProps<'cost'>) {
       <CreditsRow
         label={tr('Value')}
         value={cost}
-        onChange={(next) => edit((now) => having(now, { cost: next(now.cost) }))}
+        onChange={(next) => edit((now) => withChangedFields(now, { cost: next(now.cost) }))}
       />
     </Labelled>
   )
@@ -166,7 +166,7 @@ const Role = memo(function Role({ role, edit }: PartProps<'role'>) {
   useThemeRepaint()
   return (
     <Labelled tone="muted" label={tr('Role')}>
-      <RolePills role={role} onChange={(next) => edit((now) => having(now, { role: next }))} />
+      <RolePills role={role} onChange={(next) => edit((now) => withChangedFields(now, { role: next }))} />
     </Labelled>
   )
 })
@@ -182,7 +182,9 @@ const State = memo(function State({
       <ChoicePills
         choices={FIGHTER_STATES}
         chosen={state}
-        onChange={(next) => gangs.edit(gangId, (gang) => setState(gang, id, next, new Date().toISOString()))}
+        onChange={(next) =>
+          gangs.edit(gangId, (gang) => setFighterState(gang, id, next, new Date().toISOString()))
+        }
       />
     </Labelled>
   )
@@ -192,7 +194,7 @@ const Notes = memo(function Notes({ notes, edit }: PartProps<'notes'>) {
   useThemeRepaint()
   return (
     <Panel title={tr('Fighter Notes')}>
-      <SavedField
+      <AutoSaveField
         multiline
         label={tr('Fighter Notes')}
         placeholder={tr('Its story, its grudges')}

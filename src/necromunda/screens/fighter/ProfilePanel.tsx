@@ -1,6 +1,6 @@
 import { memo, useState } from 'react'
 import { View } from 'react-native'
-import { paired, tr } from '@/i18n/tr'
+import { joinWithColon, tr } from '@/i18n/tr'
 import { singleTap } from '@/platform/doubleTap'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { LinkButton } from '@/ui/LinkButton'
@@ -29,7 +29,7 @@ export const ProfilePanel = memo(function ProfilePanel({ profile, edit }: Profil
         <LinkButton
           small
           label={editing ? tr('DONE') : tr('EDIT')}
-          accessibilityLabel={paired(editing ? tr('DONE') : tr('EDIT'), tr('Profile'))}
+          accessibilityLabel={joinWithColon(editing ? tr('DONE') : tr('EDIT'), tr('Profile'))}
           onPress={singleTap(() => setEditing(!editing))}
         />
       }

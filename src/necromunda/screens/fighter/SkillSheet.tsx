@@ -10,11 +10,11 @@ import { Labelled } from '@/ui/Labelled'
 import { rowStyles } from '@/ui/rowStyles'
 import { SheetHost, type SheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
-import { useInView } from '@/ui/useInView'
+import { useHasBeenShown } from '@/ui/useHasBeenShown'
 import { NECRO_SKILLS, SKILL_SETS, typedSkill } from '../../data/skills'
 import { NAME_MAX } from '../../lists/gang'
 
-interface LearningProps<T> {
+interface LearnSkillSheetProps<T> {
   /** Opened with what the skill is learnt for. */
   of: SheetOf<T>
   skills: readonly string[]
@@ -22,7 +22,7 @@ interface LearningProps<T> {
 }
 
 /** The sheet from which a fighter learns a skill. */
-export const Learning = <T,>({ of, skills, onLearn }: LearningProps<T>) => (
+export const LearnSkillSheet = <T,>({ of, skills, onLearn }: LearnSkillSheetProps<T>) => (
   <SheetHost of={of}>
     {(reason, isOpen) => (
       <SkillSheet
@@ -54,7 +54,7 @@ const FIRST_SETS = 3
 function SkillSheet({ visible, has, onClose, onPick }: SkillSheetProps) {
   const [own, setOwn] = useState('')
   const name = own.trim()
-  const complete = useInView()
+  const complete = useHasBeenShown()
   return (
     <CrusadeSheet
       visible={visible}

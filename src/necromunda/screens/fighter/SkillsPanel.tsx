@@ -12,9 +12,9 @@ import { useSheetOf } from '@/ui/SheetOf'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
 import { SKILL_SETS, skillById, skillName } from '../../data/skills'
-import { forget, learn } from '../../lists/fighter'
+import { forget, learnSkill } from '../../lists/fighter'
 import type { EditFighter } from './editFighter'
-import { Learning } from './SkillSheet'
+import { LearnSkillSheet } from './SkillSheet'
 
 interface SkillsPanelProps {
   skills: readonly string[]
@@ -40,7 +40,11 @@ export const SkillsPanel = memo(function SkillsPanel({ skills, edit }: SkillsPan
         ))}
         <AccentButton fullWidth variant="outline" title={tr('Add a Skill')} {...all.way('all')} />
       </View>
-      <Learning of={all} skills={skills} onLearn={(skill) => edit((fighter) => learn(fighter, skill))} />
+      <LearnSkillSheet
+        of={all}
+        skills={skills}
+        onLearn={(skill) => edit((fighter) => learnSkill(fighter, skill))}
+      />
     </Panel>
   )
 })

@@ -1,6 +1,6 @@
 import { memo } from 'react'
 import { View } from 'react-native'
-import { having } from '@/basics/repaired'
+import { withChangedFields } from '@/basics/repaired'
 import { tr } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Panel } from '@/ui/Panel'
@@ -23,7 +23,7 @@ export const WargearPanel = memo(function WargearPanel({ wargear, edit }: Wargea
         <RemovableChips
           items={wargear}
           onRemove={(at, item) =>
-            edit((now) => having(now, { wargear: withoutEntry(now.wargear, at, item) }))
+            edit((now) => withChangedFields(now, { wargear: withoutEntry(now.wargear, at, item) }))
           }
         />
         <AddField

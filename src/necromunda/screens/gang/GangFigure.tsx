@@ -1,12 +1,12 @@
 import { View } from 'react-native'
-import { paired } from '@/i18n/tr'
+import { joinWithColon } from '@/i18n/tr'
 import { Pressable } from '@/platform/Pressable'
 import { HQFigure } from '@/ui/home/HQFigure'
-import type { Way } from '@/ui/preparedPage'
+import type { PressHandlers } from '@/ui/wayTo'
 import { useLayout } from '@/ui/windowLayout'
 
-/** With a `Way`, it is a button that opens what changes the number. */
-interface GangFigureProps extends Partial<Way> {
+/** With a `PressHandlers`, it is a button that opens what changes the number. */
+interface GangFigureProps extends Partial<PressHandlers> {
   label: string
   value: number
   /** Its label needs two of the three columns on a phone. */
@@ -23,7 +23,7 @@ export function GangFigure({ label, value, isLong = false, ...way }: GangFigureP
   return (
     <Pressable
       accessibilityRole="button"
-      accessibilityLabel={paired(label, value)}
+      accessibilityLabel={joinWithColon(label, value)}
       hitSlop={6}
       {...way}
       style={({ pressed }) => [place, { opacity: pressed ? 0.6 : 1 }]}

@@ -1,17 +1,17 @@
 import { useLocalSearchParams } from 'expo-router'
 import { View } from 'react-native'
-import { paired, tr } from '@/i18n/tr'
+import { joinWithColon, tr } from '@/i18n/tr'
 import { ItemActions } from '@/lists/ItemActions'
 import { StoreTrouble } from '@/lists/StoreTrouble'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
+import { AutoSaveField } from '@/ui/AutoSaveField'
 import { confirm } from '@/ui/confirm'
 import { LinkButton } from '@/ui/LinkButton'
 import { NotFound } from '@/ui/NotFound'
 import { Panel } from '@/ui/Panel'
 import { usePageEffect } from '@/ui/pageOpening'
 import { rowStyles } from '@/ui/rowStyles'
-import { SavedField } from '@/ui/SavedField'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { SheetHost, type SheetOf, useSheetOf } from '@/ui/SheetOf'
@@ -75,7 +75,7 @@ function Gang({ gang }: { gang: NecroGang }) {
           <LinkButton
             small
             label={tr('EDIT')}
-            accessibilityLabel={paired(tr('EDIT'), name)}
+            accessibilityLabel={joinWithColon(tr('EDIT'), name)}
             {...identity.way('edit')}
           />
         }
@@ -94,7 +94,7 @@ function Gang({ gang }: { gang: NecroGang }) {
       <TacticsPanel gangId={id} tactics={tactics} />
       <LogPanel log={log} />
       <Panel title={tr('Gang Notes')}>
-        <SavedField
+        <AutoSaveField
           multiline
           label={tr('Gang Notes')}
           placeholder={tr('House rules, rivalries, the gang’s story')}

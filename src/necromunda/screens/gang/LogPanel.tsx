@@ -1,6 +1,6 @@
 import { memo, useState } from 'react'
 import { View } from 'react-native'
-import { paired, tr } from '@/i18n/tr'
+import { joinWithColon, tr } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
@@ -47,7 +47,7 @@ function lineOf(event: NecroGangEvent): string {
   const sentence = sentenceOf(event)
   if (!reputation) return sentence
   const name = tr('Reputation')
-  const change = paired(name, signed(reputation))
+  const change = joinWithColon(name, signed(reputation))
   return sentence === name ? change : `${sentence} · ${change}`
 }
 

@@ -2,7 +2,7 @@ import { memo } from 'react'
 import { View } from 'react-native'
 import { useDraft } from '@/account/useDraft'
 import { newId } from '@/basics/ids'
-import { having } from '@/basics/repaired'
+import { withChangedFields } from '@/basics/repaired'
 import { cutText } from '@/i18n/cutText'
 import { tr } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
@@ -39,7 +39,9 @@ export const TextsPanel = memo(function TextsPanel(props: TextsPanelProps) {
         <RemovableChips
           items={items}
           onRemove={(at, item) =>
-            gangs.edit(gangId, (gang) => having(gang, { [field]: withoutEntry(gang[field], at, item) }))
+            gangs.edit(gangId, (gang) =>
+              withChangedFields(gang, { [field]: withoutEntry(gang[field], at, item) }),
+            )
           }
         />
         <AddField

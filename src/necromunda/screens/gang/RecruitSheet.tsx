@@ -11,7 +11,7 @@ import { Labelled } from '@/ui/Labelled'
 import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
 import type { FighterRole } from '../../data/fighters'
-import { NAME_MAX, newFighter, recruit, toldApart } from '../../lists/gang'
+import { NAME_MAX, newFighter, recruit, withUniqueName } from '../../lists/gang'
 import { gangs } from '../../lists/gangs'
 import type { NecroGang } from '../../lists/records'
 import { CreditsRow, RolePills } from '../FighterParts'
@@ -36,7 +36,7 @@ export function RecruitSheet({ visible, gang, onClose }: RecruitSheetProps) {
     onClose()
     const entry = newEntry()
     const fighter = newFighter({ id: newId('f'), role, type: type.trim(), cost, time: entry.at })
-    gangs.edit(gang.id, (now) => recruit(now, toldApart(fighter, now.fighters), pays, entry))
+    gangs.edit(gang.id, (now) => recruit(now, withUniqueName(fighter, now.fighters), pays, entry))
     router.push({ pathname: '/necromunda/fighter', params: { gang: gang.id, fighter: fighter.id } })
   }
   return (

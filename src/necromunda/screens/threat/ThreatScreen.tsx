@@ -11,10 +11,10 @@ import { FramedFigure } from '@/ui/Figure'
 import { Labelled } from '@/ui/Labelled'
 import { Panel } from '@/ui/Panel'
 import { Pill } from '@/ui/Pill'
+import { ProportionBar } from '@/ui/ProportionBar'
 import { rowStyles } from '@/ui/rowStyles'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
-import { ShareBar } from '@/ui/ShareBar'
 import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { rollText, StepLine } from '@/ui/StepLine'
 import { SummaryBar } from '@/ui/simulator/SummaryBar'
@@ -305,7 +305,7 @@ const Outcome = ({ label, share, colour }: { label: string; share: number; colou
       {label}
     </Text>
     <View style={rowStyles.name}>
-      <ShareBar share={share} colour={colour} height={10} />
+      <ProportionBar share={share} colour={colour} height={10} />
     </View>
     <Text variant="stat" style={styles.share}>
       {percent(share)}

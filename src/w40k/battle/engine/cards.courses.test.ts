@@ -1,7 +1,7 @@
 import { expect } from 'vitest'
 import { shuffle } from '@/basics/shuffle'
 import type { Side } from '@/battle/sides'
-import { type Chance, type Move, playCourses } from '@/platform/testing/courses'
+import { type Chance, type Move, playRandomCourses } from '@/platform/testing/courses'
 import { SECONDARY_MISSIONS } from '@/w40k/data/missions'
 import { deckOf, heldBy } from '../rules/cards/secondaryDeck'
 import { roundSecondaries } from '../rules/cards/secondaryRounds'
@@ -132,39 +132,42 @@ const score: Move<Table> = ({ game, cards }, chance) => {
   return `${side}: ${name} scores in round ${round}`
 }
 
-playCourses<Table>('each secondary card is in the deck, in a hand, or gone, and stands where it has scored', {
-  times: 100,
-  length: 60,
-  begin() {
-    const [deck, oppDeck] = [shuffle(SECONDARY_MISSIONS), shuffle(SECONDARY_MISSIONS)]
-    const newCards = (cards: string[]): Cards => ({
-      hand: [],
-      deck: cards,
-      gone: [],
-      scored: new Map(),
-      paid: new Set(),
-    })
-    return {
-      game: table({ deck, oppDeck, secondaries: [], oppSecondaries: [] }),
-      cards: { me: newCards(deck), opponent: newCards(oppDeck) },
-    }
+playRandomCourses<Table>(
+  'each secondary card is in the deck, in a hand, or gone, and stands where it has scored',
+  {
+    times: 100,
+    length: 60,
+    begin() {
+      const [deck, oppDeck] = [shuffle(SECONDARY_MISSIONS), shuffle(SECONDARY_MISSIONS)]
+      const newCards = (cards: string[]): Cards => ({
+        hand: [],
+        deck: cards,
+        gone: [],
+        scored: new Map(),
+        paid: new Set(),
+      })
+      return {
+        game: table({ deck, oppDeck, secondaries: [], oppSecondaries: [] }),
+        cards: { me: newCards(deck), opponent: newCards(oppDeck) },
+      }
+    },
+    moves: [
+      [3, endTurn],
+      [2, discard],
+      [1, newOrders],
+      [1, swap],
+      [2, takeBack],
+      [3, score],
+    ],
+    always({ game, cards }) {
+      for (const side of ['me', 'opponent'] as const) {
+        expect([...heldBy(game.session, side)].sort()).toEqual([...cards[side].hand].sort())
+        expect([...deckOf(game.session, side)].sort()).toEqual([...cards[side].deck].sort())
+        for (const [name, round] of cards[side].scored)
+          expect(roundSecondaries(game.session, round, side)).toContainEqual(
+            expect.objectContaining({ name, scored: 1 }),
+          )
+      }
+    },
   },
-  moves: [
-    [3, endTurn],
-    [2, discard],
-    [1, newOrders],
-    [1, swap],
-    [2, takeBack],
-    [3, score],
-  ],
-  always({ game, cards }) {
-    for (const side of ['me', 'opponent'] as const) {
-      expect([...heldBy(game.session, side)].sort()).toEqual([...cards[side].hand].sort())
-      expect([...deckOf(game.session, side)].sort()).toEqual([...cards[side].deck].sort())
-      for (const [name, round] of cards[side].scored)
-        expect(roundSecondaries(game.session, round, side)).toContainEqual(
-          expect.objectContaining({ name, scored: 1 }),
-        )
-    }
-  },
-})
+)

@@ -2,10 +2,10 @@ import { expect, test } from 'vitest'
 import type { Side } from '@/battle/sides'
 import type { BattleSession, SecondaryEvent, TickCounts } from '../records'
 import { roundTicks, windowKey } from '../rules/cards/primaryWindows'
-import { cardTicks, turnKey } from '../rules/cards/scoringWindows'
-import { newEvent, refillHand } from '../rules/cards/secondaryDeck'
+import { cardTicks, cardTurnKey } from '../rules/cards/scoringWindows'
+import { newSecondaryEvent, refillHand } from '../rules/cards/secondaryDeck'
 import { FREE_SECONDARY, freePointsIn } from '../rules/cards/secondaryEvents'
-import { freePointsMost, roundSecondaries } from '../rules/cards/secondaryRounds'
+import { freePointsMax, roundSecondaries } from '../rules/cards/secondaryRounds'
 import { pushCp } from '../rules/ledger'
 import { recordFromSession } from '../store/battleRecord'
 import { army, battle } from '../testing'
@@ -14,7 +14,7 @@ import { IDLE_LINK } from './link'
 import { table } from './testing'
 
 const card = (name: string, fields: Partial<SecondaryEvent> = {}): SecondaryEvent => ({
-  ...newEvent('me', name, 1),
+  ...newSecondaryEvent('me', name, 1),
   ...fields,
 })
 const scored = (name: string, roundScored: number, points: number) => card(name, { roundScored, points })
@@ -174,7 +174,7 @@ test('after a switch to manual tracking, a card’s scored lines are ticked unti
   game.play('unscoreSecondary', card.name, 2)
   game.play('scoreSecondary', card.name, 3, 2)
   expect(ticked()).toEqual({})
-  const ofTurns = { [turnKey(card, 'me')]: { '0-0': 1 }, [turnKey(card, 'opponent')]: { '0-0': 2 } }
+  const ofTurns = { [cardTurnKey(card, 'me')]: { '0-0': 1 }, [cardTurnKey(card, 'opponent')]: { '0-0': 2 } }
   expect(cardTicks({ ...game.session, ticks: ofTurns }, { ...card, id: card.name, scored: 9 })).toEqual({
     '0-0': 3,
   })
@@ -185,7 +185,7 @@ test('a drawn card’s ticks are cleared when its points move to another round',
   const game = table(holding([card.name], { round: 3 }))
   game.play('scoreSecondary', card.name, 2, 3, 'me', { ticks: { '0-0': 1 }, ended: 'me' })
   game.play('scoreSecondary', card.name, 2, 2)
-  expect(game.session.ticks?.[turnKey(card, 'me')]).toEqual({ '0-0': 0 })
+  expect(game.session.ticks?.[cardTurnKey(card, 'me')]).toEqual({ '0-0': 0 })
 })
 
 test('a Fixed mission scores once in a round, even after its score in another round was cleared', () => {
@@ -220,7 +220,7 @@ test('missions without cards in the app have the limits of their edition, but no
   expect(logged()).toEqual([18, 22])
   const entered = (round: number) => [
     freePointsIn(game.session, 'me', round),
-    freePointsMost(game.session, 'me', round),
+    freePointsMax(game.session, 'me', round),
   ]
   expect([1, 2, 3].map(entered)).toEqual([
     [18, 18],

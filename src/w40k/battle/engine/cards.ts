@@ -4,21 +4,21 @@ import { flip } from '@/battle/sides'
 import type { BattleSession } from '../records'
 import { secondaryInfo } from '../rules/cards/secondaryCards'
 import {
-  canTake,
+  canDraw,
   deckOf,
   deckPatch,
   drawPile,
   handPatch,
   heldBy,
-  newEvent,
+  newSecondaryEvent,
   secondaryModeFor,
   withoutCard,
 } from '../rules/cards/secondaryDeck'
-import { changeEvent, isActive } from '../rules/cards/secondaryEvents'
+import { isActive, withEventChanged } from '../rules/cards/secondaryEvents'
 import { drawsByHand, pickRandomCard } from '../rules/cards/secondaryHand'
-import { swapBars } from '../rules/rows/swapBars'
+import { swapBlockers } from '../rules/rows/swapBlockers'
 import { type Battle, type Change, cardSide, isLinked } from './battle'
-import { keptPick } from './choices'
+import { pickToStore } from './choices'
 import { forcesOf } from './forces'
 
 /** Cards that players draw or choose at the table and enter in the app. */
@@ -35,11 +35,11 @@ export function recordDraw(
   const { session } = battle
   const side = cardSide(battle, asked)
   const round = Math.min(session.round, Math.max(1, Math.floor(drawnIn)))
-  if (!playsTactical(session, side) || !canTake(session, side, name, round)) return undefined
+  if (!playsTactical(session, side) || !canDraw(session, side, name, round)) return undefined
   return {
     ...handPatch(side, [...heldBy(session, side), name]),
     ...deckPatch(side, withoutCard(drawPile(session, side), name)),
-    secondaryEvents: [...session.secondaryEvents, newEvent(side, name, round)],
+    secondaryEvents: [...session.secondaryEvents, newSecondaryEvent(side, name, round)],
   }
 }
 
@@ -95,12 +95,12 @@ function setSecondaryChoice(battle: Battle, name: string, choice: string, asked?
   const events = session.secondaryEvents
   const own = events.filter((event) => event.side === side && event.name === name)
   const card = own.find(isActive) ?? own.find((event) => event.choice) ?? own.at(-1)
-  const { pick, ...order } = keptPick(battle, side, name, choice)
+  const { pick, ...order } = pickToStore(battle, side, name, choice)
   return {
     ...order,
     secondaryEvents: card
-      ? changeEvent(events, card, { choice: pick })
-      : [...events, { ...newEvent(side, name, session.round), choice: pick }],
+      ? withEventChanged(events, card, { choice: pick })
+      : [...events, { ...newSecondaryEvent(side, name, session.round), choice: pick }],
   }
 }
 
@@ -124,7 +124,7 @@ export const cardOperations = {
 const swapBarsFor = (battle: Battle) => (name: string, side: Side) => {
   const swap = secondaryInfo(name)?.swap
   const enemy = flip(side)
-  return swap && swapBars(swap, forcesOf(battle)[enemy], battle.session.deadCpUnits?.[enemy])
+  return swap && swapBlockers(swap, forcesOf(battle)[enemy], battle.session.deadCpUnits?.[enemy])
 }
 
 export const cardViews = { peerChoiceFor, swapBarsFor }

@@ -19,12 +19,12 @@ import {
   preBattleChoicesFor,
   teamSharesRule,
 } from '../rules/choices/armyChoices'
-import { type ChoiceUnit, inOrderOf, unitChoiceOptions } from '../rules/choices/cardChoices'
+import { type ChoiceUnit, reindexedPick, unitChoiceOptions } from '../rules/choices/cardChoices'
 import type { Option } from '../rules/choices/optionLists'
 import { forceKindOf } from '../rules/formats/doubles'
 import { unitChoiceLabels } from '../rules/unitLabels'
 import { type Battle, isLinked } from './battle'
-import { keepLast } from './kept'
+import { memoizeLast } from './memo'
 
 /** The choices that both players' armies offer, recomputed only when an army changes. */
 
@@ -146,7 +146,7 @@ function makeChoices(battle: Battle) {
   return { offered, units, rules: new Set(asking.map(({ choice }) => norm(choice.rule))) }
 }
 
-const choices = keepLast(makeChoices, ({ session, roster }) => [
+const choices = memoizeLast(makeChoices, ({ session, roster }) => [
   dataVersion(),
   roster,
   session.edition,
@@ -171,7 +171,7 @@ const namesOwn = (side: Side, name: string) =>
 const unitIds = (battle: Battle): string[] => choices(battle).units.me.map(({ uid, name }) => uid ?? name)
 
 /** Stored when an army is sent to the other phone, which then has its units in this order. */
-export const orderToldOf = (battle: Battle): SessionPatch =>
+export const pickOrderPatch = (battle: Battle): SessionPatch =>
   isLinked(battle.session) ? { pickOrder: unitIds(battle) } : {}
 
 function ordersOf(battle: Battle): { now: string[]; kept: readonly string[] } {
@@ -187,7 +187,7 @@ const withNew = (kept: readonly string[], now: readonly string[]) => [
 ]
 
 /** The player's list as sent to the other phone. Its units keep their places, since picks refer to them by index. */
-export function armyToTell(battle: Battle, roster: Roster): SharedArmy {
+export function armyToSend(battle: Battle, roster: Roster): SharedArmy {
   const army = rosterToShared(roster, battle.session.myName)
   const { now, kept } = ordersOf({ ...battle, roster })
   const order = withNew(kept, now)
@@ -196,18 +196,18 @@ export function armyToTell(battle: Battle, roster: Roster): SharedArmy {
 }
 
 /** Converts a pick made in the current list to the order of units that the battle stores. */
-export function keptPick(battle: Battle, side: Side, name: string, pick: string) {
+export function pickToStore(battle: Battle, side: Side, name: string, pick: string) {
   if (!namesOwn(side, name)) return { pick }
   const { now, kept } = ordersOf(battle)
   const pickOrder = withNew(kept, now)
-  return { pick: inOrderOf(pick, now, pickOrder), pickOrder }
+  return { pick: reindexedPick(pick, now, pickOrder), pickOrder }
 }
 
 /** Converts a stored pick to the order of units in the current list. */
 const pickToday = (battle: Battle) => (side: Side, name: string, pick: string | undefined) => {
   if (!pick || !namesOwn(side, name)) return pick
   const { now, kept } = ordersOf(battle)
-  return inOrderOf(pick, kept, now)
+  return reindexedPick(pick, kept, now)
 }
 
 export const choiceViews = {

@@ -15,7 +15,7 @@ const paidSides = ({ session }: Battle): readonly Side[] => (isLinked(session) ?
  * The ledger after the start of a turn's Command phase: a point for each of `pointSides`, the points given by the units
  * of the side whose turn it is, and at the start of a round those that the other side's units give then.
  */
-export function ledgerAtTurn(
+export function ledgerWithTurnCp(
   battle: Battle,
   { round, activeTurn }: Pick<BattlePosition, 'round' | 'activeTurn'>,
   ledger: CpLogEntry[] = battle.session.cpLog,

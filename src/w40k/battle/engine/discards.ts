@@ -5,7 +5,7 @@ import type { BattleSession, CpLogEntry, SecondaryEvent } from '../records'
 import { canUndiscard, isReplacedByNewOrders, replacementsOf } from '../rules/cards/discards'
 import { leavesWhenSwapped } from '../rules/cards/secondaryCards'
 import {
-  canTake,
+  canDraw,
   type Deal,
   deckOf,
   deckPatch,
@@ -14,12 +14,12 @@ import {
   heldBy,
   manualDrawsFor,
   newCardId,
-  newEvent,
+  newSecondaryEvent,
   refillHand,
   secondaryModeFor,
   withoutCard,
 } from '../rules/cards/secondaryDeck'
-import { changeEvent, isActive } from '../rules/cards/secondaryEvents'
+import { isActive, withEventChanged } from '../rules/cards/secondaryEvents'
 import { NEW_ORDERS_CP } from '../rules/cards/secondaryHand'
 import { bonusUsed, cpTotal, type Ledger, pushCp, undoEntry } from '../rules/ledger'
 import { type Battle, type Change, cardSide, withTotals } from './battle'
@@ -48,7 +48,7 @@ function discardSecondary(battle: Battle, name: string, forCp = false, asked?: S
   return {
     ...withTotals(battle, ledger),
     ...handPatch(side, withoutCard(heldBy(session, side), name)),
-    secondaryEvents: changeEvent(session.secondaryEvents, card, {
+    secondaryEvents: withEventChanged(session.secondaryEvents, card, {
       discarded: true,
       roundDiscarded: round,
       discardCpId: paid ? ledger.at(-1)?.id : undefined,
@@ -91,7 +91,11 @@ function newOrders(battle: Battle, name: string, asked?: Side): Change {
     ...handPatch(side, deal?.secondaries ?? hand),
     ...(deal && deckPatch(side, deal.deck)),
     secondaryEvents: [
-      ...changeEvent(session.secondaryEvents, card, { discarded: true, roundDiscarded: round, newOrdersId }),
+      ...withEventChanged(session.secondaryEvents, card, {
+        discarded: true,
+        roundDiscarded: round,
+        newOrdersId,
+      }),
       ...(deal?.events ?? []).map((dealt) => ({ ...dealt, newOrdersId })),
     ],
   }
@@ -122,9 +126,9 @@ function swapDeal(session: BattleSession, side: Side, name: string, options: Swa
   const nothing = { secondaries: hand, deck: withSwapped(pile), events: [] }
   if (replacement === 'none') return nothing
   if (replacement === 'pick') {
-    if (card === name || !canTake(session, side, card, round)) return undefined
+    if (card === name || !canDraw(session, side, card, round)) return undefined
     const deck = withoutCard(nothing.deck, card)
-    return { secondaries: [...hand, card], deck, events: [newEvent(side, card, round)] }
+    return { secondaries: [...hand, card], deck, events: [newSecondaryEvent(side, card, round)] }
   }
   const deal = refillHand('tactical', pile, hand, round, side, 1)
   return deal ? { ...deal, deck: withSwapped(deal.deck) } : nothing
@@ -158,7 +162,7 @@ function swapSecondary(battle: Battle, name: string, asked?: Side, options: Swap
     ...handPatch(side, deal.secondaries),
     ...deckPatch(side, deal.deck),
     secondaryEvents: [
-      ...changeEvent(session.secondaryEvents, card, { discarded: true, roundDiscarded: round, swapId }),
+      ...withEventChanged(session.secondaryEvents, card, { discarded: true, roundDiscarded: round, swapId }),
       ...deal.events.map((drawn) => ({ ...drawn, swapDrawId: swapId })),
     ],
     cpLog: pushCp(session.cpLog, {
@@ -180,7 +184,7 @@ export function keepSecondary(battle: Battle, name: string, asked?: Side): Chang
   const card = secondaryEvents.find(
     (event) => event.side === side && event.name === name && isActive(event) && !event.swapKept,
   )
-  return card && { secondaryEvents: changeEvent(secondaryEvents, card, { swapKept: true }) }
+  return card && { secondaryEvents: withEventChanged(secondaryEvents, card, { swapKept: true }) }
 }
 
 // ---- Taking back ----
@@ -195,7 +199,7 @@ function entryOf({ cpLog, secondaryEvents }: BattleSession, card: SecondaryEvent
 }
 
 /** Undoes a discard, including its command point and the cards drawn in its place. */
-export function takeBack(battle: Battle, card: SecondaryEvent | undefined): Change {
+export function undiscard(battle: Battle, card: SecondaryEvent | undefined): Change {
   const { session } = battle
   if (!card || !canUndiscard(session, card)) return undefined
   const { side, name } = card
@@ -212,7 +216,7 @@ export function takeBack(battle: Battle, card: SecondaryEvent | undefined): Chan
     ...withTotals(battle, [...ledger]),
     ...handPatch(side, [...hand, name]),
     ...(cameFromDeck && deckPatch(side, [...returned, ...withoutCard(deckOf(session, side), name)])),
-    secondaryEvents: changeEvent(events, card, {
+    secondaryEvents: withEventChanged(events, card, {
       discarded: undefined,
       roundDiscarded: undefined,
       discardCpId: undefined,
@@ -227,7 +231,7 @@ export function takeBack(battle: Battle, card: SecondaryEvent | undefined): Chan
 function undiscardSecondary(battle: Battle, name: string, asked?: Side): Change {
   const { session } = battle
   const side = cardSide(battle, asked)
-  return takeBack(
+  return undiscard(
     battle,
     session.secondaryEvents.findLast(
       (card) => card.side === side && card.name === name && card.discarded && canUndiscard(session, card),
@@ -237,14 +241,14 @@ function undiscardSecondary(battle: Battle, name: string, asked?: Side): Change 
 
 /** Undoes the New Orders that a ledger entry records. */
 export const reverseNewOrders = (battle: Battle, entryId: string): Change =>
-  takeBack(
+  undiscard(
     battle,
     battle.session.secondaryEvents.find((card) => card.newOrdersId === entryId && card.discarded),
   )
 
 /** Undoes the discard or swap that a ledger entry records. */
 export const reverseDiscard = (battle: Battle, entry: CpLogEntry): Change =>
-  takeBack(
+  undiscard(
     battle,
     battle.session.secondaryEvents.findLast(
       (card) => card.discarded && entryOf(battle.session, card)?.id === entry.id,

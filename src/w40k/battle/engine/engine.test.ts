@@ -2,11 +2,11 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createMemoryStore } from '@/platform/testing/memoryStore'
 import type { RosterUnit } from '@/w40k/lists/records'
 import type { BattleSession, SecondaryEvent } from '../records'
-import { newEvent } from '../rules/cards/secondaryDeck'
+import { newSecondaryEvent } from '../rules/cards/secondaryDeck'
 import { battleCommandPhaseSources, type CpSource } from '../rules/rows/cpSources'
 import { createBattleStore } from '../store/battleStore'
 import { sessionText } from '../store/sessionText'
-import { army, battle, myList, told } from '../testing'
+import { army, battle, ledgerSummary, myList } from '../testing'
 import { createBattleEngine } from './engine'
 import { IDLE_LINK } from './link'
 import { correctFirstTurn, openBattle } from './opening'
@@ -70,7 +70,7 @@ test.each<[string, Partial<BattleSession>, string]>([
   ['tracked by hand', { tracking: 'manual', crusadeGame: highStrategy }, ''],
 ])('the opening ledger: %s', (_, fields, ledger) => {
   const opened = openBattle(battle({ opponentArmy: aeldari, ...fields }), necrons)
-  expect(told(opened.cpLog)).toBe(ledger)
+  expect(ledgerSummary(opened.cpLog)).toBe(ledger)
 })
 
 test('points from a unit at the start of a round are added at once, whoever goes first', () => {
@@ -83,7 +83,7 @@ test('points from a unit at the start of a round are added at once, whoever goes
     timing: 'round-start',
   }
   vi.mocked(battleCommandPhaseSources).mockReturnValueOnce({ me: [], opponent: [captain] })
-  expect(told(openBattle(battle(), necrons).cpLog)).toBe('me +1, opponent +1, opponent +1')
+  expect(ledgerSummary(openBattle(battle(), necrons).cpLog)).toBe('me +1, opponent +1, opponent +1')
 })
 
 test('a battle goes through six phases, two turns and five rounds, and stays at its end', async () => {
@@ -114,7 +114,7 @@ test('going back a phase and forward again adds no command points twice', async 
   await game.tap(() => game.now.goToPhase('fight'))
   expect(game.session.phase).toBe('movement')
   await game.tap(() => game.now.endTurn())
-  expect(told(game.session.cpLog.slice(before.length + 1))).toBe('me +1, opponent +1, opponent +1')
+  expect(ledgerSummary(game.session.cpLog.slice(before.length + 1))).toBe('me +1, opponent +1, opponent +1')
 })
 
 test('two operations in one event both take effect, and are undone as one step', async () => {
@@ -168,7 +168,7 @@ test('a linked phone only moves its own turns, and adds the opponent’s points 
   const game = await play({ roomCode: 'R' })
   const opened = game.session.cpLog.length
   await game.tap(() => game.now.endTurn())
-  expect(told(game.session.cpLog.slice(opened))).toBe('me +1, opponent +1, opponent +1')
+  expect(ledgerSummary(game.session.cpLog.slice(opened))).toBe('me +1, opponent +1, opponent +1')
   await game.tap(() => game.now.advancePhase())
   expect([game.session.phase, game.now.canAdvance, game.now.undoLast()]).toEqual(['command', false, false])
   await game.tap(() => game.now.goSolo())
@@ -177,7 +177,7 @@ test('a linked phone only moves its own turns, and adds the opponent’s points 
 
 test('a phone that leaves the link tracks the cards of both players', async () => {
   const theirs = (name: string, fields: Partial<SecondaryEvent> = {}): SecondaryEvent => ({
-    ...newEvent('opponent', name, 1),
+    ...newSecondaryEvent('opponent', name, 1),
     ...fields,
   })
   const secondaryEvents = [

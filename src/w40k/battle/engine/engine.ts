@@ -1,5 +1,5 @@
 import { createStore } from 'zustand/vanilla'
-import { remember } from '@/basics/remember'
+import { memoize } from '@/basics/memoize'
 import type { Side } from '@/battle/sides'
 import { tr } from '@/i18n/tr'
 import type { Roster } from '@/w40k/lists/records'
@@ -12,8 +12,8 @@ import { type Battle, type Change, isLinked, NO_SESSION } from './battle'
 import { randomCard, recordDraw } from './cards'
 import { keepSecondary } from './discards'
 import { OPERATIONS, VIEWS } from './features'
-import { answeredThere, type BattleLink, closedLink, IDLE_LINK } from './link'
-import { askAfter, type Outcome, PROPOSALS, type Proposal } from './proposals'
+import { type BattleLink, IDLE_LINK, opponentAnsweredPatch, unlinkPatch } from './link'
+import { type Outcome, PROPOSALS, type Proposal, remainingAsk } from './proposals'
 
 /** What the engine needs from the rest of the app. */
 export interface Surroundings {
@@ -75,7 +75,10 @@ function actionsOf(store: BattleStore, battle: () => Battle, notify: Surrounding
       if (!isLinked(session)) return
       link.notifySolo()
       // Only if connected: a phone that has been away may not have asked its player for everything due.
-      store.updateSession((now) => ({ ...closedLink(now), ...(link.connected && answeredThere(now)) }))
+      store.updateSession((now) => ({
+        ...unlinkPatch(now),
+        ...(link.connected && opponentAnsweredPatch(now)),
+      }))
     },
     /** Records that a scoring form has been answered, even if it gave no points. */
     noteAnswer: (form: string): void =>
@@ -148,7 +151,7 @@ export function createBattleEngine(store: BattleStore) {
       carryOut((battle) => {
         const { patch, notice } = outcome(battle)
         const changed = { ...patch, ...(late && { unsentSetup: late }) }
-        return { patch: { ...changed, setupAsk: askAfter(battle.session, changed) }, notice }
+        return { patch: { ...changed, setupAsk: remainingAsk(battle.session, changed) }, notice }
       })
     else {
       if (ask) store.updateSession({ setupAsk: ask }, false)
@@ -180,7 +183,7 @@ export function createBattleEngine(store: BattleStore) {
     { ...operations, ...actions },
     Object.fromEntries(
       Object.entries(VIEWS).map(([name, view]) => {
-        const seen = remember<Battle, unknown>(view)
+        const seen = memoize<Battle, unknown>(view)
         return [
           name,
           {

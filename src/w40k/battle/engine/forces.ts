@@ -6,7 +6,7 @@ import { armyFromRoster, armyFromShared, buildForce, withBarredCore } from '../r
 import { isPatrolGame } from '../rules/formats/gameTypes'
 import { sideTeamScan } from '../rules/rows/cpSources'
 import type { Battle } from './battle'
-import { keepLast } from './kept'
+import { memoizeLast } from './memo'
 
 function makeOwnForce({ session, roster }: Battle): BattleForce | undefined {
   if (!roster) return undefined
@@ -32,7 +32,7 @@ function makeOpposingForce({ session }: Battle): BattleForce | undefined {
   return withBarredCore(buildForce(army, partner), isPatrolGame(session))
 }
 
-const ownForce = keepLast(makeOwnForce, ({ session, roster }) => [
+const ownForce = memoizeLast(makeOwnForce, ({ session, roster }) => [
   dataVersion(),
   roster,
   session.doubles,
@@ -44,7 +44,7 @@ const ownForce = keepLast(makeOwnForce, ({ session, roster }) => [
   session.gameType,
 ])
 
-const opposingForce = keepLast(makeOpposingForce, ({ session }) => [
+const opposingForce = memoizeLast(makeOpposingForce, ({ session }) => [
   dataVersion(),
   session.opponentArmy,
   session.doubles,

@@ -3,7 +3,7 @@ import type { Phrase } from '@/i18n/phrase'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import type { BattlePosition, BattleSession, GameType, LayoutLetter, SessionPatch } from '../records'
 import { windowKey } from '../rules/cards/primaryWindows'
-import { turnKey } from '../rules/cards/scoringWindows'
+import { cardTurnKey } from '../rules/cards/scoringWindows'
 import { takeOverCards } from '../rules/cards/secondaryDeck'
 import { roundSecondaries } from '../rules/cards/secondaryRounds'
 import { earlierPositions, highWaterOf, positionOf } from '../rules/positions'
@@ -100,7 +100,7 @@ export const IDLE_LINK: BattleLink = {
 }
 
 /** Closes the link: the battle continues on this phone alone, which tracks both players from now on. */
-export const closedLink = (session: BattleSession): SessionPatch => ({
+export const unlinkPatch = (session: BattleSession): SessionPatch => ({
   roomCode: undefined,
   linkRoomCode: session.roomCode,
   linkedRounds: highWaterOf(session).round,
@@ -113,7 +113,7 @@ export const closedLink = (session: BattleSession): SessionPatch => ({
  * Marks everything that was due for the opponent until `reached` as answered, since their phone has asked for it: their
  * points are already in the totals of the rounds, and a card that they still hold was kept.
  */
-export function answeredThere(session: BattleSession, reached: BattlePosition = session) {
+export function opponentAnsweredPatch(session: BattleSession, reached: BattlePosition = session) {
   const side = 'opponent'
   const ticks = { ...session.ticks }
   const last = positionOf(reached)
@@ -123,7 +123,7 @@ export function answeredThere(session: BattleSession, reached: BattlePosition = 
     if (phase !== 'end') continue
     if (isTheirs) ticks[windowKey({ round, side, window: 'turn' })] ??= {}
     for (const { name } of roundSecondaries(session, round, side))
-      ticks[turnKey({ side, round, name }, activeTurn)] ??= {}
+      ticks[cardTurnKey({ side, round, name }, activeTurn)] ??= {}
   }
   return { ticks }
 }

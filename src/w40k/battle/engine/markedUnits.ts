@@ -10,8 +10,8 @@ import { deadRowUids, markRowLabels } from '../rules/marks'
 import { type BuffLeader, rosterBuffLeaders, sharedArmyBuffLeaders } from '../rules/rows/buffLeaders'
 import { battleCommandPhaseSources } from '../rules/rows/cpSources'
 import { type Battle, isLinked } from './battle'
-import { keepLast, keepRows } from './kept'
 import { instancesOf } from './losses'
+import { memoizeLast, reuseEqualRows } from './memo'
 
 /** The units that players can mark as destroyed, what they give while they are alive, and which of them are lost. */
 
@@ -77,7 +77,7 @@ function nameUnits(battle: Battle) {
 }
 
 /** Everything that doesn't change when a unit is lost. */
-const named = keepLast(nameUnits, ({ session, roster }) => [
+const named = memoizeLast(nameUnits, ({ session, roster }) => [
   dataVersion(),
   currentLanguage(),
   roster,
@@ -89,7 +89,7 @@ const named = keepLast(nameUnits, ({ session, roster }) => [
   session.opponentPartnerArmy,
 ])
 
-const markable = keepLast(
+const markable = memoizeLast(
   (battle) => {
     const marks = marksOf(battle)
     return named(battle).map((unit) => ({ ...unit, dead: isMarkedDead(marks[unit.side], unit) }))
@@ -100,7 +100,7 @@ const markable = keepLast(
 export const markedUnitViews = {
   cpGenerators,
   buffLeaders,
-  markableUnits: keepRows(markable, ({ key }) => key),
+  markableUnits: reuseEqualRows(markable, ({ key }) => key),
   destroyedUnits: marksOf,
   deadListRows:
     (battle: Battle) =>

@@ -8,7 +8,7 @@ import type { BattleSession, CpLogEntry, SecondaryEvent, SessionPatch } from '..
 import {
   dealTurn,
   manualDrawsFor,
-  newEvent,
+  newSecondaryEvent,
   openingHand,
   secondaryModeFor,
 } from '../rules/cards/secondaryDeck'
@@ -16,8 +16,8 @@ import { startingCpLog } from '../rules/formats/crusade'
 import { patrolOpening } from '../rules/formats/patrolBattle'
 import { cpTotal } from '../rules/ledger'
 import { asUnlinked, type Battle, isLinked, withTotals } from './battle'
-import { orderToldOf } from './choices'
-import { ledgerAtTurn } from './commandPhase'
+import { pickOrderPatch } from './choices'
+import { ledgerWithTurnCp } from './commandPhase'
 import { IDLE_LINK } from './link'
 
 /** Opens a battle, and starts it again if the other side turns out to go first. */
@@ -43,7 +43,7 @@ function kotcOpening(session: BattleSession): BattleSession {
       fields,
       side === 'me' ? { deck, secondaries: hand } : { oppDeck: deck, oppSecondaries: hand },
     )
-    events.push(...hand.map((name) => newEvent(side, name, 1)))
+    events.push(...hand.map((name) => newSecondaryEvent(side, name, 1)))
   }
   return withFields(session, { ...fields, secondaryEvents: events })
 }
@@ -54,10 +54,10 @@ export function openBattle(setUp: BattleSession, roster?: Roster): BattleSession
   const { firstTurn } = session
   const start = isManualTracking(session) ? [] : startingCpLog(session.crusadeGame)
   const alone = asUnlinked({ session, roster, link: IDLE_LINK })
-  const cpLog = ledgerAtTurn(alone, { round: 1, activeTurn: firstTurn }, start)
+  const cpLog = ledgerWithTurnCp(alone, { round: 1, activeTurn: firstTurn }, start)
   return {
     ...session,
-    ...orderToldOf({ session, roster, link: IDLE_LINK }),
+    ...pickOrderPatch({ session, roster, link: IDLE_LINK }),
     cpLog,
     me: { ...session.me, cp: cpTotal(cpLog, 'me') },
     opponent: { ...session.opponent, cp: cpTotal(cpLog, 'opponent') },
@@ -81,7 +81,7 @@ export function correctFirstTurn(
     maxTurn: firstTurn,
     maxPhase: 'command',
     dismissedTriggers: [],
-    ...withTotals(corrected, ledgerAtTurn(corrected, { round: 1, activeTurn: firstTurn }, ledger, [])),
+    ...withTotals(corrected, ledgerWithTurnCp(corrected, { round: 1, activeTurn: firstTurn }, ledger, [])),
     ...(deals && dealTurn(session, firstTurn, 1)),
   }
 }

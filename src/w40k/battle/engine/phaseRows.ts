@@ -4,7 +4,7 @@ import type { PhaseId } from '@/w40k/data/phases'
 import type { BattleForce, CardAbility, PhaseTrigger } from '../force'
 import type { BattleSession } from '../records'
 import { battleShockDue, battleShockTrigger } from '../rules/battleShock'
-import { activePicks, calledForBattle, choiceOf } from '../rules/choices/armyChoicePicks'
+import { activePicks, choiceOf, hasUsedOncePerBattle } from '../rules/choices/armyChoicePicks'
 import { isKotcGame } from '../rules/formats/gameTypes'
 import { kotcTriggers } from '../rules/formats/kotcBattle'
 import { patrolTriggers } from '../rules/formats/patrolBattle'
@@ -22,8 +22,8 @@ import {
 import { reactingRowId, reinforcementsTrigger } from '../rules/rows/reminders'
 import { type Battle, isLinked } from './battle'
 import { forcesOf } from './forces'
-import { keepRows } from './kept'
 import { instancesOf } from './losses'
+import { reuseEqualRows } from './memo'
 import { turnViews } from './turns'
 
 /** What both players can use, or must remember, in the phase. */
@@ -92,7 +92,7 @@ function left(battle: Battle, rows: readonly PhaseTrigger[], side: Side): PhaseT
     if (passedOver(session, side, row)) return false
     const limit = triggerUseLimit(row)
     const used = limit && usedActivation(session, row.name, limit, session.round, side, session.activeTurn)
-    const called = row.source === 'army' && calledForBattle(session, side, row.name)
+    const called = row.source === 'army' && hasUsedOncePerBattle(session, side, row.name)
     return !used && !called && !dismissed(row.id)
   })
 }
@@ -149,7 +149,7 @@ function opponentStratagems(battle: Battle): PhaseTrigger[] {
   return rows.map((row) => ({ ...row, id: `theirs:${row.id}` }))
 }
 
-const kept = (rows: (battle: Battle) => PhaseTrigger[]) => keepRows(rows, ({ id }) => id)
+const kept = (rows: (battle: Battle) => PhaseTrigger[]) => reuseEqualRows(rows, ({ id }) => id)
 
 export const phaseRowViews = {
   triggers: kept(triggers),

@@ -168,7 +168,7 @@ function setupProposal(battle: Battle, change: SetupChange): Proposal {
 }
 
 /** The open request, without what this phone has changed by itself since: a late yes won't undo that. */
-export const askAfter = ({ setupAsk }: BattleSession, patch: SessionPatch): SetupAsk | undefined =>
+export const remainingAsk = ({ setupAsk }: BattleSession, patch: SessionPatch): SetupAsk | undefined =>
   setupAsk && { ...setupAsk, fields: setupAsk.fields.filter(([name]) => !(name in patch)) }
 
 /** Proposals by the name of the operation that they replace in a linked battle. */

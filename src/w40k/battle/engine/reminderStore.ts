@@ -2,8 +2,8 @@ import { useEffect } from 'react'
 import { useStore } from 'zustand'
 import { createStore } from 'zustand/vanilla'
 import type { Side } from '@/battle/sides'
+import { createSerialQueue } from '@/platform/serialQueue'
 import { storage } from '@/platform/storage'
-import { createTurns } from '@/platform/turns'
 import { pref } from '@/prefs/pref'
 import { usePref } from '@/prefs/usePref'
 import type { PhaseTrigger } from '../force'
@@ -47,7 +47,7 @@ interface Mutes {
 
 const MUTES = 'quorvel.battle.reminderMutes:'
 const mutes = createStore<Mutes>(() => ({ battle: '', keys: new Set(), isRead: false }))
-const inTurn = createTurns()
+const inTurn = createSerialQueue()
 /** Changes made since the battle was opened. They are applied again to the stored keys once those have been read. */
 let changes: ((keys: Keys) => Keys)[] = []
 

@@ -1,28 +1,39 @@
-import { isSame } from '@/basics/fields'
+import { isSameJson } from '@/basics/fields'
 import type { Side } from '@/battle/sides'
 import type { BattleSession, CpLogEntry, SecondaryEvent, SessionPatch, TickCounts } from '../records'
 import { missionOf } from '../rules/cards/primaryMissions'
 import {
-  countedRounds,
-  enteredRounds,
+  countedRoundPoints,
+  enteredRoundPoints,
   primaryBaseFor,
   primaryInRound,
   primaryRoundLimit,
-  primaryRoundMost,
+  primaryRoundMax,
   roundTicks,
   type ScoringWindow,
   wholeRoundPatch,
   windowKey,
 } from '../rules/cards/primaryWindows'
-import { ticksWith, turnKey } from '../rules/cards/scoringWindows'
-import { handPatch, heldBy, newEvent, secondaryModeFor, withoutCard } from '../rules/cards/secondaryDeck'
-import { changeEvent, discardRound, isFreeSecondary, secondaryTotal } from '../rules/cards/secondaryEvents'
-import { secondaryRoundMost } from '../rules/cards/secondaryRounds'
+import { cardTurnKey, ticksWith } from '../rules/cards/scoringWindows'
+import {
+  handPatch,
+  heldBy,
+  newSecondaryEvent,
+  secondaryModeFor,
+  withoutCard,
+} from '../rules/cards/secondaryDeck'
+import {
+  discardRound,
+  isFreeSecondary,
+  secondaryTotal,
+  withEventChanged,
+} from '../rules/cards/secondaryEvents'
+import { secondaryCardMax } from '../rules/cards/secondaryRounds'
 import { missionLimits } from '../rules/formats/gameTypes'
 import { pushPrimary, pushSecondary } from '../rules/ledger'
 import { applySessionPatch } from '../rules/sessionPatch'
 import { type Battle, type Change, cardSide, isLinked } from './battle'
-import { takeBack } from './discards'
+import { undiscard } from './discards'
 
 /** How victory points are scored and cleared. */
 
@@ -44,7 +55,7 @@ function scorePrimary(
   { uncapRound = false, ticks }: WholeRound = {},
 ): Change {
   const { session } = battle
-  const roundCap = uncapRound ? missionLimits(session).primary : primaryRoundMost(session, side)
+  const roundCap = uncapRound ? missionLimits(session).primary : primaryRoundMax(session, side)
   const ticked = ticks ?? (vp > 0 ? roundTicks(session, side, round) : {})
   return {
     ...primaryPatch(session, Math.min(vp, roundCap), round, side),
@@ -70,10 +81,10 @@ const sum = (points: readonly number[]) => points.reduce((total, vp) => total + 
 /** Sets a round's entered points, recalculates what counts in each round, and updates the ledger entries. */
 function primaryPatch(session: BattleSession, vp: number, round: number, side: Side): SessionPatch {
   const reason = missionOf(session, side) || 'Primary'
-  const known = enteredRounds(session, side)
+  const known = enteredRoundPoints(session, side)
   const entered = Array.from({ length: Math.max(known.length, round) }, (_, at) => known[at] ?? 0)
   entered[round - 1] = Math.max(0, vp)
-  const rounds = countedRounds(session, entered)
+  const rounds = countedRoundPoints(session, entered)
   const cpLog = rounds.reduce((log, points, at) => {
     const isTold = at === round - 1 || points !== primaryInRound(session, side, at + 1)
     return isTold
@@ -86,7 +97,7 @@ function primaryPatch(session: BattleSession, vp: number, round: number, side: S
   return {
     [side]: { ...session[side], primary },
     primaryByRound: { ...session.primaryByRound, [side]: rounds },
-    primaryEntered: { ...session.primaryEntered, [side]: isSame(entered, rounds) ? undefined : entered },
+    primaryEntered: { ...session.primaryEntered, [side]: isSameJson(entered, rounds) ? undefined : entered },
     cpLog,
   }
 }
@@ -140,9 +151,9 @@ function scoreSecondary(
   const side = cardSide(battle, askedSide)
   const mode = secondaryModeFor(session, side)
   const { secondaryEvents: events } = session
-  const points = Math.min(asked, secondaryRoundMost(session, side, round, name))
+  const points = Math.min(asked, secondaryCardMax(session, side, round, name))
   if (points <= 0) return undefined
-  const back = takeBack(battle, discardedLater(session, side, name, round))
+  const back = undiscard(battle, discardedLater(session, side, name, round))
   if (back) {
     const held = { ...battle, session: applySessionPatch(session, back) }
     return { ...back, ...scoreSecondary(held, name, asked, round, side, { ticks, ended }) }
@@ -160,8 +171,8 @@ function scoreSecondary(
   const before = known?.roundScored ?? round
   const score = { roundScored: round, points }
   const next = known
-    ? changeEvent(events, known, score)
-    : [...events, { ...newEvent(side, name, round), ...score }]
+    ? withEventChanged(events, known, score)
+    : [...events, { ...newSecondaryEvent(side, name, round), ...score }]
   const hand = withoutCard(heldBy(session, side), name)
   // Clears the ticks of the round from which the points have moved.
   const left =
@@ -196,13 +207,13 @@ function unscoreSecondary(
   const isFree = isFreeSecondary(name)
   const events = isFree
     ? session.secondaryEvents.filter((event) => event !== scored)
-    : changeEvent(session.secondaryEvents, scored, { roundScored: undefined, points: undefined })
+    : withEventChanged(session.secondaryEvents, scored, { roundScored: undefined, points: undefined })
   const returns = !isFree && secondaryModeFor(session, side) === 'tactical'
   const hand = withoutCard(heldBy(session, side), name)
   const card = { side, round, name }
   return {
     ...scoredPatch(session, side, events, [removal(name, round)]),
-    ticks: { ...ticksWith(session, card, {}), ...(ended && { [turnKey(card, ended)]: {} }) },
+    ticks: { ...ticksWith(session, card, {}), ...(ended && { [cardTurnKey(card, ended)]: {} }) },
     ...(returns && handPatch(side, [...hand, name])),
   }
 }

@@ -13,7 +13,7 @@ import { carryMarks, sameArmyList } from '../rules/marks'
 import { highWaterOf } from '../rules/positions'
 import { applySessionPatch } from '../rules/sessionPatch'
 import { type Battle, type Change, isLinked } from './battle'
-import { orderToldOf } from './choices'
+import { pickOrderPatch } from './choices'
 import { destroyedRows, instancesOf } from './losses'
 import { correctFirstTurn } from './opening'
 
@@ -118,7 +118,7 @@ export function withSetup(
     ticks: ticksOfMissions(changed.session, session),
     ...dealAfterSwitch(session, changed.session),
     ...(session.deadCpUnits && marksCarried(battle, changed)),
-    ...(patch.rosterId !== undefined && orderToldOf(changed)),
+    ...(patch.rosterId !== undefined && pickOrderPatch(changed)),
   }
   if (!firstTurn || firstTurn === session.firstTurn) return whole
   const corrected = { ...changed, session: applySessionPatch(session, whole) }

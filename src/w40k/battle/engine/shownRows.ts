@@ -1,4 +1,4 @@
-import { remember } from '@/basics/remember'
+import { memoize } from '@/basics/memoize'
 import type { Side } from '@/battle/sides'
 import type { PhaseTrigger } from '../force'
 import {
@@ -21,14 +21,14 @@ function priorityScope({ session: { opponentFactionId }, priorities = NO_PRIORIT
   return hasOwnOrder(priorities, opponentFactionId) ? opponentFactionId : undefined
 }
 
-const priorityOrder = remember(
+const priorityOrder = memoize(
   (battle: Battle): RowPriorities => priorityView(battle.priorities ?? NO_PRIORITIES, priorityScope(battle)),
 )
 
 const prioritiesOn = (battle: Battle): boolean => isOpen(battle) && priorityOrder(battle).on
 
 /** The keys under which the order of each list of rows is stored. */
-const priorityList = remember((battle: Battle) => {
+const priorityList = memoize((battle: Battle) => {
   const keyOf = (side: Side) => (isOpen(battle) ? priorityListKey(battle.session, side) : '')
   return {
     acting: keyOf(actingSide(battle)),
@@ -37,7 +37,7 @@ const priorityList = remember((battle: Battle) => {
   }
 })
 
-const shownRows = remember((battle: Battle) => {
+const shownRows = memoize((battle: Battle) => {
   const { acting, reacting, theirs } = priorityList(battle)
   const rank = (list: readonly PhaseTrigger[], key: string) => {
     const { shown, hidden } = prioritize(list, priorityOrder(battle), key)

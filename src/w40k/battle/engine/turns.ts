@@ -7,9 +7,9 @@ import { pushCp } from '../rules/ledger'
 import {
   earlierPositions,
   highWaterOf,
-  isBeyondMark,
+  highWaterPatch,
+  isBeyondHighWater,
   LAST_ROUND,
-  markAt,
   positionIndex,
   positionOf,
   stepBack,
@@ -17,7 +17,7 @@ import {
 } from '../rules/positions'
 import { positionPhrase } from '../rules/rows/phaseTexts'
 import { asUnlinked, type Battle, type Change, isLinked, withTotals } from './battle'
-import { ledgerAtTurn } from './commandPhase'
+import { ledgerWithTurnCp } from './commandPhase'
 
 /** Moves a battle through its phases, turns and rounds. */
 
@@ -40,14 +40,14 @@ function nextTurn(battle: Battle): SessionPatch {
   const { session } = battle
   const target = turnAfter(session, session.firstTurn)
   // If the battle has been there before, command points and cards were already given out.
-  if (!isBeyondMark(session, target)) return { ...target, dismissedTriggers: [] }
+  if (!isBeyondHighWater(session, target)) return { ...target, dismissedTriggers: [] }
   const deals = !isLinked(session) || target.activeTurn === 'me'
   const unlinked = asUnlinked(battle)
   return {
     ...target,
-    ...markAt(target),
+    ...highWaterPatch(target),
     dismissedTriggers: [],
-    ...withTotals(unlinked, ledgerAtTurn(unlinked, target)),
+    ...withTotals(unlinked, ledgerWithTurnCp(unlinked, target)),
     ...(deals && dealTurn(session, target.activeTurn, target.round)),
   }
 }
@@ -58,7 +58,7 @@ function advancePhase(battle: Battle): Change {
   const phase = nextPhase(session.phase)
   if (!phase) return isLastTurn(battle) ? undefined : nextTurn(battle)
   const target = { ...positionOf(session), phase }
-  return { phase, dismissedTriggers: [], ...(isBeyondMark(session, target) && markAt(target)) }
+  return { phase, dismissedTriggers: [], ...(isBeyondHighWater(session, target) && highWaterPatch(target)) }
 }
 
 const endTurn = (battle: Battle): Change =>
@@ -67,7 +67,7 @@ const endTurn = (battle: Battle): Change =>
 const canReach = ({ session, link }: Battle, phase: PhaseId): boolean =>
   !link.outgoingRequest &&
   phase !== session.phase &&
-  !isBeyondMark(session, { ...positionOf(session), phase })
+  !isBeyondHighWater(session, { ...positionOf(session), phase })
 
 /** Moves the battle without undoing anything, and notes that in the ledger. */
 export function moveTo(
@@ -84,7 +84,7 @@ export function moveTo(
     round: target.round,
     said: note,
   })
-  return { ...positionOf(target), cpLog, dismissedTriggers: [], ...markAt(highWaterOf(session)) }
+  return { ...positionOf(target), cpLog, dismissedTriggers: [], ...highWaterPatch(highWaterOf(session)) }
 }
 
 /** The move to another phase of this turn; undefined if it isn't possible. */
@@ -126,14 +126,14 @@ export const turnOperations = {
   dismissTrigger: (battle: Battle, id: string): Change => dismissTriggers(battle, [id]),
 }
 
-const midRound = ({ session }: Battle): boolean => session.activeTurn === session.firstTurn
+const isFirstTurnOfRound = ({ session }: Battle): boolean => session.activeTurn === session.firstTurn
 
 export const turnViews = {
   isLastTurn,
   atLastPhase,
   canAdvance,
-  midRound,
-  roundStart: (battle: Battle): boolean => battle.session.phase === 'command' && midRound(battle),
+  midRound: isFirstTurnOfRound,
+  roundStart: (battle: Battle): boolean => battle.session.phase === 'command' && isFirstTurnOfRound(battle),
   phaseReachable: (battle: Battle) => (phase: PhaseId) => canReach(battle, phase),
   previousPosition: ({ session }: Battle) => stepBack(positionOf(session), session.firstTurn),
   earlierPositions: ({ session }: Battle) => earlierPositions(positionOf(session), session.firstTurn),

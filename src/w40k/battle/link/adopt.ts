@@ -1,11 +1,11 @@
-import { isSame, withFields } from '@/basics/fields'
+import { isSameJson, withFields } from '@/basics/fields'
 import type { Side } from '@/battle/sides'
 import { flip } from '@/battle/sides'
 import { isManualTracking } from '@/prefs/trackingMode'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import { markToken, type UnitMark } from '@/w40k/lists/unitMarks'
 import { type Battle, withTotals } from '../engine/battle'
-import { ledgerAtTurn } from '../engine/commandPhase'
+import { ledgerWithTurnCp } from '../engine/commandPhase'
 import { destroyedRows } from '../engine/losses'
 import { correctFirstTurn } from '../engine/opening'
 import { missionsOf } from '../engine/setupChange'
@@ -22,19 +22,25 @@ import type {
 import { dealTurn, heldBy } from '../rules/cards/secondaryDeck'
 import { isActive } from '../rules/cards/secondaryEvents'
 import { sameLosses } from '../rules/modelLosses'
-import { earlierPositions, isBeyondMark, markAt, positionIndex, positionOf } from '../rules/positions'
+import {
+  earlierPositions,
+  highWaterPatch,
+  isBeyondHighWater,
+  positionIndex,
+  positionOf,
+} from '../rules/positions'
 import { applySessionPatch } from '../rules/sessionPatch'
-import type { Answer, LiveState } from './messages'
+import type { CardAnswer, LiveState } from './messages'
 import { setupFromWire } from './setupWire'
 import { isCorrected, mayFollow } from './snapshot'
-import { beginningOf, isFresh, whoTracks } from './teamTracker'
+import { battleKeyOf, isUnplayed, whoTracks } from './teamTracker'
 
 /**
  * Applies the other phone's state: its whole side replaces what this phone knows of the opponent, and if it is ahead,
  * the battle moves on. Unchanged values keep their identity, so that nothing re-renders or is saved for them.
  */
 
-const kept = <T>(before: T, now: T): T => (isSame(before, now) ? before : now)
+const kept = <T>(before: T, now: T): T => (isSameJson(before, now) ? before : now)
 
 /** Merges several changes into one patch. Each is computed from the battle as the previous ones leave it. */
 function inOrder(battle: Battle, changes: readonly ((now: Battle) => SessionPatch)[]): SessionPatch {
@@ -56,7 +62,7 @@ interface Row {
 }
 
 /** Keeps our own rows and replaces the opponent's with those received. Known rows keep their position. */
-export function withTheirs<R extends Row>(rows: readonly R[], received: readonly R[]): R[] {
+export function withOpponentRows<R extends Row>(rows: readonly R[], received: readonly R[]): R[] {
   const own = new Set(rows.filter(({ side }) => side === 'me').map(({ id }) => id))
   const theirs = new Map(received.filter(({ id }) => !own.has(id)).map((row) => [row.id, row]))
   const known = rows.flatMap((row) => {
@@ -90,8 +96,8 @@ function takeSide({ session }: Battle, state: LiveState): SessionPatch {
   const [draws, ownDraws] = [state.setup?.manualDraws === true, session.manualDraws === true]
   return {
     opponent: kept(session.opponent, state.me),
-    cpLog: withTheirs(session.cpLog, state.log.map(fromTheirSide)),
-    secondaryEvents: withTheirs(
+    cpLog: withOpponentRows(session.cpLog, state.log.map(fromTheirSide)),
+    secondaryEvents: withOpponentRows(
       session.secondaryEvents,
       state.secondaryEvents.map((event): SecondaryEvent => ({ ...event, side: 'opponent' })),
     ),
@@ -105,7 +111,7 @@ function takeSide({ session }: Battle, state: LiveState): SessionPatch {
     oppTracking: state.tracking,
     // True once their phone has got past the start. One that crashes before may come back without the battle, and is
     // offered it again.
-    oppTracked: session.doubles && (session.oppTracked || !isFresh(state)),
+    oppTracked: session.doubles && (session.oppTracked || !isUnplayed(state)),
     oppSecondaryMode: mode === ownMode ? undefined : mode,
     // Needed once the link has ended: this phone then deals their cards too.
     ...(state.setup && { oppManualDraws: draws === ownDraws ? undefined : draws }),
@@ -143,7 +149,7 @@ function givesWay(session: BattleSession, state: LiveState, begun: string): bool
   if (!mayFollow(session) || isCorrected({ cpLog: state.log })) return false
   if (!state.mayFollow) return true
   const tracker = whoTracks(session, state, begun)
-  return tracker === 'both' ? begun < beginningOf(session) : tracker === 'partner'
+  return tracker === 'both' ? begun < battleKeyOf(session) : tracker === 'partner'
 }
 
 /** If both players began without an answer, each with a different game, one of the two is played. */
@@ -186,7 +192,7 @@ function takeLosses(battle: Battle, { destroyed, destroyedLog, lost }: LiveState
   const { session } = battle
   const marks: readonly UnitMark[] = session.deadCpUnits?.opponent ?? []
   const patch: SessionPatch = {}
-  if (destroyed && !isSame(marks, destroyed)) {
+  if (destroyed && !isSameJson(marks, destroyed)) {
     const rows = destroyedRows(battle, 'opponent', destroyed).map((row) => whenMarked(row, destroyedLog))
     patch.deadCpUnits = { me: session.deadCpUnits?.me ?? [], opponent: destroyed }
     if (rows.length) patch.destroyedLog = [...(session.destroyedLog ?? []), ...rows]
@@ -199,7 +205,7 @@ function takeLosses(battle: Battle, { destroyed, destroyedLog, lost }: LiveState
 // ---- What each chose for the other's cards ----
 
 /** Whether the card already has this answer. Without its time, the same answer given again can't be told apart. */
-const hasHad = ({ answered, answeredAt }: SecondaryEvent, answer?: Answer): boolean =>
+const hasHad = ({ answered, answeredAt }: SecondaryEvent, answer?: CardAnswer): boolean =>
   answered === answer?.choice && !(answeredAt && answer?.at && answer.at > answeredAt)
 
 /** Applies the opponent's answers to this player's cards. Only a new answer replaces a correction made here. */
@@ -256,7 +262,7 @@ function lead({ session }: Battle, state: LiveState): number {
 }
 
 /** Whether the other phone has gone beyond the turn that this player is still playing. */
-export function mustWait(battle: Battle, state: LiveState): boolean {
+export function isOpponentPastMyTurn(battle: Battle, state: LiveState): boolean {
   const { session } = battle
   const isAhead = lead(battle, state) > 0 && !isSameTurn(theirPosition(state), session)
   return session.activeTurn === 'me' && isAhead
@@ -266,7 +272,7 @@ export function mustWait(battle: Battle, state: LiveState): boolean {
 const turnOpened =
   (turn: BattlePosition) =>
   (battle: Battle): SessionPatch => ({
-    ...withTotals(battle, ledgerAtTurn(battle, turn)),
+    ...withTotals(battle, ledgerWithTurnCp(battle, turn)),
     ...(turn.activeTurn === 'me' && dealTurn(battle.session, 'me', turn.round)),
   })
 
@@ -279,15 +285,15 @@ const leftUnasked = (session: BattleSession): SessionPatch =>
     : { unaskedFrom: { ...positionOf(session), hand: [...heldBy(session, 'me')] } }
 
 /** What this player gains when the other phone moves the battle on to a position. */
-export function openedUpTo(battle: Battle, position: BattlePosition): SessionPatch {
+export function catchUpPatch(battle: Battle, position: BattlePosition): SessionPatch {
   const { session } = battle
-  if (!isBeyondMark(session, position)) return {}
+  if (!isBeyondHighWater(session, position)) return {}
   // This phone may have slept through whole turns.
   const turns = [position, ...earlierPositions(position, session.firstTurn)]
-    .filter((at) => at.phase === 'command' && isBeyondMark(session, at))
+    .filter((at) => at.phase === 'command' && isBeyondHighWater(session, at))
     .reverse()
   return {
-    ...markAt(position),
+    ...highWaterPatch(position),
     ...(turns.length > 0 && leftUnasked(session)),
     ...inOrder(battle, turns.map(turnOpened)),
   }
@@ -295,12 +301,12 @@ export function openedUpTo(battle: Battle, position: BattlePosition): SessionPat
 
 function followPosition(battle: Battle, state: LiveState): SessionPatch {
   const position = theirPosition(state)
-  if (lead(battle, state) <= 0 || mustWait(battle, state)) return {}
+  if (lead(battle, state) <= 0 || isOpponentPastMyTurn(battle, state)) return {}
   // During this player's own turn, only this phone changes the phase.
-  return { ...(battle.session.activeTurn === 'opponent' && position), ...openedUpTo(battle, position) }
+  return { ...(battle.session.activeTurn === 'opponent' && position), ...catchUpPatch(battle, position) }
 }
 
-/** What a received state changes in the battle. `begun` identifies the one on the other phone, see `beginningOf`. */
+/** What a received state changes in the battle. `begun` identifies the one on the other phone, see `battleKeyOf`. */
 export const adoptState = (battle: Battle, state: LiveState, begun?: string): SessionPatch =>
   inOrder(battle, [
     (now) => takeGame(now, state, begun),

@@ -6,10 +6,10 @@ import type { Outcome } from '../engine/proposals'
 import { turnOrderEditable, withSetup } from '../engine/setupChange'
 import { moveTo } from '../engine/turns'
 import type { SessionPatch } from '../records'
-import { highWaterOf, markAt, positionIndex } from '../rules/positions'
+import { highWaterOf, highWaterPatch, positionIndex } from '../rules/positions'
 import { positionPhrase } from '../rules/rows/phaseTexts'
 import { applySessionPatch } from '../rules/sessionPatch'
-import { isSameTurn, openedUpTo } from './adopt'
+import { catchUpPatch, isSameTurn } from './adopt'
 import { setupFromWire } from './setupWire'
 
 /** Answers to the other player's requests. */
@@ -37,7 +37,7 @@ export function requestOutcome(battle: Battle, request: BattleChangeRequest): Ou
       ? phrase('{from} went back to {target}', { from, target: place })
       : phrase('Went on to {target}', { target: place })
     // This phone may not have reached that position yet.
-    const opened = openedUpTo(battle, target)
+    const opened = catchUpPatch(battle, target)
     const there = { ...battle, session: applySessionPatch(session, opened) }
     // The note is logged for the opponent, so their phone's own entry replaces it.
     return { patch: { ...opened, ...moveTo(there, target, note, 'opponent') } }
@@ -55,8 +55,8 @@ export function requestOutcome(battle: Battle, request: BattleChangeRequest): Ou
  * Returns to an approved position again: the other phone's state may have moved this one on before the answer got
  * there.
  */
-export function stepAgain({ session }: Battle, { position }: BattleChangeRequest): SessionPatch {
+export function approvedPositionPatch({ session }: Battle, { position }: BattleChangeRequest): SessionPatch {
   const target = position && { ...position, activeTurn: flip(position.activeTurn) }
   // If that turn is already over here, the other phone plays it to its end alone.
-  return target && isSameTurn(target, session) ? { ...target, ...markAt(highWaterOf(session)) } : {}
+  return target && isSameTurn(target, session) ? { ...target, ...highWaterPatch(highWaterOf(session)) } : {}
 }

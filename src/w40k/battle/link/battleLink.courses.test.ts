@@ -1,7 +1,7 @@
 import { expect, vi } from 'vitest'
 import { flip, type Side } from '@/battle/sides'
-import { heardBehind, SOUND, stormy } from '@/battle/testing/channels'
-import { type Chance, type Move, playCourses } from '@/platform/testing/courses'
+import { FAIR_WEATHER, heardBehind, stormy } from '@/battle/testing/channels'
+import { type Chance, type Move, playRandomCourses } from '@/platform/testing/courses'
 import { appInTwoWindows, type InWindow } from '@/platform/testing/windows'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import type { BattleRecord, BattleSession } from '../records'
@@ -53,7 +53,7 @@ async function begin(chance: Chance) {
   // In some games, the phones may hear nothing of each other until one of them has ended the battle.
   const isSilent = chance.oneIn(5)
   const way = { ...chance.oneOf(WAYS), myBattleReady: true }
-  const { channels, ana, bo } = await createTable(wait, way, isSilent ? () => [] : SOUND)
+  const { channels, ana, bo } = await createTable(wait, way, isSilent ? () => [] : FAIR_WEATHER)
   // With manual tracking, only entries tell one battle from the next, so save one before the app can be killed.
   if (way.tracking) for (const phone of [ana, bo]) phone.now.adjustCp('me', 1)
   await Promise.all([ana, bo].map(({ store }) => store.saved()))
@@ -337,7 +337,7 @@ const toldOf = (record: BattleRecord, side: Side) => ({
   ledger: record.cpLog?.filter((entry) => entry.side === side).map(({ id }) => id),
 })
 
-playCourses('two linked phones show one battle, and both records say the same of it', {
+playRandomCourses('two linked phones show one battle, and both records say the same of it', {
   times: 30,
   length: 150,
   begin,
@@ -370,7 +370,7 @@ playCourses('two linked phones show one battle, and both records say the same of
   ],
   async end(table) {
     const { channels, players } = table
-    channels.weather = SOUND
+    channels.weather = FAIR_WEATHER
     for (const app of players.flatMap(({ apps }) => apps)) app.online(true)
     await wait(60_000)
     if (players.every(({ phone }) => phone.session && phone.now.linked)) await expectOneBattle(table)

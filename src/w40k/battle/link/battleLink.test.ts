@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { SOUND } from '@/battle/testing/channels'
+import { FAIR_WEATHER } from '@/battle/testing/channels'
 import { appInTwoWindows } from '@/platform/testing/windows'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { rosterToShared } from '@/w40k/sharing/sharedArmy'
@@ -491,7 +491,7 @@ test('once the first turn has moved on, a setup change no longer swaps who begin
   channels.weather = () => []
   ana.now.advancePhase()
   await wait()
-  channels.weather = SOUND
+  channels.weather = FAIR_WEATHER
   bo.now.changeSetup({ ...otherBegins, list: lists.bo, firstTurn: 'me' })
   await wait()
   ana.now.answerRequest(true)
@@ -513,7 +513,7 @@ test.each<[string, (phones: { ana: Phone; bo: Phone }) => Promise<void>, RegExp 
   channels.weather = () => []
   ana.now.answerRequest(true)
   await wait()
-  channels.weather = SOUND
+  channels.weather = FAIR_WEATHER
   ana.now.scorePrimary(3)
   await wait()
   expect([place(ana.session), place(bo.session)]).toEqual(['1 opponent command', '1 me command'])
@@ -561,7 +561,7 @@ test('a lost farewell is sent again', async () => {
   channels.weather = () => []
   ana.now.endBattle()
   await wait(100)
-  channels.weather = SOUND
+  channels.weather = FAIR_WEATHER
   await wait(20_000)
   expect(bo.notices).toEqual([expect.stringMatching(/^Battle ended/)])
 })
@@ -578,7 +578,7 @@ test('a second window of the device doesn’t take the first one’s messages fo
   channels.weather = () => (channels.sent.at(-1)?.event === 'end' ? [1] : [])
   ana.now.endBattle({ conceded: 'me' })
   await wait(20_000)
-  channels.weather = SOUND
+  channels.weather = FAIR_WEATHER
   expect([window.notices, window.now.linked, window.session.conceded]).toEqual([[], true, undefined])
   bo.online(true)
   await wait(20_000)
@@ -654,7 +654,7 @@ test('an answer sent while the app was in the background arrives once it is back
   channels.weather = () => []
   bo.now.answerRequest(true)
   await wait()
-  channels.weather = SOUND
+  channels.weather = FAIR_WEATHER
   for (const listener of activity.listeners.slice(others)) listener('active')
   await wait()
   expect([ana.now.outgoingRequest, place(ana.session)]).toEqual([undefined, '1 me command'])
@@ -703,7 +703,7 @@ test.each([
   channels.weather = () => []
   bo.now.endBattle({ complete: true })
   await wait(5000)
-  channels.weather = SOUND
+  channels.weather = FAIR_WEATHER
   await wait(20_000)
   expect([outcome(recordOf(ana)), outcome(recordOf(bo))]).toEqual([
     ['win', 15, 14],
@@ -1056,7 +1056,7 @@ test.each([
   // The other phone never hears that the first answer is gone.
   channels.weather = () => []
   await wait(after)
-  channels.weather = SOUND
+  channels.weather = FAIR_WEATHER
   ana.now.setSecondaryChoice(card, 'obj-1', 'opponent')
   await wait()
   expect(bo.session.secondaryEvents.find(({ name }) => name === card)?.choice).toBe('obj-1')

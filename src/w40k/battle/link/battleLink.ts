@@ -4,22 +4,22 @@ import { syncLog } from '@/battle/syncLog'
 import type { TextStore } from '@/platform/textStore'
 import { onForeground } from '@/sync/times'
 import { isLinked } from '../engine/battle'
-import { armyToTell } from '../engine/choices'
+import { armyToSend } from '../engine/choices'
 import type { RunningEngine } from '../engine/engine'
 import { type BattleLink, IDLE_LINK } from '../engine/link'
 import type { BattleSession } from '../records'
 import { applySessionPatch } from '../rules/sessionPatch'
 import type { BattleStore } from '../store/battleStore'
-import { adoptState, isOwnState, mustWait, theirPosition } from './adopt'
+import { adoptState, isOpponentPastMyTurn, isOwnState, theirPosition } from './adopt'
+import { createChangeRequests } from './changeRequests'
 import { createFarewell } from './farewell'
 import { createLiveSync } from './liveSync'
 import type { LiveState, TeamAction } from './messages'
 import { type Parting, partingOutcome } from './partings'
-import { createQuestions } from './questions'
 import { gameNotice } from './setupLines'
 import { listTime, liveSnapshot } from './snapshot'
 import { teamActionPatch } from './teamActions'
-import { beginningOf, whoTracks } from './teamTracker'
+import { battleKeyOf, whoTracks } from './teamTracker'
 import { hasTheirList, takeArmy } from './theirArmy'
 import { followTurnOrder } from './turnOrder'
 
@@ -43,7 +43,7 @@ export function createBattleLink(
   let isSettling = false
 
   const link = createStore<BattleLink>(() => IDLE_LINK)
-  const questions = createQuestions(link, store, engine, {
+  const changeRequests = createChangeRequests(link, store, engine, {
     request: (request) => sync.sendRequest(request),
     verdict: (verdict) => sync.sendVerdict(verdict),
     state: () => tell(true),
@@ -55,7 +55,7 @@ export function createBattleLink(
     onArmyRequest() {
       const list = engine.rosterOf(linked?.rosterId)
       if (linked && list)
-        sync.sendArmy(armyToTell({ session: linked, link: IDLE_LINK }, list), listTime(list))
+        sync.sendArmy(armyToSend({ session: linked, link: IDLE_LINK }, list), listTime(list))
     },
     onArmy: (army) => store.updateSession((session) => takeArmy(session, army), false),
     onTeamAction: recordOnce,
@@ -64,9 +64,9 @@ export function createBattleLink(
     onConcede: () => part('concede'),
     onSolo: () => part('solo'),
     onRequest(request) {
-      if (linked) questions.receive(request)
+      if (linked) changeRequests.receive(request)
     },
-    onVerdict: questions.receiveVerdict,
+    onVerdict: changeRequests.receiveVerdict,
   })
 
   // ---- What this phone tells ----
@@ -88,8 +88,8 @@ export function createBattleLink(
   function welcome(): void {
     tell(true)
     // Answer first, so that our own question doesn't cross with theirs.
-    questions.answerAgain()
-    questions.askAgain()
+    changeRequests.answerAgain()
+    changeRequests.askAgain()
   }
 
   /** Sends the last points, then the farewell. */
@@ -107,10 +107,10 @@ export function createBattleLink(
     if (now?.roomCode !== linked?.roomCode) {
       told = ''
       waiting = undefined
-      questions.forget()
+      changeRequests.forget()
     }
     linked = now
-    sync.follow(now?.roomCode, now?.myRoomTeam, now && beginningOf(now))
+    sync.follow(now?.roomCode, now?.myRoomTeam, now && battleKeyOf(now))
     farewell.stay(now?.roomCode)
     if (waiting && now?.activeTurn === 'opponent') receive(waiting)
     tell()
@@ -132,8 +132,8 @@ export function createBattleLink(
       const isAsking = link.getState().outgoingRequest !== undefined
       const { patch: turnOrder = {}, notice } = followTurnOrder(battle, state, isAsking)
       const now = { ...battle, session: applySessionPatch(battle.session, turnOrder) }
-      waiting = mustWait(now, state) ? state : undefined
-      const patch = adoptState(now, state, questions.haveBegun() ? undefined : begun)
+      waiting = isOpponentPastMyTurn(now, state) ? state : undefined
+      const patch = adoptState(now, state, changeRequests.haveBegun() ? undefined : begun)
       return { patch: { ...turnOrder, ...patch }, notice: notice ?? gameNotice(now, patch) }
     })
     if (linked && !hasTheirList(linked, state)) sync.askForArmy()
@@ -160,7 +160,7 @@ export function createBattleLink(
 
   const ends = [
     // An answer may have been missed in the background.
-    onForeground(questions.askAgain),
+    onForeground(changeRequests.askAgain),
     store.data.subscribe((now, before) => {
       if (now.session !== before.session) onChange()
     }),
@@ -175,13 +175,13 @@ export function createBattleLink(
     syncLog.subscribe((log) => link.setState({ log })),
     link.subscribe((now) => engine.surround({ link: now })),
   ]
-  const { propose, clearOutgoing } = questions
+  const { propose, clearOutgoing } = changeRequests
   link.setState({
     propose,
     answerRequest(approved) {
       // The other phone leaves the position that was held back.
       if (approved && link.getState().incomingRequest?.position) waiting = undefined
-      questions.answerRequest(approved)
+      changeRequests.answerRequest(approved)
     },
     clearOutgoing,
     reconnect: sync.reconnect,

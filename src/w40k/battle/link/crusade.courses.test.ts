@@ -1,6 +1,6 @@
 import { expect, vi } from 'vitest'
-import { SOUND, stormy } from '@/battle/testing/channels'
-import { type Chance, type Move, playCourses } from '@/platform/testing/courses'
+import { FAIR_WEATHER, stormy } from '@/battle/testing/channels'
+import { type Chance, type Move, playRandomCourses } from '@/platform/testing/courses'
 import type { Roster } from '@/w40k/lists/records'
 import { crusadeForce } from '@/w40k/lists/testing'
 import { crusadeGameOf } from '../rules/formats/crusade'
@@ -32,7 +32,7 @@ interface Player {
 }
 
 async function begin(chance: Chance) {
-  const { channels, ana, bo } = await createTable(wait, {}, SOUND, forces)
+  const { channels, ana, bo } = await createTable(wait, {}, FAIR_WEATHER, forces)
   const player = (phone: Phone, force: Roster): Player => ({ phone, force, fallen: new Set() })
   channels.weather = stormy(chance)
   return { channels, players: [player(ana, forces.ana), player(bo, forces.bo)] }
@@ -94,7 +94,7 @@ const goesOn = byOne(({ phone }) => {
 const gameOf = ({ phone, force }: Player) =>
   crusadeGameOf(phone.store.data.getState().battles[0]!, () => force)!
 
-playCourses('two linked Crusade players settle the same losses', {
+playRandomCourses('two linked Crusade players settle the same losses', {
   times: 30,
   length: 40,
   begin,
@@ -107,7 +107,7 @@ playCourses('two linked Crusade players settle the same losses', {
     [3, goesOn],
   ],
   async end({ channels, players }) {
-    channels.weather = SOUND
+    channels.weather = FAIR_WEATHER
     for (const { phone } of players) phone.online(true)
     await wait(60_000)
     for (const { phone } of players) {

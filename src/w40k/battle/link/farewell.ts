@@ -11,7 +11,7 @@ import type { Seat } from './messages'
 import type { Parting } from './partings'
 import { asSeat } from './readers'
 import { liveSnapshot } from './snapshot'
-import { beginningOf } from './teamTracker'
+import { battleKeyOf } from './teamTracker'
 
 /**
  * A phone that is away doesn't hear that the other one has left the battle. So a phone that leaves stays in the room
@@ -78,7 +78,7 @@ export function createFarewell(storage: TextStore, client: Channels) {
     // This phone has joined the room for the next battle, which the old farewell would end too.
     onReplaced() {
       keep(undefined)
-      look()
+      stayOrLeave()
     },
   })
 
@@ -98,12 +98,12 @@ export function createFarewell(storage: TextStore, client: Channels) {
     queue.put(KEY, next ? () => JSON.stringify(next) : null)
   }
 
-  function look(): void {
+  function stayOrLeave(): void {
     clearTimeout(timer)
     const left = last ? last.until - Date.now() : 0
     // Its time is up, the clock was set to another day, or this phone plays another battle in the room.
     if (last && (left <= 0 || left > STAYS_MS || last.room === playing)) keep(undefined)
-    if (last) timer = setTimeout(look, left)
+    if (last) timer = setTimeout(stayOrLeave, left)
     room.follow(last?.room)
   }
 
@@ -111,7 +111,7 @@ export function createFarewell(storage: TextStore, client: Channels) {
     .read([KEY])
     .then(([text]) => {
       last ??= readFarewell(text)
-      look()
+      stayOrLeave()
     })
     .catch(() => {})
 
@@ -122,14 +122,14 @@ export function createFarewell(storage: TextStore, client: Channels) {
       if (roomCode === undefined) return [how]
       const partings = last?.room === roomCode ? [...last.partings, how] : [how]
       const until = Date.now() + STAYS_MS
-      const [begun, state] = [beginningOf(session), liveSnapshot(session)]
+      const [begun, state] = [battleKeyOf(session), liveSnapshot(session)]
       keep(everyField<Farewell>({ room: roomCode, seat, begun, state, partings, until }))
       return partings
     },
     /** Call this only after the battle's own link has left the room: a client can have only one channel of a name. */
     stay(now: string | undefined): void {
       playing = now
-      look()
+      stayOrLeave()
     },
     stop(): void {
       clearTimeout(timer)

@@ -44,7 +44,7 @@ export function partingMessage(how: Parting, partings: readonly Parting[], last:
 export const WATCHING = 'watching'
 
 export interface LiveSyncEvents {
-  /** `begun` identifies their battle, see `beginningOf`. */
+  /** `begun` identifies their battle, see `battleKeyOf`. */
   onState(state: LiveState, begun?: string): void
   onStateRequest(): void
   onArmyRequest(): void
@@ -63,7 +63,7 @@ export function createLiveSync(client: Channels, events: LiveSyncEvents) {
   const clientId = randomText(10)
   let room: string | undefined
   let seat: Seat | undefined
-  /** Identifies this device's battle, see `beginningOf`. */
+  /** Identifies this device's battle, see `battleKeyOf`. */
   let begun: string | undefined
   /** The pairs of other phones in doubles, by client id. */
   const seats = new Map<string, Seat>()
@@ -185,7 +185,7 @@ export function createLiveSync(client: Channels, events: LiveSyncEvents) {
   return {
     data: link.data,
     /**
-     * Joins the room of the running battle, or leaves it. `battle` identifies this phone's battle, see `beginningOf`.
+     * Joins the room of the running battle, or leaves it. `battle` identifies this phone's battle, see `battleKeyOf`.
      */
     follow(code: string | undefined, team?: Seat, battle?: string): void {
       seat = team

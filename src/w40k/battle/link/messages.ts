@@ -21,7 +21,7 @@ export const SEATS = ['host', 'away'] as const
 export type Seat = (typeof SEATS)[number]
 
 /** The sender's choice for one of the receiver's cards. */
-export interface Answer {
+export interface CardAnswer {
   name: string
   choice: string
   /** When it was given, since the same choice can be made again. Missing from earlier versions. */
@@ -37,7 +37,7 @@ export interface LiveState extends BattlePosition {
   secondaryEvents: SecondaryEvent[]
   secondaries?: string[]
   mode?: SecondaryMode
-  peerChoices?: Answer[]
+  peerChoices?: CardAnswer[]
   /** Options that the sender has picked for their army rules. */
   armyChoices?: ArmyChoicePick[]
   /** Set if the sender's phone is on manual tracking. */

@@ -1,6 +1,6 @@
 import { tr } from '@/i18n/tr'
 import { type Battle, isLinked } from '../engine/battle'
-import { answeredThere, closedLink } from '../engine/link'
+import { opponentAnsweredPatch, unlinkPatch } from '../engine/link'
 import type { Outcome } from '../engine/proposals'
 import type { BattlePosition } from '../records'
 import { windowKey } from '../rules/cards/primaryWindows'
@@ -48,14 +48,14 @@ function noticeOf(how: Parting, { session }: Battle): Outcome['notice'] {
 export function partingOutcome(battle: Battle, how: Parting, reached?: BattlePosition): Outcome {
   const { session } = battle
   if (!isLinked(session)) return {}
-  const { ticks } = answeredThere(session, reached)
+  const { ticks } = opponentAnsweredPatch(session, reached)
   const { round } = reached ?? session
   // Their last state already includes the points for the end of the battle, so don't ask for them here.
   if (round >= LAST_ROUND && (how === 'end' || how === 'concede'))
     ticks[windowKey({ round: LAST_ROUND, side: 'opponent', window: 'endgame' })] ??= {}
   return {
     patch: {
-      ...closedLink(session),
+      ...unlinkPatch(session),
       ticks,
       ...(how === 'concede' && { conceded: 'opponent' }),
     },

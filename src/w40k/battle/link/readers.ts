@@ -22,7 +22,7 @@ import { LAST_ROUND } from '../rules/positions'
 import { statedSide } from '../rules/sides'
 import { isCardRow, isDestroyedRow, isLedgerRow, isPickRow, readRounds } from '../store/readers'
 import {
-  type Answer,
+  type CardAnswer,
   type Ending,
   type LiveSetup,
   type LiveState,
@@ -82,11 +82,11 @@ function readCards(value: unknown, notes: string[]): SecondaryEvent[] {
   return entriesOf(value).filter(isCardRow) as SecondaryEvent[]
 }
 
-const readPeerChoices = (value: unknown): Answer[] =>
+const readPeerChoices = (value: unknown): CardAnswer[] =>
   entriesOf(value).flatMap((entry) => {
     const { name, choice, at } = asRecord(entry) ?? {}
     return typeof name === 'string' && name && typeof choice === 'string'
-      ? [everyField<Answer>({ name, choice, at: asText(at) })]
+      ? [everyField<CardAnswer>({ name, choice, at: asText(at) })]
       : []
   })
 

@@ -2,7 +2,7 @@ import { everyField, withFields } from '@/basics/fields'
 import { flip } from '@/battle/sides'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import type { Battle } from '../engine/battle'
-import { armyToTell } from '../engine/choices'
+import { armyToSend } from '../engine/choices'
 import type { SetupWire } from '../engine/link'
 import type { SetupChange } from '../engine/setupChange'
 import type { BattleSession, SessionPatch } from '../records'
@@ -28,7 +28,7 @@ export function setupToWire(battle: Battle, change: SetupChange): SetupWire | un
   const sendsArmy = isNewList || patch.myDetachments !== undefined
   const sendsOwn = sendsArmy || patch.myBattleReady !== undefined
   const mine = everyField<NonNullable<SetupWire['mine']>>({
-    army: sendsArmy && list ? armyToTell(battle, list) : undefined,
+    army: sendsArmy && list ? armyToSend(battle, list) : undefined,
     replaces: sendsOwn ? withFields({ listId: session.rosterId, name: session.rosterName }) : undefined,
     name: isNewList ? session.myName : undefined,
     factionId: patch.myFactionId,

@@ -9,10 +9,10 @@ import { liveSnapshot } from './snapshot'
  * Identifies a phone's battle, and ranks it against a teammate's. The proposer comes first in it: if several proposals
  * were confirmed at once, both pairs go on with the same one, whatever their clocks say.
  */
-export const beginningOf = ({ proposer, startedAt, rosterId }: BattleSession): string =>
+export const battleKeyOf = ({ proposer, startedAt, rosterId }: BattleSession): string =>
   [proposer, startedAt, rosterId].join(' ')
 
-export const isFresh = ({ round, phase, activeTurn, firstTurn, me }: LiveState): boolean =>
+export const isUnplayed = ({ round, phase, activeTurn, firstTurn, me }: LiveState): boolean =>
   round === 1 && phase === 'command' && activeTurn === firstTurn && playerTotal(me) === 0
 
 /** Whether a player made the entry. Command points from turns and from units come automatically. */
@@ -35,11 +35,11 @@ export function whoTracks(
   begun: string,
 ): 'me' | 'partner' | 'both' {
   const ours = liveSnapshot(session)
-  const [mine, partners] = [isFresh(ours), isFresh(theirs)]
-  if (mine && partners) return beginningOf(session) < begun ? 'me' : 'partner'
+  const [mine, partners] = [isUnplayed(ours), isUnplayed(theirs)]
+  if (mine && partners) return battleKeyOf(session) < begun ? 'me' : 'partner'
   if (mine) return 'partner'
   if (partners) return 'me'
   const [here, there] = [hasEntries(ours), hasEntries(theirs)]
   if (here && there) return 'both'
-  return here || (!there && beginningOf(session) < begun) ? 'me' : 'partner'
+  return here || (!there && battleKeyOf(session) < begun) ? 'me' : 'partner'
 }

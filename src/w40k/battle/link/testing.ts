@@ -1,5 +1,5 @@
 import { flip, type Side } from '@/battle/sides'
-import { createChannels, SOUND } from '@/battle/testing/channels'
+import { createChannels, FAIR_WEATHER } from '@/battle/testing/channels'
 import { createMemoryStore } from '@/platform/testing/memoryStore'
 import type { TextStore } from '@/platform/textStore'
 import { SECONDARY_MISSIONS } from '@/w40k/data/missions'
@@ -11,7 +11,7 @@ import type { BattleSession, CpLogEntry, SecondaryEvent } from '../records'
 import { createBattleStore } from '../store/battleStore'
 import { battle, myList } from '../testing'
 import { createBattleLink } from './battleLink'
-import { createLastWord } from './lastWord'
+import { createFinalScoreSync } from './finalScoreSync'
 
 /** Phones at one table, for tests with fake timers. */
 
@@ -43,7 +43,7 @@ export async function createPhone(
     store.follow('anon', null)
     const engine = createBattleEngine(store)
     const link = createBattleLink(store, engine, client, storage)
-    const lastWord = createLastWord(store, client)
+    const lastWord = createFinalScoreSync(store, client)
     engine.surround({
       getRoster: rosterOf(held),
       notify: (title, message) => void notices.push(`${title}: ${message}`),
@@ -123,7 +123,7 @@ export const newList = {
 export async function createTable(
   wait: Wait,
   fields: Partial<BattleSession> = {},
-  weather = SOUND,
+  weather = FAIR_WEATHER,
   armies = lists,
 ) {
   const channels = createChannels()

@@ -10,7 +10,7 @@ import { getFactionData, rosterEdition } from '@/w40k/data/registry'
 import { isKotc } from '@/w40k/lists/formats/kotc'
 import { isPatrol, PATROL } from '@/w40k/lists/formats/patrolLists'
 import { type CombatPatrol, offeredDetachments, patrolById, patrolsFor } from '@/w40k/lists/formats/patrols'
-import { editionRules, playOf } from '@/w40k/lists/play'
+import { editionRules, playRulesOf } from '@/w40k/lists/playRules'
 import type { Roster } from '@/w40k/lists/records'
 import type { BattleRecord, BattleResult, GameType, TournamentTag } from '../records'
 import { teamLabel } from '../rules/formats/teams'
@@ -172,7 +172,7 @@ export interface FormGame {
 export function gameOf(form: GameForm, { lists, ...surroundings }: FormSurroundings): FormGame {
   const { army, disposition, opponentDisposition } = form
   const edition = army?.edition ?? surroundings.edition
-  const format = playOf({ edition, gameType: form.gameType }).format && form.gameType
+  const format = playRulesOf({ edition, gameType: form.gameType }).format && form.gameType
   const list = lists.find(({ id }) => id === army?.id)
   const isPatrolGame = format === 'combat-patrol'
   const offered =

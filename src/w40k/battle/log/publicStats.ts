@@ -1,8 +1,8 @@
 import { groupBy } from '@/basics/grouping'
-import { remember } from '@/basics/remember'
+import { memoize } from '@/basics/memoize'
 import type { PublicGameStat, SideResult } from '@/events/gameStats'
 import type { BattleResult } from '../records'
-import { byWinRate, mean, type StatsRow, type Tally, table, tallyOf } from './stats'
+import { byWinRate, mean, type StatsRow, statsRows, type Tally, tallyOf } from './stats'
 
 /** What wins in the games of all players. */
 
@@ -66,7 +66,7 @@ function sidesOf(game: PublicGameStat): SidePlayed[] {
   return [first, second]
 }
 
-const allSides = remember((games: readonly PublicGameStat[]) => games.flatMap(sidesOf))
+const allSides = memoize((games: readonly PublicGameStat[]) => games.flatMap(sidesOf))
 
 interface Asked {
   /** The selected kind of games. */
@@ -94,21 +94,21 @@ export function aggregateFactionStats(games: readonly PublicGameStat[], asked: A
       avgScore: mean(sides.map(({ score }) => score)),
       avgAgainst: mean(sides.map(({ against }) => against)),
       scoredGames: sides.length,
-      matchups: table(sides, ({ opponentId }) => named(opponentId)),
-      missions: table(sides, (side) => named(side.mission)),
-      detachments: table(sides, ({ detachments }) => detachments.flatMap(named)),
+      matchups: statsRows(sides, ({ opponentId }) => named(opponentId)),
+      missions: statsRows(sides, (side) => named(side.mission)),
+      detachments: statsRows(sides, ({ detachments }) => detachments.flatMap(named)),
     }))
     .sort(byWinRate)
 }
 
 export const aggregateDetachmentStats = (games: readonly PublicGameStat[], asked: Asked = {}): StatsRow[] =>
-  table(factionSides(games, asked), ({ factionId, detachments }) =>
+  statsRows(factionSides(games, asked), ({ factionId, detachments }) =>
     detachments.map((name) => ({ key: `${factionId}|${name}`, factionId, name })),
   )
 
 /** Counts all games, of whatever kind. */
 export const aggregateMissionStats = (games: readonly PublicGameStat[]): StatsRow[] =>
-  table(allSides(games), ({ mission }) => named(mission))
+  statsRows(allSides(games), ({ mission }) => named(mission))
 
 /** The missions played, and by how many sides; the most played first. */
 export const listMissions = (games: readonly PublicGameStat[]): { name: string; games: number }[] =>

@@ -1,4 +1,4 @@
-import { remember } from '@/basics/remember'
+import { memoize } from '@/basics/memoize'
 import type { BattleRecord, BattleResult } from '../records'
 
 /** Statistics from the player's own log: how often they win, with what, against whom and in which role. */
@@ -39,7 +39,7 @@ export const byWinRate = <Row extends Pick<Tally, 'games' | 'winRate'>>(a: Row, 
 type RowHead = Omit<StatsRow, keyof Tally>
 
 /** A row for each head that `headsOf` gives the games. A game can count in several rows. */
-export function table<Game extends { result: BattleResult }>(
+export function statsRows<Game extends { result: BattleResult }>(
   battles: readonly Game[],
   headsOf: (battle: Game) => RowHead[],
 ): StatsRow[] {
@@ -70,7 +70,7 @@ function streaks(battles: readonly BattleRecord[]) {
 export const mean = (values: readonly number[]) =>
   values.length ? values.reduce((total, value) => total + value, 0) / values.length : 0
 
-export const computeBattleLogStats = remember((battles: readonly BattleRecord[]) => {
+export const computeBattleLogStats = memoize((battles: readonly BattleRecord[]) => {
   const among = (isAmong: (battle: BattleRecord) => boolean) =>
     tallyOf(battles.filter(isAmong).map(({ result }) => result))
   return {
@@ -84,12 +84,12 @@ export const computeBattleLogStats = remember((battles: readonly BattleRecord[])
     asAttacker: among(({ defender }) => defender === 'opponent'),
     goingFirst: among(({ firstTurn }) => firstTurn === 'me'),
     goingSecond: among(({ firstTurn }) => firstTurn === 'opponent'),
-    byFaction: table(battles, ({ myFactionId }) => factionHead(myFactionId)),
-    vsFaction: table(battles, ({ opponentFactionId }) => factionHead(opponentFactionId)),
-    byDetachment: table(battles, ({ myFactionId, myDetachments = [] }) =>
+    byFaction: statsRows(battles, ({ myFactionId }) => factionHead(myFactionId)),
+    vsFaction: statsRows(battles, ({ opponentFactionId }) => factionHead(opponentFactionId)),
+    byDetachment: statsRows(battles, ({ myFactionId, myDetachments = [] }) =>
       myDetachments.map((name) => ({ key: `${myFactionId}|${name}`, factionId: myFactionId, name })),
     ),
-    byMission: table(battles, ({ primaryMission }) =>
+    byMission: statsRows(battles, ({ primaryMission }) =>
       primaryMission ? [{ key: primaryMission, name: primaryMission }] : [],
     ),
   }

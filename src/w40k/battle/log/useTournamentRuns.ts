@@ -1,12 +1,12 @@
 import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
-import { tieToAccount } from '@/account/identity'
+import { subscribeToAccount } from '@/account/identity'
 import { storage } from '@/platform/storage'
 import { battles } from '../BattlesProvider'
 import { createRunStore } from './runStore'
 
 export const tournamentRuns = createRunStore(storage, battles)
-tieToAccount(tournamentRuns.follow)
+subscribeToAccount(tournamentRuns.follow)
 
 type RunsState = ReturnType<typeof tournamentRuns.data.getState>
 

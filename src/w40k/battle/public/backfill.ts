@@ -1,8 +1,8 @@
 import { submitGameStats } from '@/events/service/gameStats'
 import type { TextStore } from '@/platform/textStore'
 import type { BattleRecord } from '../records'
+import type { createOutbox } from './outbox'
 import { entersPublicStats, toStatsRow } from './publicGame'
-import type { createTeller } from './untold'
 
 /**
  * Tells the service what it has missed, once the log has been read. Battles that ended offline go first, with their
@@ -12,7 +12,7 @@ export async function catchUp(
   storage: TextStore,
   identity: string | null,
   battles: readonly BattleRecord[],
-  { tellAgain }: ReturnType<typeof createTeller>,
+  { tellAgain }: ReturnType<typeof createOutbox>,
 ): Promise<void> {
   const untold = await tellAgain()
   if (!identity) return

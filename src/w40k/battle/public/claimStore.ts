@@ -5,7 +5,7 @@ import { fetchGameClaims } from '@/events/service/gameStats'
 import { ANON } from '@/sync/signedOut'
 import type { BattleRecord } from '../records'
 import type { BattleStore } from '../store/battleStore'
-import { acceptClaimPatch, type GameClaim, isAskedAbout, pendingClaims } from './claims'
+import { acceptClaimPatch, canBeDisputed, type GameClaim, pendingClaims } from './claims'
 import { gameKeyFor } from './publicGame'
 
 /** How long an answer counts as current, unless something has happened. */
@@ -32,7 +32,7 @@ export function createClaimStore(battles: BattleStore) {
   let askedAt = 0
   /** The games of the latest request. */
   let asked: ReadonlySet<string> = new Set()
-  const linkedGames = () => battles.data.getState().battles.filter((battle) => isAskedAbout(battle))
+  const linkedGames = () => battles.data.getState().battles.filter((battle) => canBeDisputed(battle))
 
   async function refresh(force = false): Promise<void> {
     if (!player || (!force && isWithin(askedAt, FRESH_MS))) return

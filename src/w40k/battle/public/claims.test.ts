@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { BattleRecord } from '../records'
-import { acceptClaimPatch, isAskedAbout, pendingClaimFor } from './claims'
+import { acceptClaimPatch, canBeDisputed, pendingClaimFor } from './claims'
 
 const battle = {
   id: 'b',
@@ -35,7 +35,7 @@ test.each([
   ['2026-11-20', false],
   ['soon', false],
 ])('a game from %s is asked about: %s', (startedOn, asked) => {
-  expect(isAskedAbout({ ...battle, startedOn }, Date.parse('2026-12-21'))).toBe(asked)
+  expect(canBeDisputed({ ...battle, startedOn }, Date.parse('2026-12-21'))).toBe(asked)
 })
 
 test('an accepted tally includes its rounds and cards if they can be read', () => {

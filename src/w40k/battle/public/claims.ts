@@ -26,7 +26,7 @@ const ASKED_FOR_MS = 30 * 24 * 60 * 60_000
 export const isRecent = ({ startedOn, date }: BattleRecord, now = Date.now()): boolean =>
   now - Date.parse(startedOn ?? date) < ASKED_FOR_MS
 
-export const isAskedAbout = (battle: BattleRecord, now?: number): boolean =>
+export const canBeDisputed = (battle: BattleRecord, now?: number): boolean =>
   battle.roomCode !== undefined && isRecent(battle, now)
 
 const RESULTS = new Map<unknown, BattleResult>([

@@ -1,14 +1,14 @@
 import { expect, test, vi } from 'vitest'
 import { joinEvent } from '@/events/service/entries'
+import { createEvent, updateEvent } from '@/events/service/organizing'
 import { getEventBundle } from '@/events/service/reads'
 import { recordLeagueGame, reportLeagueGame, updatePairing } from '@/events/service/results'
 import { createRoundPairings, deleteOrganizerRound } from '@/events/service/rounds'
-import { createEvent, updateEvent } from '@/events/service/running'
 import { reportGameByHand } from '@/events/service/sendReport'
 import { by, got, startPlayers } from '@/events/service/testing'
 import { createMemoryStore } from '@/platform/testing/memoryStore'
 import type { BattleRecord } from '../records'
-import { createTeller } from './untold'
+import { createOutbox } from './outbox'
 
 vi.mock('@/backend/client', async () => (await import('@/events/service/testing')).backendOfPlayers)
 
@@ -43,7 +43,7 @@ async function playedOffline() {
       eventOpponentId: opponent,
     }),
   )
-  const teller = createTeller(createMemoryStore(), () => battles)
+  const teller = createOutbox(createMemoryStore(), () => battles)
   const games = async () => {
     const { pairings } = await got(host, () => getEventBundle(eventId))
     return pairings.map(({ p1Score, p2Score }) => `${p1Score}:${p2Score}`).sort()

@@ -13,9 +13,9 @@ import { browseBattles, browseBattlesSummary, publishList } from './archive'
 import { catchUp, sendOlderGames } from './backfill'
 import { createClaimStore } from './claimStore'
 import { fetchMetaFactionStats } from './mirror'
+import { createOutbox } from './outbox'
 import { toStatsRow } from './publicGame'
-import { tellService } from './tellService'
-import { createTeller } from './untold'
+import { submitBattle } from './submitBattle'
 
 const session = vi.hoisted(() => ({ client: null as unknown as SupabaseClient }))
 vi.mock('@/backend/client', () => ({
@@ -86,7 +86,7 @@ async function newPhone(signedIn = true) {
   const claims = createClaimStore(store)
   let told: Promise<unknown> = Promise.resolve()
   const tell = (battle: BattleRecord) => {
-    told = tellService(battle)
+    told = submitBattle(battle)
   }
   store.onLogged(tell)
   store.onRescored(tell)
@@ -360,10 +360,10 @@ test('a battle that ends offline is reported later, even after a restart', async
   const storage = createMemoryStore()
   const battle: BattleRecord = { ...GAME, id: 'offline', createdAt: '', updatedAt: '' }
   session.client = unreachable
-  await createTeller(storage, () => [battle]).tell(battle)
+  await createOutbox(storage, () => [battle]).tell(battle)
   session.client = connect(server)
   expect(await counted()).toEqual([])
-  await createTeller(storage, () => [battle]).tellAgain()
+  await createOutbox(storage, () => [battle]).tellAgain()
   expect(await counted()).toEqual(['orks 60:50'])
   expect(storage.texts.size).toBe(0)
 })
@@ -378,9 +378,9 @@ test('a result that an event has not confirmed in time is reported again', async
     error: name === 'report_pairing_result' ? error : null,
   }))
   session.client = { rpc } as unknown as SupabaseClient
-  await createTeller(storage, () => [battle]).tell(battle)
+  await createOutbox(storage, () => [battle]).tell(battle)
   rpc.mockClear()
-  await createTeller(storage, () => [battle]).tellAgain()
+  await createOutbox(storage, () => [battle]).tellAgain()
   expect(rpc.mock.calls.map(([name]) => name)).toContain('report_pairing_result')
 })
 
@@ -393,7 +393,7 @@ test('a first battle that ended offline enters the archive with its list', async
     updatedAt: '',
     myList: armyOf('orks'),
   }
-  const teller = createTeller(storage, () => [battle])
+  const teller = createOutbox(storage, () => [battle])
   session.client = unreachable
   await teller.tell(battle)
   await catchUp(storage, 'anon', [battle], teller)

@@ -6,7 +6,7 @@ import { UNNAMED_EDITION } from '@/w40k/data/editionIds'
 import type { ArchivedList } from '@/w40k/lists/archive'
 import type { BattleRecord } from '../records'
 import { isFreeSecondary } from '../rules/cards/secondaryEvents'
-import { isKotcGame, isPatrolGame, recordEdition } from '../rules/formats/gameTypes'
+import { editionOfRecord, isKotcGame, isPatrolGame } from '../rules/formats/gameTypes'
 
 /** A battle of the log as a row of the public statistics: its player is side A. */
 
@@ -44,7 +44,7 @@ const SIDES = { me: 'a', opponent: 'b' } as const
 export const toStatsRow = (battle: BattleRecord): GameStatsRow =>
   withFields<GameStatsRow>({
     source: sourceOf(battle),
-    edition: recordEdition(battle) ?? UNNAMED_EDITION,
+    edition: editionOfRecord(battle) ?? UNNAMED_EDITION,
     pointsLimit: battle.pointsLimit,
     factionA: battle.myFactionId,
     detachmentsA: battle.myDetachments?.length ? battle.myDetachments : (battle.myList?.detachments ?? []),

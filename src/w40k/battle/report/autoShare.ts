@@ -1,9 +1,9 @@
 import { account } from '@/account/identity'
 import { listMyShares, shareGame } from '@/community/service/feed'
 import { shareEachGameOn } from '@/community/service/profiles'
-import { notReached } from '@/events/service/answers'
+import { notReachedText } from '@/events/service/answers'
 import type { TextStore } from '@/platform/textStore'
-import { createTeller } from '../public/untold'
+import { createOutbox } from '../public/outbox'
 import type { BattleRecord } from '../records'
 import { gamePayloadFor } from './sharedGame'
 
@@ -19,7 +19,7 @@ async function share(battle: BattleRecord, userId: string): Promise<boolean> {
   if (!shares || shares.has(battle.id)) return shares !== null
   const { id: gameKey, venueId, eventId } = battle
   const card = { gameKey, visibility: 'friends', payload: gamePayloadFor(battle), venueId, eventId } as const
-  return (await shareGame(card)).error !== notReached()
+  return (await shareGame(card)).error !== notReachedText()
 }
 
 /** Updates the card of a game whose scores have changed. A card that the player has removed isn't made again. */
@@ -30,7 +30,7 @@ async function updateCard(battle: BattleRecord, userId: string): Promise<boolean
   const { id: gameKey, venueId, eventId } = battle
   const { visibility, clubId } = share
   const card = { gameKey, visibility, clubId, payload: gamePayloadFor(battle), venueId, eventId }
-  return (await shareGame(card)).error !== notReached()
+  return (await shareGame(card)).error !== notReachedText()
 }
 
 /**
@@ -39,7 +39,7 @@ async function updateCard(battle: BattleRecord, userId: string): Promise<boolean
  */
 export function createSharer(storage: TextStore, log: () => readonly BattleRecord[]) {
   const sender = (work: typeof share, key: string) =>
-    createTeller(
+    createOutbox(
       storage,
       log,
       async (battle) => {

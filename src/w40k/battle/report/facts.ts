@@ -8,7 +8,7 @@ import { playsInArena } from '../rules/formats/kotcBattle'
 import { patrolLayoutText } from '../rules/formats/patrolBattle'
 import { twistReasonText } from '../rules/formats/twistBattle'
 import { recordBattlePoints } from '../rules/results'
-import { seatName } from './moves'
+import { sideName } from './moves'
 
 /** What a record says of its players and its game, in the reader's language. */
 
@@ -24,8 +24,8 @@ export const myFactionName = ({ myFactionId }: BattleRecord): string =>
   factionName(myFactionId) ?? myFactionId
 
 export const playerNames = (battle: BattleRecord): BySide<string> => ({
-  me: battle.myName || seatName('me'),
-  opponent: battle.opponentName || factionName(battle.opponentFactionId) || seatName('opponent'),
+  me: battle.myName || sideName('me'),
+  opponent: battle.opponentName || factionName(battle.opponentFactionId) || sideName('opponent'),
 })
 
 export function wtcLine(battle: BattleRecord): string | undefined {
@@ -78,12 +78,12 @@ export function gameFacts(battle: BattleRecord): GameFact[] {
   }
 
   add(tr('Game size'), battleSizeText(battle), kotc && num ? { sub: tr('{num} pts', { num }) } : {})
-  if (defender) add(tr('Defender'), seatName(defender), { side: defender })
-  if (firstTurn) add(tr('First turn'), seatName(firstTurn), { side: firstTurn })
+  if (defender) add(tr('Defender'), sideName(defender), { side: defender })
+  if (firstTurn) add(tr('First turn'), sideName(firstTurn), { side: firstTurn })
   if (terrainLayout && !kotc && !patrol) add(tr('Terrain layout'), tr('Layout {v}', { v: terrainLayout }))
-  for (const { label, name, side } of primaryMissions(battle, seatName('opponent')))
+  for (const { label, name, side } of primaryMissions(battle, sideName('opponent')))
     add(label, name, { side })
-  if (twist) add(tr('Twist'), tg(twist), { sub: twistReasonText(battle, seatName('opponent')) })
+  if (twist) add(tr('Twist'), tg(twist), { sub: twistReasonText(battle, sideName('opponent')) })
   else if (kotc) add(tr('Twist'), tr('No Twist'))
   if (kotc) add(tr('Battlefield'), playsInArena(battle) ? tr('Colosseum') : tr('Other table'))
   if (patrol) add(tr('Battlefield'), patrolLayoutText(battle))

@@ -1,8 +1,8 @@
+import { memoize } from '@/basics/memoize'
 import { finite, within } from '@/basics/readers'
-import { remember } from '@/basics/remember'
 import type { BySide, Side } from '@/battle/sides'
 import { tg } from '@/i18n/content'
-import { paired, tr } from '@/i18n/tr'
+import { joinWithColon, tr } from '@/i18n/tr'
 import { isPhaseId, type PhaseId } from '@/w40k/data/phases'
 import type { ArmyChoicePick, BattleRecord, CpLogEntry, DestroyedLogEntry } from '../records'
 import { cpEntryText, cpKindLabel } from '../rules/ledgerTexts'
@@ -116,7 +116,7 @@ function unitsDestroyed(log: readonly DestroyedLogEntry[] = []): number {
   return [...units.values()].filter((dead) => dead === true).length
 }
 
-export const fullReport = remember((battle: BattleRecord): FullReport => {
+export const fullReport = memoize((battle: BattleRecord): FullReport => {
   const moves = movesOf(battle)
   const hasLog = battle.cpLog !== undefined
   const last = Math.max(hasLog ? roundOf(battle.roundsPlayed) : 0, ...moves.map(({ round }) => round))
@@ -140,17 +140,17 @@ export const fullReport = remember((battle: BattleRecord): FullReport => {
 
 // ---- Texts ----
 
-export const seatName = (side: Side): string => (side === 'me' ? tr('You') : tr('Opponent'))
+export const sideName = (side: Side): string => (side === 'me' ? tr('You') : tr('Opponent'))
 
 export function groupTitle({ place }: ReportGroup, seats: Partial<BySide<string>> = {}): string {
   if (place === 'scoring') return tr('Round scoring')
   if (place === 'other') return tr('Also this round')
-  return `${seats[place.turn] || seatName(place.turn)} · ${phaseTitle(place.phase)}`
+  return `${seats[place.turn] || sideName(place.turn)} · ${phaseTitle(place.phase)}`
 }
 
 export function moveText(move: ReportMove): string {
   if (move.kind === 'cp') return cpEntryText({ ...move.entry, reason: textOf(move.entry.reason) })
-  if (move.kind === 'choice') return paired(tg(textOf(move.entry.rule)), tg(textOf(move.entry.option)))
+  if (move.kind === 'choice') return joinWithColon(tg(textOf(move.entry.rule)), tg(textOf(move.entry.option)))
   const unit = tg(textOf(move.entry.name))
   return move.entry.dead === true ? tr('{unit} destroyed', { unit }) : tr('{unit} back in play', { unit })
 }

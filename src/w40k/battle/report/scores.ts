@@ -1,10 +1,10 @@
+import { memoize } from '@/basics/memoize'
 import { finite } from '@/basics/readers'
-import { remember } from '@/basics/remember'
 import type { BySide, Side } from '@/battle/sides'
 import { tr } from '@/i18n/tr'
 import { BATTLE_READY_VP } from '@/w40k/data/missions'
 import type { BattleRecord, SecondaryEvent } from '../records'
-import { missionLimits, recordEdition } from '../rules/formats/gameTypes'
+import { editionOfRecord, missionLimits } from '../rules/formats/gameTypes'
 import { MOST_ROUNDS, textOf } from './moves'
 
 export interface SideRoundScore {
@@ -31,7 +31,7 @@ const sum = (numbers: readonly number[]): number => numbers.reduce((total, n) =>
 
 const isKnown = (round: unknown): boolean => round !== undefined && round !== null
 
-export const scoresByRound = remember((battle: BattleRecord): ScoreBreakdown => {
+export const scoresByRound = memoize((battle: BattleRecord): ScoreBreakdown => {
   const primary = (side: Side) => (battle.primaryByRound?.[side] ?? []).slice(0, MOST_ROUNDS)
   const scored = (battle.secondaryEvents ?? []).flatMap(({ side, name, points, roundScored, discarded }) =>
     isKnown(roundScored) && !discarded
@@ -60,7 +60,7 @@ export const scoresByRound = remember((battle: BattleRecord): ScoreBreakdown => 
     opponent: sideInRound('opponent', at + 1),
   }))
 
-  const limits = missionLimits({ edition: recordEdition(battle) })
+  const limits = missionLimits({ edition: editionOfRecord(battle) })
   const totals = (side: Side, score: number): SideTotals => {
     const points = sum(rounds.map((round) => round[side].primary))
     const cards = sum(rounds.map((round) => round[side].total)) - points

@@ -5,7 +5,7 @@ import type { BySide, Side } from '@/battle/sides'
 import { playerLabel } from '@/community/labels'
 import type { FeedItem } from '@/community/records'
 import {
-  placesOf,
+  placeText,
   readDate,
   readDetachments,
   readFactionId,
@@ -192,7 +192,7 @@ const byAudience = ({ visibility }: FeedItem): string => {
 }
 
 function placeOf(item: FeedItem): string | undefined {
-  const place = placesOf(item)
+  const place = placeText(item)
   return (venueNameOf(item) ? tr('Played at {venue}', { venue: place }) : place) || undefined
 }
 

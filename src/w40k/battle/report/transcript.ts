@@ -1,7 +1,7 @@
 import { formatBattleDate } from '@/battle/battleDate'
 import type { Side } from '@/battle/sides'
 import { tg } from '@/i18n/content'
-import { paired, tr } from '@/i18n/tr'
+import { joinWithColon, tr } from '@/i18n/tr'
 import type { BattleRecord, SecondaryEvent } from '../records'
 import { secondariesPlayed } from '../rules/formats/gameTypes'
 import { RESULT_META } from '../rules/results'
@@ -22,7 +22,7 @@ import {
   moveDetail,
   moveText,
   type ReportMove,
-  seatName,
+  sideName,
   signed,
 } from './moves'
 import {
@@ -57,7 +57,7 @@ const block = (heading: string, lines: readonly string[]): string[] =>
   lines.length ? ['', heading, ...lines] : []
 
 const fact = (indent: string, label: string, value: string | undefined): string[] =>
-  value ? [indent + paired(label, value)] : []
+  value ? [indent + joinWithColon(label, value)] : []
 
 function headline(battle: BattleRecord): string[] {
   const { me, opponent } = playerNames(battle)
@@ -94,11 +94,11 @@ function matchup(battle: BattleRecord): string[] {
     ...(battle.doubles ? fact('  ', tr('Format'), tr('Doubles 2v2')) : []),
     ...SIDES.flatMap((side) => {
       const { list, faction, detachments, partner } = sides[side]
-      const seat = seatName(side)
+      const seat = sideName(side)
       const army = faction || tg(list?.factionName ?? '')
       const played = detachments?.length ? detachments : (list?.detachments ?? [])
       return [
-        `  ${names[side] === seat ? seat : paired(seat, names[side])}`,
+        `  ${names[side] === seat ? seat : joinWithColon(seat, names[side])}`,
         ...fact('    ', tr('Army'), joined([side === 'me' ? tg(battle.rosterName) : '', army])),
         ...fact('    ', tr('Detachments'), joined(played.map(tg), ' / ')),
         ...fact('    ', tr('Force Disposition'), tg(list?.disposition ?? '')),
@@ -113,7 +113,7 @@ function scores(battle: BattleRecord): string[] {
   if (!rounds.length) return []
   const withSecondaries = secondariesPlayed(battle)
   const line = (side: Side, points: number, items: string[]) =>
-    `    ${paired(seatName(side), vpText(points))} (${items.join(' · ')})`
+    `    ${joinWithColon(sideName(side), vpText(points))} (${items.join(' · ')})`
   const inRound = ({ primary, secondaries }: SideRoundScore) => {
     const cards = secondaries.map(({ name, points }) => `${tg(name)} ${points}`)
     const shown = cards.length ? cards : [`${tr('Secondary')} 0`]
@@ -145,12 +145,12 @@ function secondaries(battle: BattleRecord): string[] {
   if (!secondariesPlayed(battle) || !(mine.length || theirs.length)) return []
   const card = (event: SecondaryEvent) => {
     const points = secStatus(event) === 'scored' ? `${vpText(event.points ?? 0)} · ` : ''
-    return `    ${paired(tg(event.name), points + secDetail(event))}`
+    return `    ${joinWithColon(tg(event.name), points + secDetail(event))}`
   }
   return [
-    `  ${seatName('me')}`,
+    `  ${sideName('me')}`,
     ...(mine.length ? mine.map(card) : [`    ${tr('No secondaries recorded.')}`]),
-    ...(theirs.length ? [`  ${seatName('opponent')}`, ...theirs.map(card)] : []),
+    ...(theirs.length ? [`  ${sideName('opponent')}`, ...theirs.map(card)] : []),
   ]
 }
 
@@ -202,5 +202,5 @@ function moveLine(move: ReportMove): string {
   const told = amount && ('vp' in amount ? vpText(amount.vp) : tr('{cost} CP', { cost: signed(amount.cp) }))
   const undone = isUndone(move) ? `(${tr('undone')}) ` : ''
   const what = joined([moveText(move), moveDetail(move)])
-  return `    ${paired(seatName(move.side), `${undone}${told ? `${told}  ` : ''}${what}`)}`
+  return `    ${joinWithColon(sideName(move.side), `${undone}${told ? `${told}  ` : ''}${what}`)}`
 }

@@ -1,6 +1,6 @@
 import type { RealtimeChannel } from '@supabase/supabase-js'
 import { createStore } from 'zustand/vanilla'
-import { everyField, isSame, withFields } from '@/basics/fields'
+import { everyField, isSameJson, withFields } from '@/basics/fields'
 import { randomText } from '@/basics/ids'
 import { asRecord, asText, type Fields } from '@/basics/readers'
 import { type Channels, freshChannel, leaveChannel, listen, retryDelay } from '@/battle/channel'
@@ -14,12 +14,12 @@ import { asSeat } from '../link/readers'
 import type { GameType } from '../records'
 import { statedSide } from '../rules/sides'
 import type { TableChoices } from '../setup/setup'
-import { createSeating } from './doublesSeats'
-import { createDuel } from './duel'
+import { createDoublesHandshake } from './doublesHandshake'
 import { type GameSize, sameGameSize } from './gameSizes'
 import type { Handshake, OwnSide, RoomServices } from './handshake'
 import type { BeginProposal, IncomingProposal, RoomSeat } from './messages'
 import { readPrepPayload, readProposal, readSizePayload, readTablePayload } from './readers'
+import { createTwoPhoneHandshake } from './twoPhoneHandshake'
 
 /**
  * Links the phones at one table during the battle setup. Nothing is stored: a phone that joins is told everything
@@ -95,7 +95,7 @@ export function createBattleRoom(client: Channels, events: RoomEvents) {
   let isDoubles = false
 
   let channel: RealtimeChannel | undefined
-  let hands: Handshake | undefined
+  let handshake: Handshake | undefined
   let failures = 0
   let retry: ReturnType<typeof setTimeout> | undefined
   let resending: ReturnType<typeof setTimeout> | undefined
@@ -150,8 +150,8 @@ export function createBattleRoom(client: Channels, events: RoomEvents) {
   function sendArmy(): void {
     clearTimeout(resending)
     resending = undefined
-    if (!own.army || !hands?.isAwaited()) return
-    hands.sendArmy()
+    if (!own.army || !handshake?.isAwaited()) return
+    handshake.sendArmy()
     resending = setTimeout(sendArmy, resendDelay())
   }
 
@@ -165,9 +165,9 @@ export function createBattleRoom(client: Channels, events: RoomEvents) {
     if (wasSilent && resending !== undefined) sendArmy()
   }
 
-  function look(): void {
+  function checkDone(): void {
     // Without a channel, the retry has to go on, even if all armies were exchanged.
-    if (!hands?.isDone() || channel?.state !== 'joined') return
+    if (!handshake?.isDone() || channel?.state !== 'joined') return
     clearTimeout(resending)
     clearTimeout(retry)
     resending = undefined
@@ -194,11 +194,11 @@ export function createBattleRoom(client: Channels, events: RoomEvents) {
 
   function forget(from: string): void {
     heard.delete(from)
-    hands?.forget(from)
+    handshake?.forget(from)
     const seatSizes = new Map(data.getState().seatSizes)
     if (seatSizes.delete(from)) data.setState({ seatSizes })
     if (done.delete(from)) publishDone()
-    if (data.getState().phase !== 'connected' || hands?.isDone()) return
+    if (data.getState().phase !== 'connected' || handshake?.isDone()) return
     data.setState({ phase: 'waiting' })
     resending ??= setTimeout(sendArmy, resendDelay())
   }
@@ -211,7 +211,7 @@ export function createBattleRoom(client: Channels, events: RoomEvents) {
       hear(from)
       welcome()
       events.onHello()
-      hands?.greeted(from)
+      handshake?.greeted(from)
       resending ??= setTimeout(sendArmy, resendDelay())
     },
     bye(payload) {
@@ -254,7 +254,7 @@ export function createBattleRoom(client: Channels, events: RoomEvents) {
       const told = readPrepPayload(payload)
       if (!told || told.from === clientId) return
       hear(told.from)
-      if (!isSame(done.get(told.from), told.value.done)) {
+      if (!isSameJson(done.get(told.from), told.value.done)) {
         if (!isDoubles) done.clear()
         done.set(told.from, told.value.done)
         publishDone()
@@ -298,7 +298,7 @@ export function createBattleRoom(client: Channels, events: RoomEvents) {
       checks.add(timer)
     },
     forget,
-    look,
+    look: checkDone,
   }
 
   function leave(saysBye = true): void {
@@ -310,7 +310,7 @@ export function createBattleRoom(client: Channels, events: RoomEvents) {
     const old = channel
     if (old && saysBye) send('bye', { from: clientId })
     channel = undefined
-    hands = undefined
+    handshake = undefined
     if (old) leaveChannel(client, old)
     heard.clear()
     done.clear()
@@ -327,10 +327,10 @@ export function createBattleRoom(client: Channels, events: RoomEvents) {
     const opened = freshChannel(client, `quorvel-room-${code}`, { config: { broadcast: { self: false } } })
     channel = opened
     isDoubles = own.doubles
-    hands = isDoubles
-      ? createSeating(services, (seats) => data.setState({ seats }))
-      : createDuel(services, events.onArmy)
-    listen(opened, { ...others, ...hands.handlers }, () => opened === channel, 'room')
+    handshake = isDoubles
+      ? createDoublesHandshake(services, (seats) => data.setState({ seats }))
+      : createTwoPhoneHandshake(services, events.onArmy)
+    listen(opened, { ...others, ...handshake.handlers }, () => opened === channel, 'room')
     opened.subscribe((status) => {
       if (opened !== channel) return
       if (status === 'SUBSCRIBED') arrive()
@@ -370,15 +370,15 @@ export function createBattleRoom(client: Channels, events: RoomEvents) {
     bring(next: OwnSide): void {
       const before = own
       own = next
-      if (!channel || !hands) return
+      if (!channel || !handshake) return
       if (next.doubles !== isDoubles && data.getState().phase === 'waiting') {
         connect(data.getState().code)
         return
       }
       // Removing a list is a change too, even before the next one is picked.
       const told = ['army', 'solo', 'partner'] as const
-      if (told.every((field) => isSame(next[field], before[field]))) return
-      hands.armyChanged()
+      if (told.every((field) => isSameJson(next[field], before[field]))) return
+      handshake.armyChanged()
       sendArmy()
     },
     create(): string {
@@ -421,7 +421,7 @@ export function createBattleRoom(client: Channels, events: RoomEvents) {
       sendFirst()
     },
     announceTable(next: TableChoices): void {
-      if (isSame(table, next)) return
+      if (isSameJson(table, next)) return
       table = next
       sendTable()
     },
@@ -432,7 +432,7 @@ export function createBattleRoom(client: Channels, events: RoomEvents) {
       sendSize()
     },
     announcePrep(ids: readonly string[]): void {
-      if (isSame(prepared, ids)) return
+      if (isSameJson(prepared, ids)) return
       prepared = ids
       sendPrep()
     },

@@ -50,4 +50,4 @@ export interface Handshake {
 }
 
 /** Least time between two replies that contain a whole army. */
-export const REPLY_MS = 1500
+export const REPLY_INTERVAL_MS = 1500

@@ -1,7 +1,7 @@
 import { expect, vi } from 'vitest'
 import { flip } from '@/battle/sides'
-import { SOUND, stormy } from '@/battle/testing/channels'
-import { type Chance, type Move, playCourses } from '@/platform/testing/courses'
+import { FAIR_WEATHER, stormy } from '@/battle/testing/channels'
+import { type Chance, type Move, playRandomCourses } from '@/platform/testing/courses'
 import type { BattleSession } from '../records'
 import { armyFromTyped } from '../setup/typedArmy'
 import { myList } from '../testing'
@@ -150,7 +150,7 @@ const playsFirstTurn: Move<Table> = (table, chance) =>
 
 /** Restores the network, and lets everyone who isn't playing yet begin. */
 async function letBegin({ channels, phones }: Table, waiting: () => SetupPhone[]) {
-  channels.weather = SOUND
+  channels.weather = FAIR_WEATHER
   for (const { phone } of phones) phone.online(true)
   await wait(30_000)
   for (let tries = 0; tries < 10 && waiting().length; tries++) {
@@ -221,7 +221,7 @@ const clear = ({ phones }: Table) => {
   for (const phone of phones) phone.stop()
 }
 
-playCourses('two linked phones begin one game', {
+playRandomCourses('two linked phones begin one game', {
   times: 25,
   length: 40,
   async begin(chance) {
@@ -238,7 +238,7 @@ playCourses('two linked phones begin one game', {
   clear,
 })
 
-playCourses('two linked phones that both begin without an answer play one game', {
+playRandomCourses('two linked phones that both begin without an answer play one game', {
   times: 15,
   length: 20,
   async begin(chance) {
@@ -267,7 +267,7 @@ playCourses('two linked phones that both begin without an answer play one game',
   clear,
 })
 
-playCourses('of four phones at a doubles game one tracks for each pair, and the others watch', {
+playRandomCourses('of four phones at a doubles game one tracks for each pair, and the others watch', {
   times: 6,
   length: 40,
   async begin(chance) {
@@ -348,7 +348,7 @@ const comesBack: Move<Late> = async (table, chance) => {
   return `${phone.setup.myName} opens the app anew`
 }
 
-playCourses('a teammate comes late or has no phone, and all phones know who plays', {
+playRandomCourses('a teammate comes late or has no phone, and all phones know who plays', {
   times: 15,
   length: 20,
   async begin(chance): Promise<Late> {

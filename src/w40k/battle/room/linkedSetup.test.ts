@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Side } from '@/battle/sides'
 import { getSyncLog } from '@/battle/syncLog'
-import { createChannels, SOUND } from '@/battle/testing/channels'
+import { createChannels, FAIR_WEATHER } from '@/battle/testing/channels'
 import { storage } from '@/platform/testing/storage'
 import { Factions } from '@/theme/factionThemes'
 import { TWISTS } from '@/w40k/data/twists'
@@ -17,11 +17,19 @@ import { endWatched, getSetupDraft, loadSetupDraft } from '../store/setupDraft'
 import { army, battle, myList } from '../testing'
 import { createBattleRoom } from './battleRoom'
 import { createLiveWatch } from './liveWatch'
-import { needToConfirm, SEEN_FRESH_MS } from './proposals'
+import { needBeforeConfirming, SEEN_FRESH_MS } from './proposals'
 import { tableNotes } from './table'
 import { createFour, createPair, createSetupPhone, listOf, type SetupPhone } from './testing'
 import { proposalWarnings } from './warnings'
-import { askFor, playedArmy, playsOf, positionOfWatched, type Watched, withArmy, withHeard } from './watching'
+import {
+  playedArmy,
+  playsOf,
+  positionOfWatched,
+  teamActionFor,
+  type Watched,
+  withArmy,
+  withHeard,
+} from './watching'
 
 vi.mock('@/backend/client', () => ({ backend: {} }))
 /** Listeners of the device's windows, in the order in which the windows opened. */
@@ -205,7 +213,7 @@ test('once the other player confirms, both play the game exactly as it was propo
   ana.choose({ pointsLimit: 3000, defender: 'opponent' })
   channels.weather = () => []
   ana.linked.beginnings.propose()
-  channels.weather = SOUND
+  channels.weather = FAIR_WEATHER
   bo.linked.beginnings.accept()
   await wait(200)
   expect(ana.session).toMatchObject({ roomCode: code, pointsLimit: 1000, firstTurn: 'me', defender: 'me' })
@@ -263,7 +271,7 @@ test('a withdrawn proposal no longer holds back the other player’s, even if th
     // The refusal gets lost.
     channels.weather = () => []
     to.linked.beginnings.refuse()
-    channels.weather = SOUND
+    channels.weather = FAIR_WEATHER
     vi.setSystemTime(Date.now() - 3_600_000)
   }
 })
@@ -299,7 +307,7 @@ test('a player who refuses one proposal can still confirm the next', async () =>
   channels.weather = () => [400]
   ana.choose({ pointsLimit: 1000 })
   ana.linked.beginnings.propose()
-  channels.weather = SOUND
+  channels.weather = FAIR_WEATHER
   bo.linked.beginnings.refuse()
   await wait(1000)
   expect(ana.beginning).toMatchObject({ declined: false, askedAt: expect.any(Number) })
@@ -315,7 +323,7 @@ test('if the answer gets lost, the other phone’s battle counts as a yes', asyn
   await wait()
   channels.weather = () => []
   bo.linked.beginnings.accept()
-  channels.weather = SOUND
+  channels.weather = FAIR_WEATHER
   await wait(5000)
   expect([ana.begun, ana.session?.firstTurn, bo.session?.firstTurn]).toEqual([1, 'me', 'opponent'])
 })
@@ -335,7 +343,7 @@ test('if both players begin different games without an answer, one game is playe
     phone.now.scorePrimary(5)
   }
   await wait()
-  channels.weather = SOUND
+  channels.weather = FAIR_WEATHER
   await wait(20_000)
   const games = [ana, bo].map(({ session }) => [
     session?.pointsLimit,
@@ -363,7 +371,7 @@ test('if two Colosseum games began without an answer, both phones agree on who w
   await wait(25_000)
   for (const { linked } of [ana, bo]) linked.beginnings.beginAnyway()
   await wait()
-  channels.weather = SOUND
+  channels.weather = FAIR_WEATHER
   await wait(20_000)
   expect([ana, bo].map(({ session }) => session?.twistRollOff)).toEqual(['me', 'opponent'])
 })
@@ -374,7 +382,7 @@ test('a phone that comes late joins the battle at its current position', async (
   channels.weather = () => []
   ana.linked.beginnings.propose()
   await wait(25_000)
-  channels.weather = SOUND
+  channels.weather = FAIR_WEATHER
   ana.linked.beginnings.beginAnyway()
   await wait()
   ana.phone.now.advancePhase()
@@ -404,7 +412,7 @@ test('a proposal can be put aside to set what is missing, without being refused'
   ana.choose({ ...ready, firstTurn: 'me' })
   ana.linked.beginnings.propose()
   await wait()
-  const need = () => needToConfirm(bo.setup, bo.beginning.incoming!)
+  const need = () => needBeforeConfirming(bo.setup, bo.beginning.incoming!)
   expect(need()).toMatchObject({ label: 'Set your detachment', step: 'muster' })
   bo.linked.beginnings.putAside('muster')
   const whole = { detachmentNames: ['Lions of the Emperor'], disposition: 'Take and Hold' }
@@ -504,7 +512,7 @@ test('a phone that rejoins gets the other’s army, even if the first one sent i
   bo.restart()
   await wait(500)
   expect([ana.room.phase, bo.room.phase]).toEqual(['connected', 'waiting'])
-  channels.weather = SOUND
+  channels.weather = FAIR_WEATHER
   await wait(3000)
   expect([ana.room.phase, bo.room.phase]).toEqual(['connected', 'connected'])
 })
@@ -738,7 +746,7 @@ test('a phone that rejoins a doubles table gets the others’ armies, even if on
   }
   await wait(3000)
   expect(ash.room.phase).toBe('waiting')
-  channels.weather = SOUND
+  channels.weather = FAIR_WEATHER
   await wait(3000)
   expect(ash.room.phase).toBe('connected')
 })
@@ -1187,7 +1195,7 @@ test('a teammate can follow the battle live and use a stratagem, which then coun
   }
   const { position, play } = look()
   expect(play).toMatchObject({ isUsed: false, isTooDear: false })
-  expect(watch.sendTeamAction(askFor(play, position, 'host', 1, 'Ash'), 'host')).toBe(true)
+  expect(watch.sendTeamAction(teamActionFor(play, position, 'host', 1, 'Ash'), 'host')).toBe(true)
   await wait(100)
   expect(look().play).toMatchObject({ isUsed: true })
   expect(ana.session?.me.cp).toBe(1 - (play.row.cost ?? 0))

@@ -1,5 +1,5 @@
 import { createStore } from 'zustand/vanilla'
-import { isSame, withFields } from '@/basics/fields'
+import { isSameJson, withFields } from '@/basics/fields'
 import type { Channels } from '@/battle/channel'
 import { logSync } from '@/battle/syncLog'
 import { onForeground } from '@/sync/times'
@@ -14,13 +14,13 @@ import { myShareAccent } from '../sideAccents'
 import {
   clearDraftLink,
   getSetupDraft,
-  onSetupDraftHeard,
+  onSetupDraftChangedElsewhere,
   onSetupDraftLoaded,
   onWatchedEnd,
   type SetupDraft,
 } from '../store/setupDraft'
 import { createBattleRoom } from './battleRoom'
-import { createBeginnings } from './beginning'
+import { createBeginNegotiation } from './beginNegotiation'
 import { createSeatedArmies, teammatesArmy } from './seatedArmies'
 import { tableOf } from './table'
 import { createTrackedBattle } from './trackedBattle'
@@ -90,7 +90,7 @@ export function createLinkedSetup(setup: SetupStore, client: Channels, beginBatt
     onBeginAnswer: (...answer) => beginnings.receiveAnswer(...answer),
     onTeamBegan: (code) => beginnings.receiveTeamBegan(code),
   })
-  const beginnings = createBeginnings(setup, room, () => {
+  const beginnings = createBeginNegotiation(setup, room, () => {
     // The battle itself uses that channel from now on.
     tracked.leave()
     beginBattle()
@@ -110,7 +110,7 @@ export function createLinkedSetup(setup: SetupStore, client: Channels, beginBatt
 
   function takeOpponent(army: SharedArmy): void {
     const { choices, battle } = now()
-    const isKnown = choices.opponentFactionId && isSame(choices.opponentArmy, army)
+    const isKnown = choices.opponentFactionId && isSameJson(choices.opponentArmy, army)
     if (!battle?.roomCode && !isKnown) setup.change(withArmyFromRoom(choices, army))
   }
 
@@ -127,7 +127,8 @@ export function createLinkedSetup(setup: SetupStore, client: Channels, beginBatt
     const { opponentArmy, myPartnerArmy, opponentPartnerArmy } = seated.take(seats, myTeam, choices)
     if (opponentArmy) takeOpponent(opponentArmy)
     const arePartnersKnown =
-      isSame(myPartnerArmy, choices.myPartnerArmy) && isSame(opponentPartnerArmy, choices.opponentPartnerArmy)
+      isSameJson(myPartnerArmy, choices.myPartnerArmy) &&
+      isSameJson(opponentPartnerArmy, choices.opponentPartnerArmy)
     if (!arePartnersKnown) setup.change({ myPartnerArmy, opponentPartnerArmy })
   }
 
@@ -138,7 +139,7 @@ export function createLinkedSetup(setup: SetupStore, client: Channels, beginBatt
     if (phase === 'idle' || battle) return
     const { linkedCode, myRoomTeam } = choices
     const link = { linkedCode: phase === 'connected' ? code : linkedCode, myRoomTeam: myTeam }
-    if (!isSame(link, { linkedCode, myRoomTeam })) setup.change(link)
+    if (!isSameJson(link, { linkedCode, myRoomTeam })) setup.change(link)
   }
 
   // ---- From the setup into the room ----
@@ -262,7 +263,7 @@ export function createLinkedSetup(setup: SetupStore, client: Channels, beginBatt
         }),
         room.shareWithWindows(),
         onSetupDraftLoaded(restoreLink),
-        onSetupDraftHeard(() => {
+        onSetupDraftChangedElsewhere(() => {
           setup.takeDraft()
           hasRestored = false
         }),

@@ -5,7 +5,7 @@ import type { LiveSetup } from '../link/messages'
 import type { SetupChoices } from '../setup/choices'
 import { myDisposition } from '../setup/missions'
 import { opponentDispositionChoices } from '../setup/opponent'
-import { type BeginNeed, needBesideMoves } from '../setup/readiness'
+import { type BeginNeed, needExceptMoves } from '../setup/readiness'
 import { playedGameType, playedLayout, playedTwist, realCardsSwitch, type Setup } from '../setup/setup'
 import type { BeginProposal, IncomingProposal } from './messages'
 import { lateSummary, proposalSummary } from './summary'
@@ -94,8 +94,8 @@ export const withProposalOf = ({ choices, list }: Setup, theirs: LiveSetup): Set
  * What this player still has to set before confirming. Pre-battle moves don't count: they are ticked beside the
  * proposal.
  */
-export const needToConfirm = (setup: Setup, theirs: LiveSetup): BeginNeed | undefined =>
-  needBesideMoves({
+export const needBeforeConfirming = (setup: Setup, theirs: LiveSetup): BeginNeed | undefined =>
+  needExceptMoves({
     ...setup,
     choices: withProposalOf(setup, theirs),
     room: { ...setup.room, theirFirstTurn: undefined },

@@ -2,7 +2,7 @@ import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import type { Seat } from '../link/messages'
 import { isSameSharedList, type OpposingSlot, routeOpposingSeats } from '../rules/formats/doubles'
 import type { SetupChoices } from '../setup/choices'
-import { teamRoomCaps } from './doublesSeats'
+import { teamRoomCaps } from './doublesHandshake'
 import type { RoomSeat } from './messages'
 
 /** Sorts out the armies at a doubles table: some come from the seats in its room, others were entered by hand. */

@@ -6,7 +6,7 @@ import { KOTC } from '@/w40k/lists/formats/kotc'
 import type { LiveSetup } from '../link/messages'
 import { myDisposition } from '../setup/missions'
 import { opponentDetachments, opponentDisposition } from '../setup/opponent'
-import { playIn, type Setup } from '../setup/setup'
+import { type Setup, setupPlayRules } from '../setup/setup'
 import type { SummaryRow } from './messages'
 
 /** What a player reads before they confirm a battle, in words that each phone can say in its own language. */
@@ -106,7 +106,7 @@ export function proposalSummary(setup: Setup, proposed: LiveSetup): SummaryRow[]
     ...partnerOf(opponentPartnerArmy),
   ]
   return [
-    row(phrase('Game'), gameLine(proposed, playIn(setup))),
+    row(phrase('Game'), gameLine(proposed, setupPlayRules(setup))),
     ...[...mine, ...theirs].map(({ name, line }) => row(name, line)),
     ...gameRows(proposed, {
       me: sideOf(mine.map(({ name }) => name)),
@@ -121,6 +121,6 @@ export const lateSummary = (setup: Setup, theirs: LiveSetup, who: string): Summa
     phrase('Already under way'),
     phrase('{who} began without you. Confirm to join at the table’s position.', { who }),
   ),
-  row(phrase('Game'), gameLine(theirs, playIn(setup))),
+  row(phrase('Game'), gameLine(theirs, setupPlayRules(setup))),
   ...gameRows(theirs, { me: who, opponent: phrase('You') }),
 ]

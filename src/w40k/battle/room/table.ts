@@ -4,7 +4,7 @@ import { tr } from '@/i18n/tr'
 import { twistByName } from '@/w40k/data/twists'
 import { layoutShown, layoutsToChoose, playsInArena } from '../setup/battlefield'
 import type { SetupChoices } from '../setup/choices'
-import { playedGameType, playedTwist, playIn, type Setup, type TableChoices } from '../setup/setup'
+import { playedGameType, playedTwist, type Setup, setupPlayRules, type TableChoices } from '../setup/setup'
 
 /** Compares how two phones at one table have set up the battlefield. */
 
@@ -82,7 +82,7 @@ export function tableNotes(setup: Setup): TableNote[] {
       take: { name: layout.theirs, choices: { terrainLayout, layoutRoll: undefined } },
     })
 
-  const mayTwist = playedGameType(setup) !== 'combat-patrol' && playIn(setup).missionCards
+  const mayTwist = playedGameType(setup) !== 'combat-patrol' && setupPlayRules(setup).missionCards
   // A newer app may know twists that this one doesn't.
   const isKnown = !twist || twistByName(twist) !== undefined
   const twists = mayTwist && isKnown ? twistDifference(setup, twist) : undefined

@@ -4,7 +4,7 @@ import type { LiveState, Seat } from '../link/messages'
 import type { SetupChoices } from '../setup/choices'
 import type { SetupStore } from '../setup/setupStore'
 import type { BattleRoom } from './battleRoom'
-import type { Beginnings } from './beginning'
+import type { BeginNegotiation } from './beginNegotiation'
 import { createLiveWatch, type Tracker } from './liveWatch'
 
 /** Lets the setup notice battles that already run in its room, and follows the one that a teammate tracks. */
@@ -15,7 +15,7 @@ export const linkedSeat = ({ doubles, myRoomTeam }: SetupChoices): Seat | undefi
 interface Table {
   setup: SetupStore
   room: BattleRoom
-  beginnings: Beginnings
+  beginnings: BeginNegotiation
   /** The player's army, as their list is now. */
   myArmy: () => SharedArmy | undefined
   onEnd: () => void

@@ -1,5 +1,5 @@
 import { tr } from '@/i18n/tr'
-import { playedGameType, playedTwist, playIn, type Setup } from '../setup/setup'
+import { playedGameType, playedTwist, type Setup, setupPlayRules } from '../setup/setup'
 import { gameSizeText } from './gameSizes'
 import type { IncomingProposal } from './messages'
 import { withProposalOf } from './proposals'
@@ -52,7 +52,7 @@ export function proposalWarnings(setup: Setup, proposal: IncomingProposal): Warn
       text: tr('A Twist is always played in King of the Colosseum.'),
     },
     {
-      when: mode !== choices.mode && playIn(setup).missionCards,
+      when: mode !== choices.mode && setupPlayRules(setup).missionCards,
       tone: 'muted',
       text: tr('Your own secondary missions stay {v}.', { v: ownMode }),
     },

@@ -3,7 +3,7 @@ import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import type { BattleForce, PhaseTrigger } from '../force'
 import type { LiveState, Seat, TeamAction } from '../link/messages'
 import { editedArmy } from '../link/theirArmy'
-import { calledForBattle } from '../rules/choices/armyChoicePicks'
+import { hasUsedOncePerBattle } from '../rules/choices/armyChoicePicks'
 import { type WatchedPosition, watchedPosition } from '../rules/formats/doubles'
 import { activationKindOf, type UseLimit, usedActivation } from '../rules/rows/activations'
 import {
@@ -66,7 +66,7 @@ export function playsOf(force: BattleForce, state: LiveState, position: WatchedP
   const [gatherStratagems, gatherAbilities] = ourTurn
     ? [activeStratagems, activePhaseTriggers]
     : [reactiveStratagems, reactiveAbilities]
-  const midRound = firstTurnOurs !== undefined && ourTurn === firstTurnOurs
+  const isFirstTurnOfRound = firstTurnOurs !== undefined && ourTurn === firstTurnOurs
 
   const stratagems = gatherStratagems(force, phase)
     .filter(({ rounds }) => rounds?.includes(round) ?? true)
@@ -79,19 +79,21 @@ export function playsOf(force: BattleForce, state: LiveState, position: WatchedP
         limit: 'phase',
       }),
     )
-  const reminders = gatherAbilities(force, phase, { midRound, destroyed }).map((row): Play => {
-    const isShared = row.source === 'army' || row.source === 'detachment'
-    const limit = (isShared && activationKindOf(row.text)) || undefined
-    const isUsed =
-      (limit && usedActivation({ cpLog: log }, row.name, limit, round, 'me', turn) !== undefined) ||
-      (row.source === 'army' && calledForBattle(state, 'me', row.name))
-    return { row, kind: 'ability', isUsed, isTooDear: false, limit }
-  })
+  const reminders = gatherAbilities(force, phase, { midRound: isFirstTurnOfRound, destroyed }).map(
+    (row): Play => {
+      const isShared = row.source === 'army' || row.source === 'detachment'
+      const limit = (isShared && activationKindOf(row.text)) || undefined
+      const isUsed =
+        (limit && usedActivation({ cpLog: log }, row.name, limit, round, 'me', turn) !== undefined) ||
+        (row.source === 'army' && hasUsedOncePerBattle(state, 'me', row.name))
+      return { row, kind: 'ability', isUsed, isTooDear: false, limit }
+    },
+  )
   return [...stratagems, ...reminders]
 }
 
 /** The message that asks the tracker to use something. `count` tells two requests for the same thing apart. */
-export function askFor(
+export function teamActionFor(
   play: Play,
   position: WatchedPosition,
   seat: Seat,

@@ -1,5 +1,5 @@
+import { memoize } from '@/basics/memoize'
 import { plainWords } from '@/basics/names'
-import { remember } from '@/basics/remember'
 import { codexGameOf, factionKeywordLine } from '@/w40k/data/codex'
 import type { Datasheet, Detachment } from '@/w40k/data/records'
 import { getFactionData, rosterEdition, rosterFaction } from '@/w40k/data/registry'
@@ -10,7 +10,7 @@ import { PATROL } from '@/w40k/lists/formats/patrolLists'
 import {
   chosenWargearAbilities,
   grantedAbilityNames,
-  severalPieces,
+  repeatedKitRules,
   wargearRuleKey,
 } from '@/w40k/lists/loadout/kitRules'
 import { modelsFielded, shapeOf } from '@/w40k/lists/loadout/unitSizes'
@@ -74,7 +74,7 @@ function kitOf(datasheet: Datasheet, unit: RosterUnit): Kit {
   const chosen = chosenWargearAbilities({ composition, comp: unit.comp, size }, datasheet.abilities)
   const granted = grantedAbilityNames(composition, unit.comp, size)
   const names = [...chosen.map(({ name }) => name), ...granted]
-  const pieces = severalPieces(composition, unit.comp, size)
+  const pieces = repeatedKitRules(composition, unit.comp, size)
   return { battlegear: [...new Set(names.map(wargearRuleKey))], pieces, granted, models }
 }
 
@@ -111,7 +111,7 @@ function forceUnit(
 // ---- One army ----
 
 /** Cached per detachment, so that the texts of its stratagems are parsed once and not for every force. */
-const stratagemsOf = remember((detachment: Detachment): readonly ForceStratagem[] => {
+const stratagemsOf = memoize((detachment: Detachment): readonly ForceStratagem[] => {
   const codexGame = codexGameOf(detachment)
   const stratagems = detachment.stratagems ?? []
   return codexGame === 'both' ? stratagems : stratagems.map((stratagem) => ({ ...stratagem, codexGame }))

@@ -1,5 +1,5 @@
 import { randomText } from '@/basics/ids'
-import { remember } from '@/basics/remember'
+import { memoize } from '@/basics/memoize'
 import type { BySide, Side } from '@/battle/sides'
 import type { CpLogEntry } from '../records'
 
@@ -28,7 +28,7 @@ interface CountedRound {
 }
 
 /** Cached, since battle screens need many sums of the same ledger, which grows long. */
-const countedRounds = remember((ledger: Ledger) => {
+const countedRounds = memoize((ledger: Ledger) => {
   const rounds: BySide<Map<number, CountedRound>> = { me: new Map(), opponent: new Map() }
   for (const entry of ledger) {
     // Entries of kind "undo" only show the change. What counts is the `undone` flag of the entry that they refer to.

@@ -1,6 +1,6 @@
 import { shownName, tg, tgRule } from '@/i18n/content'
 import { phraseOf, say } from '@/i18n/phrase'
-import { paired, tr, trc, trk } from '@/i18n/tr'
+import { joinWithColon, tr, trc, trk } from '@/i18n/tr'
 import type { CpKind, CpLogEntry } from '../records'
 
 const KIND_LABELS: Record<CpKind, () => string> = {
@@ -49,7 +49,7 @@ function cpReasonText(reason: string): string {
   if (colon > 0) {
     const parts = [reason.slice(0, colon), reason.slice(colon + 2)]
     const [name, text] = parts.map(tg) as [string, string]
-    if (name !== parts[0] || text !== parts[1]) return paired(name, text)
+    if (name !== parts[0] || text !== parts[1]) return joinWithColon(name, text)
   }
   const names = reason.split(', ').map(shownName)
   return names.length > 1 && names.every((name) => name !== null) ? names.join(', ') : reason

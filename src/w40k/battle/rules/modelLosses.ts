@@ -1,4 +1,4 @@
-import { remember } from '@/basics/remember'
+import { memoize } from '@/basics/memoize'
 import { carriedCountFor } from '@/w40k/lists/loadout/carriedWeapons'
 import type { ModelGroup, ModelLoadout } from '@/w40k/lists/loadout/instances'
 import { carriedBaseKey, displayWeaponKey } from '@/w40k/lists/loadout/nameKeys'
@@ -26,7 +26,7 @@ interface Loss {
   models: number
 }
 
-const lossesIn = remember((losses: ModelLossMap): Loss[] =>
+const lossesIn = memoize((losses: ModelLossMap): Loss[] =>
   Object.entries(losses).flatMap(([key, models]) => {
     const at = key.lastIndexOf(SEPARATOR)
     const unit = at < 0 ? undefined : parseMark(key.slice(0, at))
@@ -134,7 +134,7 @@ export function stepLoss(
 const COPIES = /^(\d+)× /
 
 /** The copies of each weapon that one model with the loadout carries. */
-const carriedBy = remember(({ ranged, melee }: ModelLoadout): ReadonlyMap<string, number> => {
+const carriedBy = memoize(({ ranged, melee }: ModelLoadout): ReadonlyMap<string, number> => {
   const copies = new Map<string, number>()
   // A weapon that is both ranged and melee is in both lists.
   for (const entry of new Set([...ranged, ...melee])) {

@@ -26,13 +26,13 @@ export const highWaterOf = (session: BattleSession): BattlePosition => ({
   phase: session.maxPhase ?? session.phase,
 })
 
-export const markAt = ({ round, activeTurn, phase }: BattlePosition): SessionPatch => ({
+export const highWaterPatch = ({ round, activeTurn, phase }: BattlePosition): SessionPatch => ({
   maxRound: round,
   maxTurn: activeTurn,
   maxPhase: phase,
 })
 
-export const isBeyondMark = (session: BattleSession, position: BattlePosition): boolean =>
+export const isBeyondHighWater = (session: BattleSession, position: BattlePosition): boolean =>
   positionIndex(position, session.firstTurn) > positionIndex(highWaterOf(session), session.firstTurn)
 
 /** The start of the turn that follows. */

@@ -8,20 +8,20 @@ import { rosterPatrol } from '@/w40k/lists/formats/patrolLists'
 import { UNPLAYED } from '../engine/battle'
 import { openBattle } from '../engine/opening'
 import type { BattleSession } from '../records'
-import { newEvent, openingHand } from '../rules/cards/secondaryDeck'
+import { newSecondaryEvent, openingHand } from '../rules/cards/secondaryDeck'
 import { myDisposition, primaryMissions } from './missions'
 import { opponentArmyAtBegin, opponentBox, opponentDisposition } from './opponent'
 import {
-  battlePointsOf,
   drawsRealCards,
   fixedMissionsOf,
   playedGameType,
   playedLayout,
   playedTwist,
-  playIn,
   type Setup,
   secondaryModeOf,
+  setupPlayRules,
   trackingOf,
+  usesBattlePoints,
 } from './setup'
 
 /** Only the side that goes first is dealt cards now; the other side gets them in its first Command phase. */
@@ -35,7 +35,8 @@ function cardsOf(setup: Setup, side: Side): { hand: string[]; deck: string[]; de
 }
 
 function cardFields(setup: Setup): Partial<BattleSession> {
-  if (!playIn(setup).missionCards) return { secondaryMode: 'fixed', secondaries: [], oppSecondaries: [] }
+  if (!setupPlayRules(setup).missionCards)
+    return { secondaryMode: 'fixed', secondaries: [], oppSecondaries: [] }
   const mine = cardsOf(setup, 'me')
   // A linked phone deals only its own player's cards.
   const theirs = setup.choices.linkedCode ? undefined : cardsOf(setup, 'opponent')
@@ -52,7 +53,7 @@ function cardFields(setup: Setup): Partial<BattleSession> {
     oppSecondaries: theirs?.hand,
     oppDeck: theirs?.deck,
     secondaryEvents: (['me', 'opponent'] as const).flatMap((side) =>
-      drawn[side].map((name) => newEvent(side, name, 1)),
+      drawn[side].map((name) => newSecondaryEvent(side, name, 1)),
     ),
   }
 }
@@ -121,7 +122,7 @@ export function battleFromSetup(setup: Setup, startedAt: string): BattleSession 
     terrainLayout: playedLayout(setup),
     crusadeGame: choices.crusadeGame,
     tracking: trackingForSession(trackingOf(setup)),
-    battlePoints: battlePointsOf(setup) || undefined,
+    battlePoints: usesBattlePoints(setup) || undefined,
     ...formatFields(setup),
     ...doublesFields(setup),
 

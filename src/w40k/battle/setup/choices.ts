@@ -43,7 +43,7 @@ const NOTHING_CHOSEN: SetupChoices = {
 }
 
 /** The initial choices. If the draft has a size, its game type counts too, even if that is none. */
-export function firstChoices(draft: SetupDraft | null, active: Roster | null): SetupChoices {
+export function initialChoices(draft: SetupDraft | null, active: Roster | null): SetupChoices {
   const { pointsLimit, gameType, ...others } = draft ?? {}
   const blank = { ...NOTHING_CHOSEN, doubles: others.doubles }
   return {

@@ -8,7 +8,7 @@ import { table } from '../engine/testing'
 import type { BattleSession } from '../records'
 import { applySessionPatch } from '../rules/sessionPatch'
 import { battleFromSetup } from './begin'
-import { firstChoices, type SetupChoices, withoutOpponent } from './choices'
+import { initialChoices, type SetupChoices, withoutOpponent } from './choices'
 import { correctionOf } from './correction'
 import { takeBattleSetup } from './followBattle'
 import { IDLE_ROOM, type Setup } from './setup'
@@ -28,7 +28,7 @@ const typedPartner = (disposition: string, faction = 'orks') =>
 function running(choices: Partial<SetupChoices> = {}, more: Partial<BattleSession> = {}): Setup {
   const before: Setup = {
     choices: {
-      ...firstChoices(null, mine),
+      ...initialChoices(null, mine),
       opponentName: 'Ana',
       opponentFactionId: 'necrons',
       opponentDetachments: ['Awakened Dynasty'],
@@ -43,7 +43,7 @@ function running(choices: Partial<SetupChoices> = {}, more: Partial<BattleSessio
     usual: { tracking: 'automatic', battlePoints: false, manualDraws: false, oppManualDraws: false },
   }
   const battle = { ...battleFromSetup(before, '2026-03-01T10:00:00.000Z')!, ...more }
-  return { ...before, battle, choices: takeBattleSetup(firstChoices(null, mine), null, battle) }
+  return { ...before, battle, choices: takeBattleSetup(initialChoices(null, mine), null, battle) }
 }
 
 const edited = (setup: Setup, choices: Partial<SetupChoices>, own = setup.list): Setup => ({
@@ -105,7 +105,7 @@ test('a correction to a typed partner is still there when the setup opens again'
   const correction = correctionOf(edited(setup, corrected))!
   expect(correction.lines).toContain("Your partner's army becomes Necrons army (Necrons).")
   const battle = table(setup.battle!, mine).play('changeSetup', correction)
-  const choices = takeBattleSetup(firstChoices(null, mine), null, battle)
+  const choices = takeBattleSetup(initialChoices(null, mine), null, battle)
   expect(correctionOf({ ...setup, battle, choices })).toBeUndefined()
 })
 

@@ -1,4 +1,4 @@
-import { isSame } from '@/basics/fields'
+import { isSameJson } from '@/basics/fields'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { isManualTracking } from '@/prefs/trackingMode'
@@ -152,7 +152,7 @@ function opponentArmy({ setup, session }: Both): Part | undefined {
 /** For a partner entered by hand, any difference counts. */
 const replacesPartner = (session: BattleSession, army: SharedArmy, old: SharedArmy | undefined) =>
   replaces(session, army, old) ||
-  (!session.roomCode && !army.units.length && !old?.units.length && !isSame(army, old))
+  (!session.roomCode && !army.units.length && !old?.units.length && !isSameJson(army, old))
 
 function partners({ setup: { choices }, session }: Both): Part | undefined {
   if (!session.doubles) return undefined

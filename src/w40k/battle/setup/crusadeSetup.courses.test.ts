@@ -1,5 +1,5 @@
 import { expect } from 'vitest'
-import { playCourses } from '@/platform/testing/courses'
+import { playRandomCourses } from '@/platform/testing/courses'
 import { crusadeCard, crusadeForce, entry, list } from '@/w40k/lists/testing'
 import {
   agendasFor,
@@ -44,7 +44,7 @@ const around = ({ honours }: Pick<Table, 'honours'>): Surroundings => {
 
 const gameOf = ({ store }: Table) => store.data.getState().choices.crusadeGame
 
-playCourses('a Crusade army has as many agendas and blessings as both armies’ Crusade points allow', {
+playRandomCourses('a Crusade army has as many agendas and blessings as both armies’ Crusade points allow', {
   times: 300,
   length: 25,
   begin() {

@@ -2,15 +2,15 @@ import { expect, test } from 'vitest'
 import { getFactionData } from '@/w40k/data/registry'
 import { entry, list } from '@/w40k/lists/testing'
 import { layoutShown, layoutsToChoose } from './battlefield'
-import { firstChoices, type SetupChoices } from './choices'
-import { FIXED_MISSIONS, withFixedToggled, withFormat } from './details'
+import { initialChoices, type SetupChoices } from './choices'
+import { FIXED_MISSIONS, withDoubles, withFixedToggled } from './details'
 import { primaryMissions, twistChooserOf } from './missions'
 import { IDLE_ROOM, type Setup } from './setup'
 
 const mine = list([entry('boyz')], { id: 'mine', pointsLimit: 1000, disposition: 'Take and Hold' })
 
 const setup = (choices: Partial<SetupChoices> = {}, more: Partial<Setup> = {}): Setup => ({
-  choices: { ...firstChoices(null, mine), ...choices },
+  choices: { ...initialChoices(null, mine), ...choices },
   list: mine,
   battle: null,
   room: IDLE_ROOM,
@@ -19,10 +19,10 @@ const setup = (choices: Partial<SetupChoices> = {}, more: Partial<Setup> = {}): 
 })
 
 test('doubles have twice the game size, unless the size was set by hand', () => {
-  const pairs = withFormat(setup(), true)
+  const pairs = withDoubles(setup(), true)
   expect(pairs).toMatchObject({ doubles: true, pointsLimit: 2000 })
-  expect(withFormat(setup(pairs), false)).toMatchObject({ doubles: undefined, pointsLimit: 1000 })
-  expect(withFormat(setup({ pointsLimit: 1500 }), true).pointsLimit).toBe(1500)
+  expect(withDoubles(setup(pairs), false)).toMatchObject({ doubles: undefined, pointsLimit: 1000 })
+  expect(withDoubles(setup({ pointsLimit: 1500 }), true).pointsLimit).toBe(1500)
 })
 
 test('a side can have two Fixed missions, and a third one is ignored', () => {

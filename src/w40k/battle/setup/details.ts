@@ -7,7 +7,7 @@ import type { Setup } from './setup'
 
 /** The game's format and the missions that are fixed for a whole battle. */
 
-export function withFormat({ choices, list }: Setup, doubles: boolean): SetupChoices {
+export function withDoubles({ choices, list }: Setup, doubles: boolean): SetupChoices {
   if (doubles === (choices.doubles === true)) return choices
   const pointsLimit = gameSizeOnSwitch(choices.pointsLimit, list?.pointsLimit, doubles)
   return { ...choices, pointsLimit, doubles: doubles || undefined }

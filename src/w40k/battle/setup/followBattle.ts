@@ -1,4 +1,4 @@
-import { isSame } from '@/basics/fields'
+import { isSameJson } from '@/basics/fields'
 import { isManualTracking } from '@/prefs/trackingMode'
 import { isBattleReady } from '@/w40k/data/missions'
 import { twistByName } from '@/w40k/data/twists'
@@ -66,7 +66,7 @@ export function takeBattleSetup(
 ): SetupChoices {
   const last = before && setupFromSession(before)
   const changed = Object.entries(setupFromSession(now)).filter(
-    ([field, value]) => !last || !isSame(value, last[field as keyof typeof last]),
+    ([field, value]) => !last || !isSameJson(value, last[field as keyof typeof last]),
   )
   const next: SetupChoices = { ...choices, ...Object.fromEntries(changed) }
   // If the battle has no list, the chosen one stays.

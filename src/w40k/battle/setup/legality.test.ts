@@ -5,7 +5,7 @@ import { entry, list } from '@/w40k/lists/testing'
 import { readOpponentList } from '@/w40k/sharing/import/opponentList'
 import { rosterToShared } from '@/w40k/sharing/sharedArmy'
 import { army } from '../testing'
-import { firstChoices, type SetupChoices } from './choices'
+import { initialChoices, type SetupChoices } from './choices'
 import { armyLegality, findingText, forceLegality, isIllegal, legalityLine } from './legality'
 import { IDLE_ROOM, type Setup } from './setup'
 
@@ -13,7 +13,7 @@ const boyz = (points: number, more = {}) =>
   list([entry('x', { name: 'X', points })], { id: `${points}`, ...more })
 
 const setup = (mine: Setup['list'], choices: Partial<SetupChoices> = {}): Setup => ({
-  choices: { ...firstChoices(null, null), ...choices },
+  choices: { ...initialChoices(null, null), ...choices },
   list: mine,
   battle: null,
   room: IDLE_ROOM,

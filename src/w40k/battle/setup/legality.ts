@@ -1,7 +1,7 @@
-import { remember } from '@/basics/remember'
+import { memoize } from '@/basics/memoize'
 import type { Side } from '@/battle/sides'
 import { tg } from '@/i18n/content'
-import { paired, tr, trn } from '@/i18n/tr'
+import { joinWithColon, tr, trn } from '@/i18n/tr'
 import { Factions } from '@/theme/factionThemes'
 import type { EditionId } from '@/w40k/data/records'
 import { rosterEdition } from '@/w40k/data/registry'
@@ -103,7 +103,7 @@ function legalityOf(list: Roster, limit: number, game?: GameType): Legality {
 }
 
 /** Leaves out findings about unattached units. */
-const asIfAttached = remember((legality: Legality): Legality => {
+const asIfAttached = memoize((legality: Legality): Legality => {
   const others = (findings: Finding[]) =>
     findings.filter(({ id }) => !/^(support|join)-unattached-/.test(id ?? ''))
   return { ...legality, errors: others(legality.errors), warnings: others(legality.warnings) }
@@ -174,7 +174,7 @@ function pairLegality(setup: Setup, side: Side): ArmyLegality {
       const name = armies[at]?.name || (at === 0 ? tr('first army') : tr('second army'))
       return check[findings].map(({ message, detail }) => ({
         message,
-        detail: paired(name, detail ?? message),
+        detail: joinWithColon(name, detail ?? message),
       }))
     })
   const disposition = side === 'me' ? choices.teamDisposition : choices.opponentDisposition
@@ -220,4 +220,4 @@ export function legalityLine({ known, errors: [first, ...rest] }: ArmyLegality):
 }
 
 export const findingText = ({ message, detail }: Finding): string =>
-  detail ? paired(message, detail) : message
+  detail ? joinWithColon(message, detail) : message

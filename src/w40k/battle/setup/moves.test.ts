@@ -4,7 +4,7 @@ import { crusadeCard, entry, list } from '@/w40k/lists/testing'
 import { rosterToShared } from '@/w40k/sharing/sharedArmy'
 import { battle } from '../testing'
 import { armyMoves } from './armyMoves'
-import { firstChoices, type SetupChoices } from './choices'
+import { initialChoices, type SetupChoices } from './choices'
 import { hasMovesLeft, type MoveOrders, moveOrders, preBattleMoves, withMoveTicked } from './moves'
 import { IDLE_ROOM, type Setup } from './setup'
 
@@ -15,7 +15,7 @@ const led = (units: string[]) =>
   marines(units.map((uid, at) => entry(uid, { attachedToUid: units[at + 1], nickname: `Unit ${at}` })))
 
 const setup = (mine: Roster, choices: Partial<SetupChoices> = {}): Setup => ({
-  choices: { ...firstChoices(null, mine), ...choices },
+  choices: { ...initialChoices(null, mine), ...choices },
   list: mine,
   battle: null,
   room: IDLE_ROOM,

@@ -6,7 +6,7 @@ import { sharedArmyToRoster } from '@/w40k/lists/armyAsList'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import { type ArmyMove, armyMoves, type MoveKind } from './armyMoves'
 import type { SetupChoices } from './choices'
-import { playIn, type Setup } from './setup'
+import { type Setup, setupPlayRules } from './setup'
 
 /** The moves of all armies before the first turn, in the order in which the players make them. */
 
@@ -89,7 +89,7 @@ export function moveOrders(setup: Setup): MoveOrders {
     formations: alternate(ofKind(before, 'formations'), undefined),
     deploy: alternate(ofKind(before, 'infiltrators'), defender),
     redeploy: alternate(ofKind(before, 'redeploy'), defender && flip(defender)),
-    afterFirstTurn: (playIn(setup).scoutsInTurns ? alternate : sideBySide)(
+    afterFirstTurn: (setupPlayRules(setup).scoutsInTurns ? alternate : sideBySide)(
       [...ofKind(after, 'redeploy'), ...ofKind(after, 'scouts')],
       firstTurn,
     ),

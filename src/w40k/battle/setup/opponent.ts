@@ -10,10 +10,10 @@ import type { DetachmentPicking } from '@/w40k/lists/editions/records'
 import { PATROL } from '@/w40k/lists/formats/patrolLists'
 import { type CombatPatrol, offeredDetachments, patrolsFor } from '@/w40k/lists/formats/patrols'
 import { defaultDp } from '@/w40k/lists/loadout/points'
-import { editionRules } from '@/w40k/lists/play'
+import { editionRules } from '@/w40k/lists/playRules'
 import { patrolSharedArmy } from '@/w40k/sharing/patrolArmy'
 import type { SetupChoices } from './choices'
-import { playedGameType, playIn, type Setup } from './setup'
+import { playedGameType, type Setup, setupPlayRules } from './setup'
 
 type ListAndChoices = Pick<Setup, 'choices' | 'list'>
 
@@ -117,7 +117,7 @@ export function opponentDetachmentOffers(setup: Setup): { offers: DetachmentOffe
   const { opponentDetachments: names, pointsLimit } = setup.choices
   const offered = detachmentsOf(setup)
   const used = offered.filter(({ name }) => names.includes(name)).reduce((sum, { dp = 0 }) => sum + dp, 0)
-  const counts = !playIn(setup).detachments.single && names.length > 0
+  const counts = !setupPlayRules(setup).detachments.single && names.length > 0
   const offers = offered.map((detachment) => {
     const chosen = names.includes(detachment.name)
     const tooDear = used + (detachment.dp ?? 0) > defaultDp(pointsLimit)
@@ -137,4 +137,4 @@ export function withDetachmentToggled(
 }
 
 export const toggledDetachment = (setup: Setup, name: string): string[] =>
-  withDetachmentToggled(setup.choices.opponentDetachments, name, playIn(setup).detachments)
+  withDetachmentToggled(setup.choices.opponentDetachments, name, setupPlayRules(setup).detachments)

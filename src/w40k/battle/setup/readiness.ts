@@ -9,9 +9,9 @@ import {
   fixedMissionsOf,
   playedFirstTurn,
   playedGameType,
-  playIn,
   type Setup,
   secondaryModeOf,
+  setupPlayRules,
 } from './setup'
 import type { StepKey } from './steps'
 
@@ -23,7 +23,7 @@ const isPatrolGame: Test = (setup) => playedGameType(setup) === 'combat-patrol'
 const withCards =
   (test: Test): Test =>
   (setup) =>
-    playIn(setup).missionCards && test(setup)
+    setupPlayRules(setup).missionCards && test(setup)
 
 /** A test that applies only outside Combat Patrol games, where both sides have detachments and a disposition. */
 const outsidePatrols =
@@ -112,7 +112,7 @@ const NEEDS: readonly (BeginNeed & { missing: Test })[] = [
 /** Undefined once the battle can begin. */
 export const beginNeed = (setup: Setup): BeginNeed | undefined => NEEDS.find(({ missing }) => missing(setup))
 
-export const needBesideMoves = (setup: Setup): BeginNeed | undefined =>
+export const needExceptMoves = (setup: Setup): BeginNeed | undefined =>
   NEEDS.find(({ missing }) => missing !== hasMovesLeft && missing(setup))
 
 /** What has to be set in the chosen list itself, as texts for `tr`. */

@@ -5,14 +5,14 @@ import { patrolsFor } from '@/w40k/lists/formats/patrols'
 import type { Roster } from '@/w40k/lists/records'
 import { entry, list } from '@/w40k/lists/testing'
 import { rosterToShared } from '@/w40k/sharing/sharedArmy'
-import { army, battle, told } from '../testing'
+import { army, battle, ledgerSummary } from '../testing'
 import { battleFromSetup } from './begin'
-import { firstChoices, type SetupChoices, withList, withOpponentArmy } from './choices'
+import { initialChoices, type SetupChoices, withList, withOpponentArmy } from './choices'
+import { consistentChoices, withListThatExists } from './consistentChoices'
 import { formListAfterBattleChange, takeBattleSetup } from './followBattle'
 import { primaryMissions } from './missions'
 import { opponentArmyAtBegin, opponentDetachmentOffers, toggledDetachment } from './opponent'
 import { beginNeed, opponentLacks, stepDone } from './readiness'
-import { settledChoices, withListThatExists } from './settling'
 import { IDLE_ROOM, type Setup } from './setup'
 import { stepIn, stepsFor } from './steps'
 
@@ -35,7 +35,7 @@ const whole: Partial<SetupChoices> = {
 }
 
 const setup = (choices: Partial<SetupChoices> = whole, more: Partial<Setup> = {}): Setup => ({
-  choices: { ...firstChoices(null, mine), ...choices },
+  choices: { ...initialChoices(null, mine), ...choices },
   list: mine,
   battle: null,
   room: IDLE_ROOM,
@@ -62,7 +62,7 @@ test.each([
     [firstTurn, 1],
     [firstTurn, 1],
   ])
-  expect(told(session.cpLog)).toBe('me +1, opponent +1')
+  expect(ledgerSummary(session.cpLog)).toBe('me +1, opponent +1')
   expect(session).toMatchObject({ round: 1, phase: 'command', activeTurn: firstTurn, rosterId: 'mine' })
 })
 
@@ -166,7 +166,7 @@ test('the first detachment may cost anything, the budget counts from the second 
 
 test('a name typed before the army was chosen is kept, and the disposition picked here is played', () => {
   const theirs = { ...army('orks', [{ name: 'Boyz' }]), detachments: ['War Horde'], battleReady: false }
-  const taken = withOpponentArmy(firstChoices({ opponentName: 'Ana' }, mine), theirs)
+  const taken = withOpponentArmy(initialChoices({ opponentName: 'Ana' }, mine), theirs)
   expect(taken).toMatchObject({ opponentName: 'Ana', opponentFactionId: 'orks', opponentBattleReady: false })
   const picked = setup({ ...taken, opponentName: ' Ben ', opponentDisposition: 'Disruption' })
   expect(opponentArmyAtBegin(picked)).toMatchObject({
@@ -191,10 +191,13 @@ test('a twist swaps the missions', () => {
 
 test('a draft with a size has its own game type; without one, size and type come from the list', () => {
   const kotc: Roster = { ...mine, gameType: 'kotc', pointsLimit: 600 }
-  expect(firstChoices({ pointsLimit: 1234 }, kotc)).toMatchObject({ pointsLimit: 1235, gameType: undefined })
-  expect(firstChoices({ pointsLimit: -5 }, kotc).pointsLimit).toBe(2000)
-  expect(firstChoices({ opponentName: 'Ana' }, kotc)).toMatchObject({ pointsLimit: 600, gameType: 'kotc' })
-  expect(firstChoices({ doubles: true }, mine).pointsLimit).toBe(4000)
+  expect(initialChoices({ pointsLimit: 1234 }, kotc)).toMatchObject({
+    pointsLimit: 1235,
+    gameType: undefined,
+  })
+  expect(initialChoices({ pointsLimit: -5 }, kotc).pointsLimit).toBe(2000)
+  expect(initialChoices({ opponentName: 'Ana' }, kotc)).toMatchObject({ pointsLimit: 600, gameType: 'kotc' })
+  expect(initialChoices({ doubles: true }, mine).pointsLimit).toBe(4000)
 })
 
 test('a deleted list is replaced by the active one, with its size and type', () => {
@@ -211,18 +214,18 @@ test('a deleted list is replaced by the active one, with its size and type', () 
 
 test('a special game type turns off doubles and fixed missions, but never in a running battle', () => {
   const fixed = { ...whole, gameType: 'kotc', doubles: true, mode: 'fixed', oppMode: 'fixed' } as const
-  expect(settledChoices(setup(fixed))).toMatchObject({
+  expect(consistentChoices(setup(fixed))).toMatchObject({
     doubles: undefined,
     mode: 'tactical',
     oppMode: undefined,
   })
   const running = setup({ ...fixed, opponentDisposition: '' }, { battle: battle() })
-  expect(settledChoices(running)).toBe(running.choices)
+  expect(consistentChoices(running)).toBe(running.choices)
 })
 
 test('removing a detachment also removes the disposition that it offered', () => {
-  expect(settledChoices(setup()).opponentDisposition).toBe(whole.opponentDisposition)
-  expect(settledChoices(setup({ ...whole, opponentDetachments: [] })).opponentDisposition).toBe('')
+  expect(consistentChoices(setup()).opponentDisposition).toBe(whole.opponentDisposition)
+  expect(consistentChoices(setup({ ...whole, opponentDetachments: [] })).opponentDisposition).toBe('')
 })
 
 // ---- A running battle ----

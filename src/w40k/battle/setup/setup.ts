@@ -2,7 +2,7 @@ import type { Side } from '@/battle/sides'
 import { type TrackingMode, trackingToOffer } from '@/prefs/trackingMode'
 import { listsOf, rosterEdition } from '@/w40k/data/registry'
 import type { PlayRules } from '@/w40k/lists/editions/records'
-import { playOf } from '@/w40k/lists/play'
+import { playRulesOf } from '@/w40k/lists/playRules'
 import type { Roster } from '@/w40k/lists/records'
 import type { BattleSession, GameType, LayoutLetter, SecondaryMode } from '../records'
 import type { CrusadeSetup } from '../rules/formats/crusade'
@@ -55,11 +55,11 @@ export interface Setup {
 
 /** The chosen game type, unless the list's edition doesn't have that format. */
 export const playedGameType = ({ choices, list }: Setup): GameType | undefined =>
-  playOf({ edition: list?.edition, gameType: choices.gameType }).format && choices.gameType
+  playRulesOf({ edition: list?.edition, gameType: choices.gameType }).format && choices.gameType
 
 /** The rules of the chosen list's edition, with those of the game's format laid over them. */
-export const playIn = (setup: Setup): PlayRules =>
-  playOf({ edition: rosterEdition(setup.list), gameType: playedGameType(setup) })
+export const setupPlayRules = (setup: Setup): PlayRules =>
+  playRulesOf({ edition: rosterEdition(setup.list), gameType: playedGameType(setup) })
 
 /** The lists to choose from. During a battle, only those of its edition, which decides its missions. */
 export const playableLists = (lists: readonly Roster[], battle: BattleSession | null): readonly Roster[] =>
@@ -67,19 +67,19 @@ export const playableLists = (lists: readonly Roster[], battle: BattleSession | 
 
 /** The twist in play. One that was chosen before the game became a Combat Patrol is ignored. */
 export const playedTwist = (setup: Setup): string | undefined =>
-  playedGameType(setup) === 'combat-patrol' || !playIn(setup).missionCards
+  playedGameType(setup) === 'combat-patrol' || !setupPlayRules(setup).missionCards
     ? undefined
     : setup.choices.twist || undefined
 
 /** The terrain layout in play. Layouts belong to the mission cards. */
 export const playedLayout = (setup: Setup) =>
-  playIn(setup).missionCards ? setup.choices.terrainLayout : undefined
+  setupPlayRules(setup).missionCards ? setup.choices.terrainLayout : undefined
 
 export const playedFirstTurn = ({ choices, room }: Setup) =>
   firstTurnLines(choices.firstTurn, room.phase === 'connected' ? room.theirFirstTurn : undefined)
 
 /** The event or tournament whose game was to be set up while another battle is still running. */
-export function gameThatWaits({ choices, battle }: Setup): string | undefined {
+export function waitingEventName({ choices, battle }: Setup): string | undefined {
   const { eventId, eventPairingId, eventName, tournament } = choices
   if (!battle) return undefined
   if (eventId) {
@@ -95,7 +95,7 @@ export function gameThatWaits({ choices, battle }: Setup): string | undefined {
 export const trackingOf = ({ choices, usual }: Setup): TrackingMode =>
   trackingToOffer(choices.tracking, usual.tracking)
 
-export const battlePointsOf = ({ choices, usual }: Setup): boolean =>
+export const usesBattlePoints = ({ choices, usual }: Setup): boolean =>
   choices.battlePoints ?? usual.battlePoints
 
 /** The opponent's mode is the player's own until it is chosen; a linked opponent chooses on their phone. */

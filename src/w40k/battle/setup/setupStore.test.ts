@@ -3,7 +3,7 @@ import type { Roster } from '@/w40k/lists/records'
 import { crusadeCard, crusadeForce, entry, list } from '@/w40k/lists/testing'
 import { clearSetupDraft, getSetupDraft, setSetupDraft } from '../store/setupDraft'
 import { army, battle } from '../testing'
-import { gameThatWaits } from './setup'
+import { waitingEventName } from './setup'
 import { createSetupStore, type Surroundings } from './setupStore'
 
 const lists = [list([], { id: 'a' }), list([], { id: 'b', pointsLimit: 1000 })]
@@ -78,7 +78,7 @@ test.each([
 ])('set up: %j; running: %j; the game that waits: %s', (draft, running, name) => {
   setSetupDraft(draft)
   const store = createSetupStore(around({ battle: battle(running) }))
-  expect(gameThatWaits(store.data.getState())).toBe(name)
+  expect(waitingEventName(store.data.getState())).toBe(name)
 })
 
 test('a Crusade army gets a record, whose blessings go if either army’s Crusade points change', () => {

@@ -1,9 +1,9 @@
 import { createStore } from 'zustand/vanilla'
 import { crusadeSetupFor } from '../rules/formats/crusade'
 import { clearSetupDraft, getSetupDraft, setSetupDraft } from '../store/setupDraft'
-import { firstChoices, type SetupChoices } from './choices'
+import { initialChoices, type SetupChoices } from './choices'
+import { consistentChoices, type Lists, withCrusade, withListThatExists } from './consistentChoices'
 import { takeBattleSetup } from './followBattle'
-import { type Lists, settledChoices, withCrusade, withListThatExists } from './settling'
 import { type BattleRoom, IDLE_ROOM, type Setup } from './setup'
 
 /** What the setup needs from the rest of the app. */
@@ -25,10 +25,10 @@ export function createSetupStore(first: Surroundings) {
     const crusade = lists && crusadeSetupFor(list, lists.getRoster)
     const settled = lists ? withCrusade(chosen, crusade, given.battle, before) : chosen
     const setup: Setup = { ...given, room, list, crusade, choices: settled }
-    return { ...setup, choices: settledChoices(setup) }
+    return { ...setup, choices: consistentChoices(setup) }
   }
 
-  const stored = () => firstChoices(getSetupDraft(), surroundings.lists?.active ?? null)
+  const stored = () => initialChoices(getSetupDraft(), surroundings.lists?.active ?? null)
 
   function followed(choices: SetupChoices, before: Surroundings | null): SetupChoices {
     const [battle, was = null] = [surroundings.battle, before?.battle]

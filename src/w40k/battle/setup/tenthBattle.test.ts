@@ -9,12 +9,12 @@ import { handCanAdd } from '../rules/cards/secondaryHand'
 import { armyFromRoster, buildForce } from '../rules/forces'
 import { abilitiesOf, stratagemsOf } from '../rules/rows/usableRules'
 import { battleFromSetup } from './begin'
-import { firstChoices } from './choices'
+import { initialChoices } from './choices'
+import { consistentChoices } from './consistentChoices'
 import { correctionOf } from './correction'
 import { moveOrders } from './moves'
 import { opponentDetachmentOffers, toggledDetachment } from './opponent'
 import { beginNeed, stepDone } from './readiness'
-import { settledChoices } from './settling'
 import { IDLE_ROOM, playableLists, type Setup } from './setup'
 import { stepsFor } from './steps'
 
@@ -48,7 +48,7 @@ const mine = list([entry('a', { unitId: 'boyz', name: 'Boyz' })], {
 })
 const setup: Setup = {
   choices: {
-    ...firstChoices(null, mine),
+    ...initialChoices(null, mine),
     opponentName: 'Ana',
     opponentFactionId: 'necrons',
     opponentDetachments: ['Old Host'],
@@ -104,7 +104,7 @@ test('in the 10th edition, the opponent can have only one detachment', () => {
   expect(toggledDetachment(setup, 'Another')).toEqual(['Another'])
   // Left over from a list of the 11th edition.
   const before = { ...setup.choices, opponentDetachments: ['Of the 11th', 'Old Host', 'Older Host'] }
-  expect(settledChoices({ ...setup, choices: before }).opponentDetachments).toEqual(['Old Host'])
+  expect(consistentChoices({ ...setup, choices: before }).opponentDetachments).toEqual(['Old Host'])
 })
 
 test('in the 10th edition, the player who goes first makes all their Scouts moves first', () => {

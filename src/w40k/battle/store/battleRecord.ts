@@ -1,4 +1,4 @@
-import { isSame, withFields } from '@/basics/fields'
+import { isSameJson, withFields } from '@/basics/fields'
 import { asGameResult, resultFromScores } from '@/basics/gameResult'
 import { genId } from '@/basics/ids'
 import { asRecord, asText, type Fields, finite, isMapOf, keepOnly, within } from '@/basics/readers'
@@ -19,7 +19,7 @@ import { highWaterOf, LAST_ROUND } from '../rules/positions'
 import { battleReadySides, finalScores, resultOf } from '../rules/results'
 import { healTournamentTag, isArchivedList, readPrimaryByRound } from './readers'
 
-export const LEDGER_KEPT = 1000
+export const MAX_LEDGER_ENTRIES = 1000
 
 export const genBattleId = genId
 
@@ -127,7 +127,7 @@ export function recordFromSession(session: BattleSession): NewRecord {
     roundsPlayed: highWaterOf(session).round,
     primaryByRound: session.primaryByRound,
     secondaryEvents: loggedEvents(session),
-    cpLog: session.cpLog.slice(-LEDGER_KEPT),
+    cpLog: session.cpLog.slice(-MAX_LEDGER_ENTRIES),
     destroyedLog: session.destroyedLog ?? [],
     armyChoices: session.armyChoices ?? [],
   }
@@ -288,6 +288,6 @@ export function migrateBattleRecord(value: unknown): BattleRecord | undefined {
     clock: healClockTotals(stored.clock),
     noteEdits: readNames(stored.noteEdits),
   }
-  const isSound = Object.entries(repaired).every(([name, value]) => isSame(value, stored[name]))
+  const isSound = Object.entries(repaired).every(([name, value]) => isSameJson(value, stored[name]))
   return (isSound ? stored : withFields(stored, repaired as Fields)) as unknown as BattleRecord
 }

@@ -1,6 +1,6 @@
 import { createStore } from 'zustand/vanilla'
 import { withFields } from '@/basics/fields'
-import { remember } from '@/basics/remember'
+import { memoize } from '@/basics/memoize'
 import { clockTotals } from '@/battle/clock'
 import { currentClock, pauseClock } from '@/battle/clockStore'
 import { createRunningBattle } from '@/battle/runningBattle'
@@ -21,13 +21,13 @@ import {
 } from './battleRecord'
 import { createEndedBattle } from './endedBattle'
 import { BATTLES, battleCloud } from './savedBattles'
-import { BATTLE_FORM } from './sessionText'
+import { BATTLE_STORE_CONFIG } from './sessionText'
 import { clearSetupDraft, getSetupDraft } from './setupDraft'
 
 export type BattleStore = ReturnType<typeof createBattleStore>
 export type BattlesState = ReturnType<BattleStore['data']['getState']>
 
-const newestFirst = remember((records: BattleRecord[]) =>
+const newestFirst = memoize((records: BattleRecord[]) =>
   [...records].sort((a, b) => {
     const [later, earlier] = [b.date + b.createdAt, a.date + a.createdAt]
     return later === earlier ? 0 : later > earlier ? 1 : -1
@@ -48,7 +48,7 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
   const log = createSyncedStore(storage, BATTLES, cloud)
   const logged = createSignal<BattleRecord>()
   const rescored = createSignal<BattleRecord>()
-  const running = createRunningBattle(BATTLE_FORM, storage, log.queue, (session) =>
+  const running = createRunningBattle(BATTLE_STORE_CONFIG, storage, log.queue, (session) =>
     keepRecord(session, recordOf(session)),
   )
   const ended = createEndedBattle(log.queue, () => show())

@@ -1,7 +1,7 @@
 import { expect, vi } from 'vitest'
-import { playCourses } from '@/platform/testing/courses'
+import { playRandomCourses } from '@/platform/testing/courses'
 import type { ItemCloud } from '@/sync/syncedStore'
-import { type Account, type App, accountWith, somewhere } from '@/sync/testing/devices'
+import { type Account, type App, accountWith, onSomeDevice } from '@/sync/testing/devices'
 import { musterArmy } from '@/w40k/lists/crusade/muster'
 import { type CrusadeList, crusadeClock } from '@/w40k/lists/crusade/records'
 import { settleBattleTx } from '@/w40k/lists/crusade/settle'
@@ -76,11 +76,11 @@ const now = () => new Date().toISOString()
 
 // ---- What players do ----
 
-type Act = Parameters<typeof somewhere<Store, Table>>[0]
+type Act = Parameters<typeof onSomeDevice<Store, Table>>[0]
 
 /** Does nothing on a device that is signed out, and so lacks the force. */
 const doing = (act: Act) =>
-  somewhere<Store, Table>((app, ...others) => (forceOf(app.store) ? act(app, ...others) : undefined))
+  onSomeDevice<Store, Table>((app, ...others) => (forceOf(app.store) ? act(app, ...others) : undefined))
 
 const musters = doing(({ store }, table, chance) => {
   const force = forceOf(store)
@@ -259,7 +259,7 @@ function expectForce({ units, crusade, pointsLimit }: CrusadeList, { gains }: Ta
   }
 }
 
-playCourses('a Crusade force has what its battles and purchases gave it, on every device', {
+playRandomCourses('a Crusade force has what its battles and purchases gave it, on every device', {
   times: 25,
   length: 50,
   async begin(chance) {

@@ -1,7 +1,7 @@
 import { asRecord, asText } from '@/basics/readers'
 import { saveUndo, sessionHead } from '@/battle/undoHistory'
+import { afterNextPaint } from '@/platform/afterNextPaint'
 import type { TextQueue } from '@/platform/textQueue'
-import { whenAnswered } from '@/platform/whenAnswered'
 import { onOtherWindow, tellOtherWindows } from '@/platform/windows'
 import { ANON } from '@/sync/signedOut'
 import type { BattleSession } from '../records'
@@ -76,7 +76,7 @@ export function createEndedBattle(queue: TextQueue, onRead: () => void) {
       unread = undefined
       const store = key
       queue.put(store, next ? () => endedText(next) : null)
-      whenAnswered(() => void queue.flush().then(() => tellOtherWindows({ store })))
+      afterNextPaint(() => void queue.flush().then(() => tellOtherWindows({ store })))
     },
     /** Switches to the battle of another user. */
     follow(identity: string): Promise<void> {

@@ -1,6 +1,6 @@
 import { expect } from 'vitest'
-import { playCourses } from '@/platform/testing/courses'
-import { type Account, accountWith, somewhere } from '@/sync/testing/devices'
+import { playRandomCourses } from '@/platform/testing/courses'
+import { type Account, accountWith, onSomeDevice } from '@/sync/testing/devices'
 import { battle } from '../testing'
 import type { BattleStore } from './battleStore'
 
@@ -33,14 +33,14 @@ function score({ games }: Table, id: string, points: number, former?: number) {
   games.set(id, { ...game, scores: game.scores.add(points) })
 }
 
-const begins = somewhere<BattleStore, Table>(({ store }, table) => {
+const begins = onSomeDevice<BattleStore, Table>(({ store }, table) => {
   if (store.data.getState().session || battles(store).length > 1) return
   const opponentName = `opponent ${++table.entries}`
   store.startSession(battle({ opponentName, startedAt: new Date().toISOString() }))
   return `begins against ${opponentName}`
 })
 
-const ends = somewhere<BattleStore, Table>(({ store, device }, table) => {
+const ends = onSomeDevice<BattleStore, Table>(({ store, device }, table) => {
   const { session } = store.data.getState()
   if (!session) return
   const points = ++table.entries
@@ -58,7 +58,7 @@ const ends = somewhere<BattleStore, Table>(({ store, device }, table) => {
   return `ends against ${session.opponentName} with ${points}`
 })
 
-const goesOn = somewhere<BattleStore, Table>(({ store }, table) => {
+const goesOn = onSomeDevice<BattleStore, Table>(({ store }, table) => {
   const last = battles(store).find(({ id }) => store.canReopen(id))
   if (!last) return
   store.reopenBattle(last.id)
@@ -66,7 +66,7 @@ const goesOn = somewhere<BattleStore, Table>(({ store }, table) => {
   return `goes on against ${last.opponentName}`
 })
 
-const notes = somewhere<BattleStore, Table>(({ store }, table, chance) => {
+const notes = onSomeDevice<BattleStore, Table>(({ store }, table, chance) => {
   const record = chance.oneOf(battles(store))
   if (!record) return
   const note = `note ${++table.entries}.`
@@ -80,7 +80,7 @@ const notes = somewhere<BattleStore, Table>(({ store }, table, chance) => {
   return `adds ${note} to ${record.opponentName}`
 })
 
-const corrects = somewhere<BattleStore, Table>(({ store }, table, chance) => {
+const corrects = onSomeDevice<BattleStore, Table>(({ store }, table, chance) => {
   const record = chance.oneOf(battles(store))
   if (!record) return
   const points = ++table.entries
@@ -89,7 +89,7 @@ const corrects = somewhere<BattleStore, Table>(({ store }, table, chance) => {
   return `corrects ${record.opponentName} to ${points}`
 })
 
-const deletes = somewhere<BattleStore, Table>(({ store }, { games, deleted }, chance) => {
+const deletes = onSomeDevice<BattleStore, Table>(({ store }, { games, deleted }, chance) => {
   const record = chance.oneOf(battles(store))
   if (!record || deleted.has(record.id)) return
   store.deleteBattle(record.id)
@@ -99,7 +99,7 @@ const deletes = somewhere<BattleStore, Table>(({ store }, { games, deleted }, ch
   return `deletes ${record.opponentName}`
 })
 
-playCourses<Table>('each battle that has ended is logged once, with its last scores and all notes', {
+playRandomCourses<Table>('each battle that has ended is logged once, with its last scores and all notes', {
   times: 50,
   length: 70,
   begin: async (chance) => ({

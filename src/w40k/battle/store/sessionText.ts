@@ -1,7 +1,7 @@
-import { isSame, withFields } from '@/basics/fields'
+import { isSameJson, withFields } from '@/basics/fields'
+import { memoize } from '@/basics/memoize'
 import { asRecord, asTexts, type Fields, finite, keepOnly, within } from '@/basics/readers'
-import { remember } from '@/basics/remember'
-import type { BattleForm } from '@/battle/runningBattle'
+import type { BattleStoreConfig } from '@/battle/runningBattle'
 import type { BySide } from '@/battle/sides'
 import { isSide } from '@/battle/sides'
 import { loadUndo, sessionHead } from '@/battle/undoHistory'
@@ -26,18 +26,18 @@ const isMark = (value: unknown) => typeof value === 'string' && value !== ''
 
 /** Cached, so that undo steps which share a value also share its repaired version. */
 const repairs = {
-  score: remember(
+  score: memoize(
     ({ primary, secondary, cp }: Fields): SideScore => ({
       primary: finite(primary),
       secondary: finite(secondary),
       cp: finite(cp),
     }),
   ),
-  list: remember(readRoster),
-  rounds: remember(readPrimaryByRound),
-  ticks: remember(readTicks),
-  windowPoints: remember(readWindowPoints),
-  marks: remember(
+  list: memoize(readRoster),
+  rounds: memoize(readPrimaryByRound),
+  ticks: memoize(readTicks),
+  windowPoints: memoize(readWindowPoints),
+  marks: memoize(
     ({ me, opponent }: Fields): BySide<UnitMark[]> => ({
       me: keepOnly(me, isMark),
       opponent: keepOnly(opponent, isMark),
@@ -133,7 +133,7 @@ const REMEMBERED: readonly string[] = ['ticks', 'windowPoints', 'primaryEntered'
 
 /** Compares lengths first, since most changes make a log longer. */
 const isOther = (before: unknown, now: unknown): boolean =>
-  (Array.isArray(before) && Array.isArray(now) && before.length !== now.length) || !isSame(before, now)
+  (Array.isArray(before) && Array.isArray(now) && before.length !== now.length) || !isSameJson(before, now)
 
 /** Whether players see the change. Ticks are visible only with manual tracking, where each one is an undo step. */
 function isSeen(before: BattleSession, now: BattleSession): boolean {
@@ -160,7 +160,7 @@ export function readBattle(text: string, undoText: string | null) {
 const NAME = 'quorvel.battleSession'
 const OLD_KEY = `${NAME}.v1`
 
-export const BATTLE_FORM: BattleForm<BattleSession> = {
+export const BATTLE_STORE_CONFIG: BattleStoreConfig<BattleSession> = {
   name: NAME,
   keyOf: (identity) => `${OLD_KEY}:${identity}`,
   undoKeyOf: (key) => key.replace('battleSession', 'battleUndo'),

@@ -105,7 +105,7 @@ const watchedEnd = createSignal<string>()
 export const onSetupDraftLoaded = loaded.on
 
 /** Subscribes to changes that another window makes to the draft. Returns the function that ends it. */
-export const onSetupDraftHeard = heard.on
+export const onSetupDraftChangedElsewhere = heard.on
 
 /** Subscribes to the end of battles that this phone has only watched. Listeners get the room's code. */
 export const onWatchedEnd = watchedEnd.on

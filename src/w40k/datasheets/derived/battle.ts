@@ -5,18 +5,18 @@ import { detachmentsFor } from '@/w40k/lists/rules/allies/listAllies'
 import { sentencesIn } from '@/w40k/lists/rules/phrases'
 import { applyStatDelta } from '@/w40k/lists/stats/characteristics'
 import type { StatBlock } from '@/w40k/lists/stats/statBlocks'
-import { bracketed } from '@/w40k/lists/stats/weaponSubjects'
+import { bracketedKeywords } from '@/w40k/lists/stats/weaponSubjects'
 import { carriesRuleAbility, detachmentRuleReaches, type ExtraRow } from '../ruleScopes'
-import type { SheetPlace } from './place'
 import type { BattleChoice, GivenKeyword, SheetInput } from './records'
 import { foldAbility, type RoundEffects, roundEffects } from './roundEffects'
+import type { SheetContext } from './sheetContext'
 
-export function twistOf({ input, fielded }: SheetPlace): Twist | undefined {
+export function twistOf({ input, fielded }: SheetContext): Twist | undefined {
   const twist = twistByName(input.twist)
   return twistAppliesToUnit(twist, fielded.keywords) ? twist : undefined
 }
 
-export function roundEffectsOf({ input }: SheetPlace): RoundEffects | undefined {
+export function roundEffectsOf({ input }: SheetContext): RoundEffects | undefined {
   const { factionId, round, roster, rosterUnit, unit, family } = input
   if (round === undefined || !rosterUnit) return undefined
   const own = rosterUnit.enhancementName ? [rosterUnit.enhancementName] : []
@@ -36,7 +36,7 @@ const OF_UNIT =
 const weaponKeywordsOf = ({ text }: BattleChoice): GivenKeyword[] =>
   sentencesIn(text).flatMap((sentence) => {
     const [, kind, on, keywords = ''] = OF_UNIT.exec(sentence) ?? []
-    return bracketed(keywords).map((keyword) => ({
+    return bracketedKeywords(keywords).map((keyword) => ({
       kind: kind?.toLowerCase() as WeaponKind | undefined,
       on,
       keyword,
@@ -58,7 +58,7 @@ const GIVES_ABILITY = /^Your [A-Z ]+ units have the ([^.]+) ability\.$/
  * The choices that affect the unit. One that picks an ability on the card marks that ability; others get a row of their
  * own.
  */
-export function choicesInForce({ input, fielded }: SheetPlace, innate: readonly DatasheetAbility[]) {
+export function choicesInForce({ input, fielded }: SheetContext, innate: readonly DatasheetAbility[]) {
   const reaching = (input.battleChoices ?? []).filter(({ scope, ofUnits }) =>
     detachmentRuleReaches({ appliesTo: scope }, fielded, ofUnits ? input.family?.units : []),
   )

@@ -11,7 +11,7 @@ import { optKey } from '@/w40k/lists/loadout/nameKeys'
 import { memoByRecord } from '@/w40k/lists/memo'
 import { canAttach } from '@/w40k/lists/rules/attachment/attachClauses'
 import { abilitiesBeside } from '@/w40k/lists/rules/attachment/attachedModel'
-import { bodyguardOf, unitLoadout } from '@/w40k/lists/rules/attachment/attachment'
+import { bodyguardOf, loadoutPreview } from '@/w40k/lists/rules/attachment/attachment'
 import { withoutKeywords } from '@/w40k/lists/rules/cards/cardKeywords'
 import { donorWithEnhancement } from '@/w40k/lists/rules/grants/leaderGrants'
 import { crusadeAbilityExtras } from '@/w40k/lists/stats/crusadeEffects'
@@ -33,15 +33,15 @@ import { orderedAbilityRows } from './abilityRows'
 import { armyRuleRows } from './armyRules'
 import { choicesInForce, roundEffectsOf, twistOf, withChoices } from './battle'
 import { detachmentGrantsFor } from './detachmentKeywords'
-import { placeOf, type SheetPlace } from './place'
 import type { BattlegearItem, DerivedSheet, SheetInput, SheetProfile } from './records'
-import { ownRules, targetsOf, withTargets } from './sheetRules'
+import { type SheetContext, sheetContextOf } from './sheetContext'
+import { leadTargetsOf, ownRules, withLeadTargets } from './sheetRules'
 import { coreStratagems, detachmentStratagems } from './stratagems'
 import { weaponRows } from './weaponRows'
 
 /** Gathers everything from which the parts of a sheet are derived. */
 function gather(input: SheetInput) {
-  const place = placeOf(input)
+  const place = sheetContextOf(input)
   const { battlegear, equipped } = battlegearOf(place)
   const own = ownRules(place, equipped)
   const choices = choicesInForce(place, own.innate)
@@ -86,11 +86,11 @@ export function deriveDatasheet(input: SheetInput): DerivedSheet {
   const detachmentGrants = detachmentGrantsFor(place)
   const bodyguard = roster && rosterUnit && canAttach(unit) ? bodyguardOf(roster, rosterUnit) : undefined
   const abilities = new Set(own.innate.map(({ name }) => norm(name)))
-  const canLead = targetsOf(place)
+  const canLead = leadTargetsOf(place)
 
   return {
     size,
-    ...profileOf({ ...gathered, innate: withTargets(unit, gathered.innate, canLead) }),
+    ...profileOf({ ...gathered, innate: withLeadTargets(unit, gathered.innate, canLead) }),
     ...weaponRows(place, {
       enhancement: held.enhancement?.item,
       detachmentGrants,
@@ -108,7 +108,7 @@ export function deriveDatasheet(input: SheetInput): DerivedSheet {
     grantedKeywords: [...(family?.weaponKeywords ?? []), ...detachmentGrants, ...ownGrants(place)],
     canLead,
     bodyguard,
-    led: roster && bodyguard && unitLoadout(roster, bodyguard),
+    led: roster && bodyguard && loadoutPreview(roster, bodyguard),
     coreStratagems: coreStratagems(place),
     detStratagems: rosterUnit ? detachmentStratagems(place) : [],
   }
@@ -121,7 +121,7 @@ interface Held {
   upgrade?: { item: Enhancement; kind: EnhancementKind }
 }
 
-function heldItems({ input, faction: own }: SheetPlace): Held {
+function heldItems({ input, faction: own }: SheetContext): Held {
   const { roster, rosterUnit } = input
   if (!rosterUnit) return {}
   // An ally's Enhancement also comes from the list's detachments.
@@ -136,7 +136,7 @@ function heldItems({ input, faction: own }: SheetPlace): Held {
 }
 
 /** What the models carry besides weapons, and the names of those items that are options, in lower case. */
-function battlegearOf({ input, composition, comp }: SheetPlace) {
+function battlegearOf({ input, composition, comp }: SheetContext) {
   const items = new Map<string, BattlegearItem>()
   const equipped = new Set<string>()
   const { abilities } = input.unit
@@ -160,13 +160,13 @@ function battlegearOf({ input, composition, comp }: SheetPlace) {
   return { battlegear: [...items.values()], equipped }
 }
 
-function extraKeywords(place: SheetPlace, twist: Twist | undefined): string[] {
+function extraKeywords(place: SheetContext, twist: Twist | undefined): string[] {
   const gained = [...place.gained, ...(twist?.grantsKeywords ?? [])]
   return withoutKeywords(gained, withoutKeywords(place.input.unit.keywords, place.lost))
 }
 
 /** The weapon keywords that the unit's own changes give, with the datasheet that holds their source. */
-function ownGrants({ input, asked }: SheetPlace): WeaponKeywordGrant[] {
+function ownGrants({ input, asked }: SheetContext): WeaponKeywordGrant[] {
   const { unit, rosterUnit, family } = input
   const own = [rosterUnit?.enhancementName, rosterUnit?.upgradeName]
   return activeWeaponKeywordGrants(asked).map((grant) => ({
@@ -220,7 +220,7 @@ const textsOf = memoByRecord(
 const withText = (row: ExtraRow, faction: Faction | undefined): ExtraRow =>
   row.description || !faction ? row : { ...row, description: textsOf(faction).get(norm(row.name)) ?? '' }
 
-const detachmentRows = ({ input, detachments, fielded }: SheetPlace): ExtraRow[] =>
+const detachmentRows = ({ input, detachments, fielded }: SheetContext): ExtraRow[] =>
   detachments
     .flatMap(({ rules = [] }) => rules)
     .filter(

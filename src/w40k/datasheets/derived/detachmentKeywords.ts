@@ -4,7 +4,7 @@ import { cardKeywords, unitKeywords } from '@/w40k/lists/rules/cards/cardKeyword
 import { detachmentWeaponGrants, grantReaches } from '@/w40k/lists/stats/detachmentGrants'
 import type { WeaponKeywordGrant } from '@/w40k/lists/stats/familyRecords'
 import { detachmentRuleApplies, detachmentRuleReaches } from '../ruleScopes'
-import type { SheetPlace } from './place'
+import type { SheetContext } from './sheetContext'
 
 const vocabularyOf = memoByRecord((faction: Faction): string[] => [
   ...new Set(faction.units.flatMap(unitKeywords)),
@@ -15,7 +15,7 @@ export function detachmentGrantsFor({
   faction,
   detachments,
   fielded,
-}: SheetPlace): WeaponKeywordGrant[] {
+}: SheetContext): WeaponKeywordGrant[] {
   const others = input.family?.units ?? []
   const grants = new Map<string, WeaponKeywordGrant>()
   const own = unitKeywords(fielded)

@@ -5,9 +5,9 @@ import type { Stratagem } from '@/w40k/data/records'
 import { byTurnThenPhase } from '@/w40k/data/stratagems'
 import { PATROL_TYPE } from '@/w40k/lists/formats/patrols'
 import { memoByRecord } from '@/w40k/lists/memo'
-import { playOf } from '@/w40k/lists/play'
+import { playRulesOf } from '@/w40k/lists/playRules'
 import { scopeApplies } from '../ruleScopes'
-import type { SheetPlace } from './place'
+import type { SheetContext } from './sheetContext'
 
 /** The same text if two detachments print the same stratagem. */
 const stratagemIdentity = memoByRecord(({ name, cost, when, target, effect }: Stratagem): string =>
@@ -17,15 +17,15 @@ const stratagemIdentity = memoByRecord(({ name, cost, when, target, effect }: St
 export const distinctStratagems = (stratagems: readonly Stratagem[]): Stratagem[] =>
   distinctBy(stratagems, stratagemIdentity)
 
-export function coreStratagems({ input, fielded }: SheetPlace): Stratagem[] {
+export function coreStratagems({ input, fielded }: SheetContext): Stratagem[] {
   const { edition, unit, roster } = input
   const gameType = unit.combatPatrol ? PATROL_TYPE : roster?.gameType
-  return playOf({ edition, gameType })
+  return playRulesOf({ edition, gameType })
     .coreStratagems.filter(({ appliesTo }) => scopeApplies(appliesTo, fielded))
     .sort(byTurnThenPhase)
 }
 
-export const detachmentStratagems = ({ input, detachments, fielded }: SheetPlace): Stratagem[] =>
+export const detachmentStratagems = ({ input, detachments, fielded }: SheetContext): Stratagem[] =>
   distinctStratagems(
     detachments
       .filter((detachment) => shareCodexGame(detachment, input.unit))

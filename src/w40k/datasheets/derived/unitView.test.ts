@@ -3,7 +3,7 @@ import type { Datasheet, Enhancement, WeaponProfile } from '@/w40k/data/records'
 import { getFactionData } from '@/w40k/data/registry'
 import { group, model, option, unit, weapon } from '@/w40k/data/testing'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
-import { army, sheet, stageFaction } from '@/w40k/lists/rules/testing'
+import { army, sheet, stubFaction } from '@/w40k/lists/rules/testing'
 import { invulnFromRows } from '@/w40k/lists/stats/saves'
 import { crusadeCard } from '@/w40k/lists/testing'
 import { grantNotePlacement } from './grantNotes'
@@ -137,7 +137,7 @@ const units: Datasheet[] = [
     abilities: [{ ...ability('Plates', 'Thick.'), wargearConditional: true }, ability('March')],
   }),
 ]
-stageFaction('space-marines', {
+stubFaction('space-marines', {
   units,
   armyRules: [
     { name: 'Oath', description: 'Pick one enemy unit.' },

@@ -4,7 +4,7 @@ import { factionKeywordLine } from '@/w40k/data/codex'
 import type { Stratagem } from '@/w40k/data/records'
 import { unitPointsInRoster } from '@/w40k/lists/loadout/points'
 import { canLeadNoteText, isAttachRow, settledAttachText } from '@/w40k/lists/rules/attachment/leaderText'
-import { ofFieldedModels } from '@/w40k/lists/rules/grants/carriedKeywords'
+import { withFieldedKeywords } from '@/w40k/lists/rules/grants/carriedKeywords'
 import { attachmentFamily, familyOf, heldEnhancement } from '@/w40k/lists/stats/family'
 import type { FamilyMember, GrantedAbility } from '@/w40k/lists/stats/familyRecords'
 import { repeatsInvulnCell } from '@/w40k/lists/stats/modelSaves'
@@ -22,7 +22,7 @@ function unitSheets(input: UnitViewInput) {
   const found = (roster && ru && attachmentFamily(roster, ru)) ?? [{ ru, unit, factionId }]
   const living = found.map((member) => ({
     ...member,
-    unit: member.ru ? ofFieldedModels(member.unit, member.ru.comp, member.ru.tierIndex) : member.unit,
+    unit: member.ru ? withFieldedKeywords(member.unit, member.ru.comp, member.ru.tierIndex) : member.unit,
     dead: isDead(input, member),
   }))
   const { inputs, ...given } = familyOf(roster, living)

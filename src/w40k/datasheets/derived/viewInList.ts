@@ -1,4 +1,4 @@
-import { remember } from '@/basics/remember'
+import { memoize } from '@/basics/memoize'
 import { rosterEdition } from '@/w40k/data/registry'
 import { memoByRecord } from '@/w40k/lists/memo'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
@@ -8,9 +8,9 @@ import type { UnitView, UnitViewInput, UnitViewMember } from './records'
 import { deriveUnitProfiles, deriveUnitView } from './unitView'
 
 /** The uids of destroyed units. */
-export type Fallen = ReadonlySet<string>
+export type DestroyedUnits = ReadonlySet<string>
 
-export const NOBODY: Fallen = new Set()
+export const NONE_DESTROYED: DestroyedUnits = new Set()
 
 function inputFor(roster: Roster, unit: RosterUnit): UnitViewInput | undefined {
   const datasheet = unitData(roster, unit)
@@ -48,11 +48,15 @@ export const memberOf = (view: UnitView, { uid }: RosterUnit): UnitViewMember | 
 type UnitProfile = ReturnType<typeof deriveUnitProfiles>[number]
 
 const profilesOf = memoByRecord((_: Roster) =>
-  remember((_: Fallen) => new WeakMap<RosterUnit, UnitProfile>()),
+  memoize((_: DestroyedUnits) => new WeakMap<RosterUnit, UnitProfile>()),
 )
 
 /** What a list row shows of a unit. In a battle, destroyed members no longer give the others anything. */
-export function profileInList(roster: Roster, unit: RosterUnit, fallen = NOBODY): UnitProfile | undefined {
+export function profileInList(
+  roster: Roster,
+  unit: RosterUnit,
+  fallen = NONE_DESTROYED,
+): UnitProfile | undefined {
   const profiles = profilesOf(roster)(fallen)
   const input = profiles.has(unit) ? undefined : inputFor(roster, unit)
   if (input) {

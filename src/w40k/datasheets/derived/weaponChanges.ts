@@ -3,7 +3,7 @@ import { type Twist, twistWeaponChange } from '@/w40k/data/twists'
 import { boostDir, boundMoved, bump, markChanged } from '@/w40k/lists/stats/characteristics'
 import type { BuffedWeapon } from '@/w40k/lists/stats/weaponBuffs'
 import { weaponMatches } from '@/w40k/lists/stats/weaponScope'
-import type { SheetPlace } from './place'
+import type { SheetContext } from './sheetContext'
 
 export function underTwist(buffed: BuffedWeapon, twist: Twist | undefined): BuffedWeapon {
   const range = twistWeaponChange(twist, buffed.weapon)
@@ -19,7 +19,7 @@ export function underTwist(buffed: BuffedWeapon, twist: Twist | undefined): Buff
 export function underChoices(
   buffed: BuffedWeapon,
   listed: WeaponProfile,
-  { choices, edition }: { choices: readonly StatMod[]; edition: SheetPlace['input']['edition'] },
+  { choices, edition }: { choices: readonly StatMod[]; edition: SheetContext['input']['edition'] },
 ): BuffedWeapon {
   let { weapon } = buffed
   const boosts = { ...buffed.boosts }

@@ -19,12 +19,12 @@ import {
 } from '@/w40k/lists/stats/pickedWeapon'
 import {
   type BuffedWeapon,
-  type Picker,
+  type PickSource,
   type WeaponBuffer,
   weaponBuffer,
 } from '@/w40k/lists/stats/weaponBuffs'
-import type { SheetPlace } from './place'
 import type { DerivedSheet, GivenKeyword } from './records'
+import type { SheetContext } from './sheetContext'
 import { underChoices, underTwist } from './weaponChanges'
 
 /** One weapon row of the sheet. A weapon has several if its copies aren't all alike. */
@@ -35,7 +35,7 @@ interface Row {
    */
   bearer?: boolean
   /** The one copy that single-weapon changes apply to. */
-  picked?: Picker
+  picked?: PickSource
   /** The weapon before the row got a name of its own. */
   base: WeaponProfile
   count?: number
@@ -71,7 +71,7 @@ const named = (weapon: WeaponProfile, tag: string): WeaponProfile => ({
 })
 
 interface FieldedWeapons {
-  place: SheetPlace
+  place: SheetContext
   carried: ReadonlyMap<string, number> | undefined
   /** Names of the weapons that the Enhancement grants, as `norm` makes them. */
   granted: ReadonlySet<string>
@@ -136,7 +136,7 @@ type WeaponPart = Pick<
   'ranged' | 'melee' | 'rangedCount' | 'meleeCount' | 'badge' | 'buffWeapon'
 >
 
-export function weaponRows(place: SheetPlace, inputs: WeaponInputs): WeaponPart {
+export function weaponRows(place: SheetContext, inputs: WeaponInputs): WeaponPart {
   const { input, composition, size, comp, asked } = place
   const { unit, rosterUnit, family, edition } = input
   const carried = comp && composition ? carriedWeaponCounts(composition, comp, size) : undefined

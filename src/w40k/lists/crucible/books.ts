@@ -1,5 +1,5 @@
 import type { CrucibleBook, CrucibleNode } from '@/w40k/data/crucible'
-import { packedFaction } from '@/w40k/data/packedFactions'
+import { packedDataFile } from '@/w40k/data/packedFactions'
 
 /** A node as stored: empty lists are left out, and children are indices into the list of nodes. */
 export interface PackedNode extends Partial<Omit<CrucibleNode, 'children'>> {
@@ -46,7 +46,7 @@ const books = new Map<string, CrucibleBook>()
 export function crucibleBook(factionId: string): CrucibleBook {
   const known = books.get(factionId)
   if (known) return known
-  const [index = '[]', ...packed] = packedFaction('crucible')
+  const [index = '[]', ...packed] = packedDataFile('crucible')
   const text = packed[(JSON.parse(index) as string[]).indexOf(factionId)]
   const book = text ? unpackBook(JSON.parse(text)) : NO_BOOK
   books.set(factionId, book)

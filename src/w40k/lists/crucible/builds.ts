@@ -68,7 +68,7 @@ export function crucibleUnit(faction: Faction, id: string, factions: Faction[]):
 }
 
 /** The fields of the character's unit in a list. */
-export const asCharacter = ({ id, name, points = 0, composition, pricing }: Datasheet) => ({
+export const characterUnitFields = ({ id, name, points = 0, composition, pricing }: Datasheet) => ({
   unitId: id,
   name,
   tierIndex: 0,

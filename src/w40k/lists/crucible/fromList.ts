@@ -26,7 +26,7 @@ interface NotedLine {
 const COUNTED = /^(\d+)\s*[x×]\s*(.*)$/i
 const MARK = lowerKey(CRUCIBLE_MARK)
 
-export const tellsArchetype = ({ name }: CrucibleLine): boolean => lowerKey(name).startsWith(MARK)
+export const namesArchetype = ({ name }: CrucibleLine): boolean => lowerKey(name).startsWith(MARK)
 
 const modelOf = (character: CrucibleCharacter, { name }: CrucibleLine): CrucibleNode | undefined =>
   character.unitModels().find((model) => lowerKey(name).startsWith(`${lowerKey(model.name)}:`))
@@ -159,7 +159,7 @@ export function crucibleFromList(
   lines: readonly CrucibleLine[],
   context: CrucibleContext = {},
 ): string | null {
-  const markLine = lines.find(tellsArchetype)
+  const markLine = lines.find(namesArchetype)
   const wanted = lowerKey(markLine?.name.trim().slice(CRUCIBLE_MARK.length) ?? '')
   const archetype = archetypes.find(({ name }) => lowerKey(name) === wanted)
   if (!markLine || !archetype) return null

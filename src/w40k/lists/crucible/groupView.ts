@@ -1,5 +1,5 @@
 import { tg } from '@/i18n/content'
-import { currentLanguage, paired, tr } from '@/i18n/tr'
+import { currentLanguage, joinWithColon, tr } from '@/i18n/tr'
 import type { CrucibleNode } from '@/w40k/data/crucible'
 import type { CrucibleCharacter } from './character'
 
@@ -75,7 +75,7 @@ export function groupView(
   const count = character.within(group).reduce((sum, entry) => sum + character.count(entry), 0)
   if (character.present(group)) {
     const name = ABILITIES.test(group.name) ? 'Abilities' : group.name
-    const prefix = modelName ? paired(tg(modelName), '') : ''
+    const prefix = modelName ? joinWithColon(tg(modelName), '') : ''
     if (count < min) {
       const message = prefix + tooFew(name, min, modelName)
       faults.errors.push(message)

@@ -1,5 +1,5 @@
+import { memoize } from '@/basics/memoize'
 import { foldName } from '@/basics/names'
-import { remember } from '@/basics/remember'
 import { CODEX_SUFFIX, codexBaseName } from '@/w40k/data/codex'
 import type { Datasheet, Faction } from '@/w40k/data/records'
 import { keywordCondHolds, keywordCondPhrase } from '../rules/keywordConditions'
@@ -24,7 +24,7 @@ const SHARED_KEYWORD =
 const EXCLUDING = /^(.*?)\s*\(excluding\s+(.*)\)$/i
 
 /** Keywords of the faction's units: a word that isn't among them can't refer to any unit. */
-const keywordsOfUnits = remember(
+const keywordsOfUnits = memoize(
   (units: Datasheet[]) => new Set(units.flatMap(({ keywords }) => keywords.map(foldName))),
 )
 
@@ -62,7 +62,7 @@ function keywordsIn(phrase: string, faction: Faction, factions: Faction[]): stri
 const foldedKeywords = (unit: Datasheet): string[] => unit.keywords.map(foldName)
 const isCharacter = (unit: Datasheet): boolean => foldedKeywords(unit).includes('character')
 
-const leaderLists = remember((units: Datasheet[]) =>
+const leaderLists = memoize((units: Datasheet[]) =>
   units.flatMap(({ abilities }) =>
     abilities
       .filter(({ name }) => foldName(name) === 'leader')

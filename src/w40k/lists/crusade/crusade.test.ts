@@ -1,11 +1,10 @@
 import { expect, test } from 'vitest'
 import { group, model, unit, weapon } from '@/w40k/data/testing'
 import type { Roster } from '../records'
-import { army, sheet, stageFaction } from '../rules/testing'
+import { army, sheet, stubFaction } from '../rules/testing'
 import { readRoster } from '../savedLists'
 import { crusadeCard, crusadeForce } from '../testing'
 import { duplicateRosterTx } from '../transactions'
-import { continued, forgetDraft, keepDraft } from './begunSettlements'
 import { rollWeaponMods } from './cards'
 import { forceSummary, logLine, logRp, unitOffers } from './forceView'
 import { customMusterSize, musterArmy, musterNote, musterProblem, musterTotal, startMuster } from './muster'
@@ -14,16 +13,17 @@ import { correctResultsTx, settleBattleTx } from './settle'
 import {
   draftToSettlement,
   newSettleDraft,
-  openUnits,
   type SettleDraftUnit,
   setDraftUnit,
+  unansweredUnitCount,
 } from './settleDraft'
+import { forgetDraft, keepDraft, restoredDraft } from './settlementDrafts'
 import { snapshotOf } from './snapshot'
 import { buyRequisitionTx, patchCardTx, setRpTx, startCrusadeTx } from './transactions'
 import { modifiableWeapons, unitCard, unitFacts } from './unitCard'
 
 const priced = (points: number) => ({ pricing: [{ models: 1, points }] })
-stageFaction('space-marines', {
+stubFaction('space-marines', {
   units: [
     sheet('Captain', ['Infantry', 'Character'], priced(85)),
     sheet('Titan', ['Vehicle', 'Walker', 'Titanic'], {
@@ -235,10 +235,10 @@ test('a destroyed unit stays open until its test is entered, and a failed test u
   )
   const change = (uid: string, fields: Partial<SettleDraftUnit>) => {
     draft = setDraftUnit(draft, list, uid, fields)
-    return openUnits(draft)
+    return unansweredUnitCount(draft)
   }
   // A unit that has left the force since needs no test.
-  expect([openUnits(draft), change('Squad', { roll: 2 })]).toEqual([1, 1])
+  expect([unansweredUnitCount(draft), change('Squad', { roll: 2 })]).toEqual([1, 1])
   expect(draft.units[0]).toMatchObject({ failed: true, honours: [] })
   expect([change('Squad', { choice: 'scar' }), change('Squad', { scar: 'Fatigued' })]).toEqual([1, 0])
   change('Squad', { marked: true })
@@ -255,12 +255,13 @@ test('an interrupted settlement continues with what was entered, unless its unit
   const before = force([{ uid: 'Squad', crusade: crusadeCard() }, 'Captain'])
   const fielded = before.units.map(({ uid, name }) => ({ uid, name, destroyed: uid === 'Squad' }))
   const fought = { id: 'b', result: 'win' } as const
-  const draftFor = (list: CrusadeList) => continued(newSettleDraft({ force: list, fielded }, fought), list)
+  const draftFor = (list: CrusadeList) =>
+    restoredDraft(newSettleDraft({ force: list, fielded }, fought), list)
   const entered = setDraftUnit(draftFor(before), before, 'Captain', { kills: 2, marked: true })
   const failed = { roll: 1, choice: 'scar', scar: 'Fatigued' } as const
   keepDraft(setDraftUnit(entered, before, 'Squad', failed))
   const again = draftFor(before)
-  expect([again.units, openUnits(again)]).toMatchObject([
+  expect([again.units, unansweredUnitCount(again)]).toMatchObject([
     [
       { failed: true, ...failed },
       { kills: 2, marked: true },
@@ -270,17 +271,17 @@ test('an interrupted settlement continues with what was entered, unless its unit
 
   // The end of the battle was undone, and another unit was marked as destroyed.
   const others = fielded.map((unit) => ({ ...unit, destroyed: !unit.destroyed }))
-  const corrected = continued(newSettleDraft({ force: before, fielded: others }, fought), before)
+  const corrected = restoredDraft(newSettleDraft({ force: before, fielded: others }, fought), before)
   expect(corrected.units).toMatchObject([
     { destroyed: false, roll: undefined },
     { destroyed: true, kills: 2 },
   ])
 
   const scarred = force([{ uid: 'Squad', crusade: crusadeCard({ scars: ['Fatigued'] }) }, 'Captain'])
-  expect(openUnits(draftFor(scarred))).toBe(1)
+  expect(unansweredUnitCount(draftFor(scarred))).toBe(1)
   // An honour that no longer exists can't be the cost: the unit would leave the force instead.
   keepDraft(setDraftUnit(entered, before, 'Squad', { roll: 1, choice: 'blow', honourId: 'gone' }))
-  expect(openUnits(draftFor(before))).toBe(1)
+  expect(unansweredUnitCount(draftFor(before))).toBe(1)
   forgetDraft('b')
   expect(draftFor(before).units[1]).toMatchObject({ kills: 0, marked: false })
 })

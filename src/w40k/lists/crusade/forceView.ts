@@ -7,7 +7,7 @@ import { rosterPoints } from '../loadout/points'
 import { canGrow, shapeOf } from '../loadout/unitSizes'
 import { memoByRecord } from '../memo'
 import type { Roster, RosterUnit } from '../records'
-import { cardReader } from '../rules/cards/cardReader'
+import { enhancementEligibility } from '../rules/cards/enhancementEligibility'
 import { enhancementDetachments } from '../rules/openPlay'
 import { unitData } from '../unitData'
 import { forceCrusadePoints, isShamed } from './cards'
@@ -65,7 +65,7 @@ export const unitOffers = (roster: Roster, unit: RosterUnit): RequisitionOffer[]
 /** Whether the unit can have any Enhancement: some datasheets, such as those of Crucible characters, forbid them. */
 function canBearAny(roster: Roster, unit: RosterUnit): boolean {
   const cards = enhancementDetachments(roster).flatMap(({ enhancements = [] }) => enhancements)
-  return !cards.length || cards.some(cardReader(roster, unit).mayBear)
+  return !cards.length || cards.some(enhancementEligibility(roster, unit).mayBear)
 }
 
 /** Whether the unit has any wargear to choose from: many datasheets have none. */

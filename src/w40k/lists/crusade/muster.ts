@@ -2,7 +2,7 @@ import { withFields } from '@/basics/fields'
 import { groupBy } from '@/basics/grouping'
 import { clampPointsLimit } from '@/basics/pointsLimit'
 import { tg } from '@/i18n/content'
-import { paired, tr, trk } from '@/i18n/tr'
+import { joinWithColon, tr, trk } from '@/i18n/tr'
 import { rosterEdition } from '@/w40k/data/registry'
 import { defaultDp, rosterPoints, unitPointsInRoster } from '../loadout/points'
 import type { Roster, RosterUnit } from '../records'
@@ -124,7 +124,7 @@ const barredPairs = (army: Roster) =>
 export function musterNote(force: Roster, { uids }: MusterDraft): string | undefined {
   const lines = barredPairs(choiceOf(force, uids)).map(({ unit, host }) => {
     const names = { name: tg(unitLabel(unit)), name2: tg(unitLabel(host)) }
-    return paired(tr('{name} cannot join {name2}', names), tg(MARK))
+    return joinWithColon(tr('{name} cannot join {name2}', names), tg(MARK))
   })
   return lines.join('\n') || undefined
 }

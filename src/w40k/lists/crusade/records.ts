@@ -1,6 +1,6 @@
 import type { GameResult } from '@/basics/gameResult'
 import { randomText } from '@/basics/ids'
-import { rememberPair } from '@/basics/remember'
+import { memoizePair } from '@/basics/memoize'
 import { cutText } from '@/i18n/cutText'
 import type { RelicTierId, RequisitionId } from '@/w40k/data/crusadeTables'
 import type { Roster, RosterUnit } from '../records'
@@ -163,7 +163,7 @@ export function withCards(roster: Roster, time: string): Roster {
 }
 
 /** A mustered army with the cards that its units have in the force now; the very same where none has changed. */
-export const withCardsOf = rememberPair((force: CrusadeList, army: Roster): Roster => {
+export const withCardsOf = memoizePair((force: CrusadeList, army: Roster): Roster => {
   const listed = new Map(force.units.map((unit) => [unit.uid, unit]))
   const units = army.units.map((unit) => {
     const now = listed.get(unit.uid)
@@ -184,7 +184,7 @@ export const logEntry = (
 ): CrusadeLogEntry => ({ id: newId(), at: now, kind, ...fields })
 
 /** The fields of a log entry that name its unit. */
-export const logOf = (unit: RosterUnit): Pick<LogFields, 'uid' | 'unitName'> => ({
+export const unitLogFields = (unit: RosterUnit): Pick<LogFields, 'uid' | 'unitName'> => ({
   uid: unit.uid,
   unitName: unitLabel(unit),
 })

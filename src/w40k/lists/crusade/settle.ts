@@ -12,8 +12,8 @@ import {
   cardOf,
   isCrusadeForce,
   logEntry,
-  logOf,
   type UnitSettlement,
+  unitLogFields,
   withCards,
 } from './records'
 
@@ -134,13 +134,13 @@ export function settleBattleTx(
     const card = settleUnit(before, outcome, factsOf(unit), clock)
     if (!card) {
       list = removeUnitTx(list, unit.uid)
-      log.push(logEntry(clock, 'removed', { ...logOf(unit), battleId }))
+      log.push(logEntry(clock, 'removed', { ...unitLogFields(unit), battleId }))
       continue
     }
     const settled = { ...unit, crusade: card }
     list = { ...list, units: list.units.map((other) => (other === unit ? settled : other)) }
     const scar = card.scars.length > before.scars.length ? card.scars.at(-1) : undefined
-    if (scar) log.push(logEntry(clock, 'scar', { ...logOf(unit), name: scar.name, battleId }))
+    if (scar) log.push(logEntry(clock, 'scar', { ...unitLogFields(unit), name: scar.name, battleId }))
   }
   const force = settleForce(roster.crusade, settlement)
   const rp = force.rp - roster.crusade.rp

@@ -150,7 +150,7 @@ function isOpen(unit: SettleDraftUnit): boolean {
 }
 
 /** How many units still lack an answer. */
-export const openUnits = ({ units }: SettleDraft): number => units.filter(isOpen).length
+export const unansweredUnitCount = ({ units }: SettleDraft): number => units.filter(isOpen).length
 
 function unitSettlement(draft: SettleDraft, unit: SettleDraftUnit): UnitSettlement {
   const { uid, destroyed, kills, bonusXp, roll, failed, choice, honourId, scar } = unit

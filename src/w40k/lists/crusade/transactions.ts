@@ -15,8 +15,8 @@ import {
   cardOf,
   isCrusadeForce,
   logEntry,
-  logOf,
   newCard,
+  unitLogFields,
   withCards,
 } from './records'
 import { requisitionCost } from './requisitionCosts'
@@ -101,7 +101,10 @@ export function buyRequisitionTx(
   const cost = requisitionCost(roster, req, uid)
   if (!isCrusadeForce(roster) || roster.crusade.rp < cost) return roster
   const paid = changeForce(roster, (force) => ({ ...force, rp: force.rp - cost }))
-  const logged = withLog(paid, logEntry(clock, 'requisition', { rp: -cost, req, ...(unit && logOf(unit)) }))
+  const logged = withLog(
+    paid,
+    logEntry(clock, 'requisition', { rp: -cost, req, ...(unit && unitLogFields(unit)) }),
+  )
   if (req === 'supply') return withLimit(logged, logged.pointsLimit + SUPPLY_STEP)
   return uid === undefined
     ? logged
@@ -137,7 +140,7 @@ export function addHonourTx(roster: Roster, uid: string, taken: NewHonour, clock
     honours: [...card.honours, honour],
     honoursDue: Math.max(0, card.honoursDue - 1),
   }))
-  return withLog(added, logEntry(clock, 'honour', { ...logOf(unit), name: taken.name }))
+  return withLog(added, logEntry(clock, 'honour', { ...unitLogFields(unit), name: taken.name }))
 }
 
 /** Changes an honour, but only one that the player has written. */
@@ -164,7 +167,7 @@ export function addScarTx(roster: Roster, uid: string, taken: Written, clock: Cr
   if (!unit || !taken.name.trim()) return roster
   const scar = written({ ...textsOf(taken), id: clock.newId(), at: clock.now })
   const added = changeCard(roster, uid, clock.now, (card) => ({ ...card, scars: [...card.scars, scar] }))
-  return withLog(added, logEntry(clock, 'scar', { ...logOf(unit), name: scar.name }))
+  return withLog(added, logEntry(clock, 'scar', { ...unitLogFields(unit), name: scar.name }))
 }
 
 /** Whether the scar is one of the table, which then has its rule. */

@@ -1,7 +1,7 @@
 import { norm } from '@/basics/names'
 import { tg } from '@/i18n/content'
 import { cleanWeaponName } from '@/i18n/naming'
-import { paired, tr, trk } from '@/i18n/tr'
+import { joinWithColon, tr, trk } from '@/i18n/tr'
 import {
   BATTLE_SCARS,
   BATTLE_TRAIT_TABLES,
@@ -160,7 +160,9 @@ export function honourRule({ kind, name, table = '', mods = [], text = '' }: Bat
   }
   if (kind === 'weapon-mod') {
     const rules = mods.flatMap((mod) => ruleNamed(WEAPON_MODIFICATIONS, mod) ?? [])
-    return rules.length ? rules.map((rule) => paired(tg(rule.name), tg(rule.text))).join('\n') : tg(text)
+    return rules.length
+      ? rules.map((rule) => joinWithColon(tg(rule.name), tg(rule.text))).join('\n')
+      : tg(text)
   }
   return tg((kind === 'relic' && ruleNamed(CRUSADE_RELICS, name)?.text) || text)
 }

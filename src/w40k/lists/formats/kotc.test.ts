@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { DatasheetAbility } from '@/w40k/data/records'
 import { model, unit } from '@/w40k/data/testing'
 import type { Roster, RosterUnit } from '../records'
-import { army, sheet, stageFaction } from '../rules/testing'
+import { army, sheet, stubFaction } from '../rules/testing'
 import { isKotcSizeName } from './kotc'
 import { kotcAddBar } from './kotcAddBar'
 import { kotcIssues } from './kotcIssues'
@@ -21,7 +21,7 @@ const ironSkin = (n: number) => [
   },
 ]
 
-stageFaction('space-marines', {
+stubFaction('space-marines', {
   units: [
     tough('Captain', '4', ['Infantry', 'Character']),
     tough('Chaplain', '4', ['Infantry', 'Character']),

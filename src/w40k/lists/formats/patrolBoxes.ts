@@ -1,5 +1,5 @@
 import type { PrimaryMission } from '@/w40k/data/missions'
-import { packedFaction } from '@/w40k/data/packedFactions'
+import { packedDataFile } from '@/w40k/data/packedFactions'
 import type { Datasheet, Detachment, EditionId } from '@/w40k/data/records'
 
 /** One boxed force, played exactly as it comes. */
@@ -34,7 +34,7 @@ let packed: Packed | undefined
 
 function readPacked(): Packed {
   if (!packed) {
-    const [homes = '{}', ...texts] = packedFaction('combat-patrols')
+    const [homes = '{}', ...texts] = packedDataFile('combat-patrols')
     packed = { homes: JSON.parse(homes), texts }
   }
   return packed

@@ -1,5 +1,5 @@
 import { tg, tgRule } from '@/i18n/content'
-import { paired, tr } from '@/i18n/tr'
+import { joinWithColon, tr } from '@/i18n/tr'
 import { rosterEdition } from '@/w40k/data/registry'
 import type { Roster, ValidationIssue } from '../records'
 import { clausesReachWhole } from '../rules/cards/restrictions'
@@ -51,7 +51,7 @@ export function patrolIssues(roster: Roster): ValidationIssue[] {
       error(
         'patrol-enh-count',
         tr('A Combat Patrol plays one of its two Enhancements.'),
-        carriers.map((unit) => paired(tg(unit.name), tgRule(unit.enhancementName ?? ''))).join(', '),
+        carriers.map((unit) => joinWithColon(tg(unit.name), tgRule(unit.enhancementName ?? ''))).join(', '),
       ),
     )
   }
@@ -76,7 +76,7 @@ export function patrolCarrierIssues(roster: Roster): ValidationIssue[] {
     if (!card?.restrictedTo?.length) continue
     if (clausesReachWhole(rosterDatasheet(roster, unit), card.restrictedTo, reach)) continue
     const entries = card.onUnit ? onUnits : onModels
-    entries.push(paired(tg(unit.name), tgRule(card.name)))
+    entries.push(joinWithColon(tg(unit.name), tgRule(card.name)))
   }
   const message = tr('Enhancement on an ineligible unit')
   const issues: ValidationIssue[] = []

@@ -1,5 +1,5 @@
+import { memoize } from '@/basics/memoize'
 import { foldName } from '@/basics/names'
-import { remember } from '@/basics/remember'
 import type { ArmyRule, Datasheet, Detachment, EditionId, Faction } from '@/w40k/data/records'
 import { getFactionData, providePatrols, rosterFaction } from '@/w40k/data/registry'
 import { memoByRecord } from '../memo'
@@ -77,7 +77,7 @@ const ruleNamed = (rules: readonly ArmyRule[], name: string | undefined) =>
   name === undefined ? undefined : rules.find((rule) => foldName(rule.name) === foldName(name))
 
 /** A rule that only the box has. Cached, because screens compare the records by identity. */
-const ownRule = remember(
+const ownRule = memoize(
   ({ name, text = '' }: CombatPatrol['factionAbilities'][number]): ArmyRule => ({ name, description: text }),
 )
 

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { DatasheetAbility } from '@/w40k/data/records'
 import { model, unit } from '@/w40k/data/testing'
 import type { RosterUnit } from '../records'
-import { army, sheet, stageFaction } from '../rules/testing'
+import { army, sheet, stubFaction } from '../rules/testing'
 import { builtToughness, printedToughness } from './toughness'
 
 const profile = (T: string, ref = false) => ({
@@ -30,7 +30,7 @@ const adds = (name: string, models: string, more: Partial<DatasheetAbility> = {}
   ...more,
 })
 
-stageFaction('space-marines', {
+stubFaction('space-marines', {
   units: [
     tough('Squad', '4*'),
     tough('Smith', '4', adds('Iron Skin', 'models')),

@@ -7,7 +7,7 @@ import { wargearCost } from './kitCost'
 import { unresolvedPicks } from './migrate'
 import { isAlly, type Sheet } from './points'
 import { type DefaultLoadout, loadoutKey, savedLoadout } from './savedLoadouts'
-import { rosterShape, tierNow } from './unitSizes'
+import { currentTierIndex, rosterShape } from './unitSizes'
 
 /** The edition and faction from which a unit is added; for an allied unit, the ally's own faction. */
 export interface AddedAt {
@@ -57,7 +57,7 @@ function fromSaved(datasheet: Datasheet, allied: boolean, saved: DefaultLoadout)
   const listed = tierIndex === 0 ? { models: shape.size, points: datasheet.points ?? 0 } : undefined
   const tier = tiers?.length ? tiers[tierIndex] : listed
   if (!tier) return undefined
-  const now = tierNow(datasheet, saved.comp, tiers, tierIndex)
+  const now = currentTierIndex(datasheet, saved.comp, tiers, tierIndex)
   if (now !== tierIndex) return fromSaved(datasheet, allied, { ...saved, tierIndex: now })
   const size = tier.models ?? shape.size
   const { composition } = shape

@@ -2,7 +2,7 @@ import type { CompModel, Composition, WeaponGroup, WeaponOption } from '@/w40k/d
 import type { PickMap, UnitComp } from '../records'
 import { clampInstance, distributeToInstances, type SharedCaps, UNLIMITED } from './clampInstance'
 import { type ComposedUnit, effectiveMin, fillCount, fillModel, foldInstances, isFill } from './composition'
-import { clampCap, clampGroup, effOptMax, isPickOne } from './groups'
+import { clampGroup, effOptMax, isPickOne, maxPicksPerModel } from './groups'
 import { migrateSavedPicks } from './migrate'
 import { optKey } from './nameKeys'
 import { dropUnmetRequirements, settleRequirements } from './requirements'
@@ -31,7 +31,7 @@ function clampWeapons(model: CompModel, saved: Readonly<PickMap>, { composition,
       const capOf = (option: WeaponOption) => Math.min(effOptMax(option, size) ?? models, roomOf(option))
       armEach(group, picks, result, models, capOf)
     } else {
-      clampGroup(group, picks, result, { models, capacity: clampCap(group) * models, roomOf })
+      clampGroup(group, picks, result, { models, capacity: maxPicksPerModel(group) * models, roomOf })
     }
   }
   return result

@@ -1,6 +1,6 @@
 import type { CompModel, Composition, WeaponGroup, WeaponOption } from '@/w40k/data/records'
 import type { PickMap } from '../records'
-import { clampCap, clampGroup, isPickOne, rangedRoom } from './groups'
+import { clampGroup, isPickOne, maxPicksPerModel, rangedRoom } from './groups'
 import { optKey } from './nameKeys'
 import { dropUnmetRequirements } from './requirements'
 import { capCovers, capMax, sharedCapsOf } from './sharedCaps'
@@ -61,7 +61,7 @@ export function clampInstance(model: CompModel, saved: Readonly<PickMap>, caps: 
     if (closed.has(group.name)) continue
     const one = chosen.get(group)
     if (one) result[optKey(one)] = 1
-    else clampGroup(group, picks, result, { models: 1, capacity: clampCap(group), roomOf, take })
+    else clampGroup(group, picks, result, { models: 1, capacity: maxPicksPerModel(group), roomOf, take })
   }
   return result
 }
@@ -76,7 +76,7 @@ export function distributeToInstances(model: CompModel, picks: Readonly<PickMap>
     const order = isExtra
       ? [...result].sort((a, b) => Number(bearers.has(a)) - Number(bearers.has(b)))
       : result
-    const capacity = group.kind === 'multi' ? clampCap(group) : 1
+    const capacity = group.kind === 'multi' ? maxPicksPerModel(group) : 1
     const left = new Map<WeaponOption, number>()
     for (const option of group.options) {
       const n = picks[optKey(option)] ?? 0

@@ -1,4 +1,4 @@
-import { remember } from '@/basics/remember'
+import { memoize } from '@/basics/memoize'
 import type { CompModel, Composition, SizeRule, WeaponGroup } from '@/w40k/data/records'
 import type { PickMap, UnitComp } from '../records'
 
@@ -55,7 +55,7 @@ export function effectiveMin(model: CompModel, size: number): number {
 export const fillModel = (composition: Composition): CompModel | undefined =>
   composition.models.find((model) => model.fill)
 
-const fillName = remember((composition: Composition) => fillModel(composition)?.name)
+const fillName = memoize((composition: Composition) => fillModel(composition)?.name)
 
 /** Whether models of this type fill up the unit to its size. */
 export const isFill = (composition: Composition, model: CompModel): boolean =>

@@ -1,9 +1,9 @@
-import { remember } from '@/basics/remember'
+import { memoize } from '@/basics/memoize'
 import type { CompModel, Composition, WeaponGroup } from '@/w40k/data/records'
 import type { PickMap, UnitComp } from '../records'
 import { clampComp } from './clamp'
 import { effectiveMin, fillCount, fillModel, isFill } from './composition'
-import { clampCap, effOptMax, isPickOne, raiseToFloor } from './groups'
+import { effOptMax, isPickOne, maxPicksPerModel, raiseToFloor } from './groups'
 import { optKey } from './nameKeys'
 import { effectiveMax } from './sharedCaps'
 
@@ -30,13 +30,14 @@ export function seedPicks(groups: readonly WeaponGroup[], models: number, size?:
         picks[key] = (picks[key] ?? 0) + models
       }
       // Needed if the datasheet names a weapon once that every model has twice.
-      if (group.defaults?.length) raiseToFloor(group, picks, { models, capacity: clampCap(group) * models })
+      if (group.defaults?.length)
+        raiseToFloor(group, picks, { models, capacity: maxPicksPerModel(group) * models })
     }
   }
   return picks
 }
 
-const defaultsBySize = remember((_: Composition) => new Map<number, UnitComp>())
+const defaultsBySize = memoize((_: Composition) => new Map<number, UnitComp>())
 
 /** The default loadout of a unit of this size. Cached and shared, so it must not be changed. */
 export function defaultComp(composition: Composition, size: number): UnitComp {

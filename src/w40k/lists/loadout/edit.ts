@@ -1,4 +1,4 @@
-import { remember } from '@/basics/remember'
+import { memoize } from '@/basics/memoize'
 import type { CompModel, Composition, PricingTier, WeaponGroup, WeaponOption } from '@/w40k/data/records'
 import type { PickMap, UnitComp } from '../records'
 import {
@@ -12,13 +12,13 @@ import {
 } from './composition'
 import { seedPicks } from './defaults'
 import {
-  clampCap,
+  countPicks,
   effOptMax,
   groupCap,
-  groupPicks,
   isFixedPick,
   isPickOne,
   isRangedOption,
+  maxPicksPerModel,
   raiseToFloor,
   rangedLeft,
 } from './groups'
@@ -154,7 +154,7 @@ export function setCount(unit: EditedUnit, modelName: string, wanted: number): U
       const picks = { ...weapons[fill.name] }
       for (const group of fill.weaponGroups) {
         const primary = primaryOption(group, picks)
-        if (!primary || !isPickOne(group) || group.battlegear || !groupPicks(group, picks)) continue
+        if (!primary || !isPickOne(group) || group.battlegear || !countPicks(group, picks)) continue
         picks[optKey(primary)] = picksOf(picks, primary) + after - before
       }
       if (Object.keys(picks).length) weapons[fill.name] = picks
@@ -195,7 +195,7 @@ export function setWeaponCount(unit: EditedUnit, place: OptionPlace, wanted: num
       left -= lost
     }
   }
-  giveWay(groupPicks(group, picks) - capacity, others)
+  giveWay(countPicks(group, picks) - capacity, others)
 
   if (isPickOne(group)) {
     for (const cap of sharedCapsOf(composition)) {
@@ -207,7 +207,7 @@ export function setWeaponCount(unit: EditedUnit, place: OptionPlace, wanted: num
     }
     // Models that gave up this option take another one. If it is the first option and has no limit, they get it back.
     const free = group.options[0] === option && option.optMax === undefined ? group.options : others
-    let left = capacity - groupPicks(group, picks)
+    let left = capacity - countPicks(group, picks)
     for (const other of free) {
       if (left <= 0) break
       const gained = Math.min(left, Math.min(capOf(other), swapRoom(other)) - picksOf(picks, other))
@@ -232,7 +232,7 @@ export function applyModelFloors(
   for (const group of model.weaponGroups) {
     if (!group.min) continue
     const lowered = group.options.find((option) => picksOf(after, option) < picksOf(before, option))
-    const capacity = group.kind === 'multi' ? clampCap(group) : 1
+    const capacity = group.kind === 'multi' ? maxPicksPerModel(group) : 1
     const roomOf = (option: WeaponOption) => (option === lowered ? 0 : UNLIMITED)
     raiseToFloor(group, picks, { models: 1, capacity, roomOf })
   }
@@ -264,8 +264,8 @@ export function instSharedRoom(
   return Math.max(0, room)
 }
 
-const atTier = remember((composition: Composition) =>
-  remember(({ counts = {} }: PricingTier): Composition => {
+const atTier = memoize((composition: Composition) =>
+  memoize(({ counts = {} }: PricingTier): Composition => {
     const models = composition.models.map((model): CompModel => {
       const n = counts[model.name]
       if (n === undefined || isFill(composition, model)) return model

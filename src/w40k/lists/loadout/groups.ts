@@ -9,11 +9,11 @@ export const groupCap = (group: WeaponGroup, models: number): number =>
   group.kind === 'multi' ? (group.max ?? 1) * models : models
 
 /** How many picks one model may have in a group that isn't "one". */
-export const clampCap = (group: WeaponGroup): number => group.max ?? group.options.length
+export const maxPicksPerModel = (group: WeaponGroup): number => group.max ?? group.options.length
 
 export const isFixedPick = (group: WeaponGroup): boolean => isPickOne(group) && group.options.length === 1
 
-export const groupPicks = (group: WeaponGroup, picks: Readonly<PickMap>): number =>
+export const countPicks = (group: WeaponGroup, picks: Readonly<PickMap>): number =>
   group.options.reduce((sum, option) => sum + (picks[optKey(option)] ?? 0), 0)
 
 export function effOptMax(option: WeaponOption, size: number): number | undefined {
@@ -53,7 +53,7 @@ export function raiseToFloor(
   const min = group.min ?? 0
   const floor = Math.min(group.kind === 'multi' ? min * models : min, capacity)
   if (floor <= 0) return
-  let total = groupPicks(group, picks)
+  let total = countPicks(group, picks)
   const raise = (option: WeaponOption): void => {
     const key = optKey(option)
     const now = picks[key] ?? 0
@@ -95,7 +95,7 @@ export const isSwapPool = ({ kind, min, max }: WeaponGroup): boolean =>
 /** The picks that remain after models have left the unit. Default options are removed first. */
 function withoutLeavers(group: WeaponGroup, saved: Readonly<PickMap>, capacity: number): Readonly<PickMap> {
   const left = { ...saved }
-  let excess = groupPicks(group, saved) - capacity
+  let excess = countPicks(group, saved) - capacity
   for (const options of [printedKit(group), group.options]) {
     for (let before = 0; excess > 0 && excess !== before; ) {
       before = excess

@@ -1,10 +1,10 @@
-import { remember } from '@/basics/remember'
+import { memoize } from '@/basics/memoize'
 import type { Composition, WargearPrice } from '@/w40k/data/records'
 import { modelAlloc } from './composition'
 import type { Comp, Saved } from './fieldedModels'
 import { costKey, optKey } from './nameKeys'
 
-const pricedKeys = remember((composition: Composition): ReadonlySet<string> => {
+const pricedKeys = memoize((composition: Composition): ReadonlySet<string> => {
   const names = composition.models.flatMap((model) => [
     model.name,
     ...model.fixedWeapons.map((weapon) => weapon.name),

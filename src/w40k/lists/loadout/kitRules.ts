@@ -89,7 +89,7 @@ export function abilityBearers(composition: Comp, saved: Saved, size: number, ab
 }
 
 /** How many pieces of wargear give each rule, by its key, if there are several. "2 Drakolithe" counts as two. */
-export function severalPieces(composition: Comp, saved: Saved, size: number): Record<string, number> {
+export function repeatedKitRules(composition: Comp, saved: Saved, size: number): Record<string, number> {
   const pieces = new Map<string, number>()
   const add = (name: string, n: number) => {
     const key = wargearRuleKey(name)

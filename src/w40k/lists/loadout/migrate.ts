@@ -1,5 +1,5 @@
+import { memoize } from '@/basics/memoize'
 import { norm } from '@/basics/names'
-import { remember } from '@/basics/remember'
 import type {
   CompModel,
   Composition,
@@ -14,7 +14,7 @@ import { foldModelName, optKey, weaponKey } from './nameKeys'
 /** Picks that an option migration could not place, by model type (and "#" with the model's index) and option name. */
 export type UnplacedPicks = Record<string, PickMap>
 
-const optionsOf = remember((model: CompModel) => {
+const optionsOf = memoize((model: CompModel) => {
   const keys = model.weaponGroups.flatMap((group) => group.options.map(optKey))
   return { keys: new Set(keys), folded: keys.map((key) => ({ key, fold: norm(key) })) }
 })

@@ -1,19 +1,19 @@
+import { memoizeText } from '@/basics/memoize'
 import { lowerKey } from '@/basics/names'
-import { rememberText } from '@/basics/remember'
 import type { WeaponOption } from '@/w40k/data/records'
 
 export const optKey = (option: Pick<WeaponOption, 'key' | 'name'>): string => option.key ?? option.name
 
 /** The key of a priced item. */
-export const costKey = rememberText(lowerKey)
+export const costKey = memoizeText(lowerKey)
 
 /** The key by which weapons are counted. It ignores the profile and the plural. */
-export const weaponKey = rememberText((text) =>
+export const weaponKey = memoizeText((text) =>
   lowerKey(text.replace(/^➤\s*/, '').replace(/\s[–-]\s[\s\S]*$/, '')).replace(/s$/, ''),
 )
 
 /** The key of one profile of a carried weapon. */
-export const displayWeaponKey = rememberText((text) =>
+export const displayWeaponKey = memoizeText((text) =>
   lowerKey(
     text
       .replace(/^[➤»]\s*/, '')
@@ -25,16 +25,16 @@ export const displayWeaponKey = rememberText((text) =>
 )
 
 /** The key that all profiles of a carried weapon share. */
-export const displayWeaponBase = rememberText((text) =>
+export const displayWeaponBase = memoizeText((text) =>
   displayWeaponKey(text.replace(/\s[–—-]\s[\s\S]*$/, '')),
 )
 
 export const carriedBaseKey = (text: string): string => `base:${displayWeaponBase(text)}`
 
 /** The key of an item that an option requires or excludes. */
-export const reqKey = rememberText(lowerKey)
+export const reqKey = memoizeText(lowerKey)
 
 /** The key by which the model names of a saved loadout are found again. */
-export const foldModelName = rememberText((text) =>
+export const foldModelName = memoizeText((text) =>
   lowerKey(text.replace(/\s*\[legends\]$/i, '').replace(/(^|[^a-z0-9_])w\/\s*/gi, '$1with ')),
 )

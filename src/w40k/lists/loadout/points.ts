@@ -3,7 +3,7 @@ import type { Datasheet, PricingTier } from '@/w40k/data/records'
 import { pricingFor, rosterFaction } from '@/w40k/data/registry'
 import { ELEVENTH } from '../editions/eleventh'
 import { memoByRecord } from '../memo'
-import { sizeAt } from '../play'
+import { battleSizeIn } from '../playRules'
 import type { Roster, RosterUnit } from '../records'
 import { unitData } from '../unitData'
 import { unitLoadout } from './defaults'
@@ -62,7 +62,7 @@ export function requisitionInfo(
 }
 
 /** The price of the unit's Enhancement or Upgrade; the stored price if it no longer exists. */
-export function pickPrice(roster: Roster, unit: RosterUnit, kind: EnhancementKind): number {
+export function enhancementPrice(roster: Roster, unit: RosterUnit, kind: EnhancementKind): number {
   const upgrade = kind === 'Upgrade'
   const name = upgrade ? unit.upgradeName : unit.enhancementName
   if (!name) return 0
@@ -86,8 +86,8 @@ export function unitPointsInRoster(roster: Roster, unit: RosterUnit): number {
   const datasheet = unitData(roster, unit)
   let total =
     basePrice(roster, unit, datasheet) +
-    pickPrice(roster, unit, 'Enhancement') +
-    pickPrice(roster, unit, 'Upgrade') +
+    enhancementPrice(roster, unit, 'Enhancement') +
+    enhancementPrice(roster, unit, 'Upgrade') +
     kitPrice(unit, datasheet)
   for (const item of unit.wargear ?? []) {
     // Items that the loadout offers are priced there.
@@ -101,4 +101,4 @@ export const rosterPoints: (roster: Roster) => number = memoByRecord((roster: Ro
 )
 
 /** The Detachment Points that go with a points limit. */
-export const defaultDp = (pointsLimit: number): number => sizeAt(ELEVENTH, pointsLimit).dp
+export const defaultDp = (pointsLimit: number): number => battleSizeIn(ELEVENTH, pointsLimit).dp

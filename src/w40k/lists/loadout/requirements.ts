@@ -1,7 +1,7 @@
-import { remember } from '@/basics/remember'
+import { memoize } from '@/basics/memoize'
 import type { CompModel, WeaponOption } from '@/w40k/data/records'
 import type { PickMap } from '../records'
-import { cleanPicks, groupPicks, isPickOne } from './groups'
+import { cleanPicks, countPicks, isPickOne } from './groups'
 import { optKey, reqKey } from './nameKeys'
 
 const hasRequirements = (option: WeaponOption): boolean =>
@@ -26,7 +26,7 @@ export function optionRequirementMet(
   return (option.requires ?? []).every((name) => carried.has(reqKey(name)))
 }
 
-const hasDemands = remember((model: CompModel) =>
+const hasDemands = memoize((model: CompModel) =>
   model.weaponGroups.some((group) => group.options.some(hasRequirements)),
 )
 
@@ -35,7 +35,7 @@ function withFirstOptions(model: CompModel, picks: Readonly<PickMap>, models: nu
   const held = { ...picks }
   for (const group of model.weaponGroups) {
     const [first] = group.options
-    if (first && isPickOne(group) && groupPicks(group, picks) < models) held[optKey(first)] ||= 1
+    if (first && isPickOne(group) && countPicks(group, picks) < models) held[optKey(first)] ||= 1
   }
   return held
 }

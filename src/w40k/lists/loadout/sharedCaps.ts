@@ -1,4 +1,4 @@
-import { remember } from '@/basics/remember'
+import { memoize } from '@/basics/memoize'
 import type { CompModel, Composition, SharedCap, SizeRule } from '@/w40k/data/records'
 import type { PickMap } from '../records'
 import { applySizeRules, type Choices, type ComposedUnit, isFill, type OptionPlace } from './composition'
@@ -43,7 +43,7 @@ function capContributorKeys(composition: Composition, entry: CapEntry): string[]
   return keys.length ? keys : [entry.option]
 }
 
-export const sharedCapsOf = remember((composition: Composition): readonly ResolvedCap[] =>
+export const sharedCapsOf = memoize((composition: Composition): readonly ResolvedCap[] =>
   (composition.sharedCaps ?? []).map((cap) => {
     const keys = new Map<string, Set<string>>()
     for (const entry of cap.options ?? []) {

@@ -68,7 +68,7 @@ function nearestTier(tiers: readonly PricingTier[], models: number): number {
 }
 
 /** Index of the tier for a saved loadout: its own, or the nearest one if a newer book has changed the sizes. */
-export function tierNow(
+export function currentTierIndex(
   datasheet: Sheet,
   comp: UnitComp | undefined,
   tiers: readonly PricingTier[] = [],

@@ -5,7 +5,7 @@ import { addLimitFor, stillFits } from './addLimits'
 import { addOrder, addSectionOrder, byAddPrice } from './addOrder'
 import { agentExempt, keywordsSpell } from './allies/agents'
 import { rosterRole } from './roles'
-import { army, sheet, stageFaction } from './testing'
+import { army, sheet, stubFaction } from './testing'
 
 const knight = sheet('Knight', ['Titanic'])
 const armiger = sheet('Squire', ['Armiger'])
@@ -14,9 +14,9 @@ const inquisitor = sheet('Inquisitor', ['Character', 'Inquisitor'])
 const retinue = sheet('Retinue', ['Retinue', 'Infantry'])
 const deathwatch = sheet('Veterans', ['Kill Team'], { pricing: [{ models: 5, points: 300 }] })
 
-stageFaction('imperial-knights', { units: [knight, armiger] })
-stageFaction('chaos-knights', { units: [knight, warDog] })
-stageFaction('imperial-agents', {
+stubFaction('imperial-knights', { units: [knight, armiger] })
+stubFaction('chaos-knights', { units: [knight, warDog] })
+stubFaction('imperial-agents', {
   units: [
     inquisitor,
     retinue,
@@ -28,7 +28,7 @@ stageFaction('imperial-agents', {
     ),
   ],
 })
-stageFaction('deathwatch', { units: [deathwatch] })
+stubFaction('deathwatch', { units: [deathwatch] })
 const squad = sheet('Squad', ['Infantry', 'Adeptus Astartes'])
 const bikes = sheet('Bikes', ['Mounted'], { role: 'Mounted' })
 const hero = sheet('Hero', ['Epic Hero'])
@@ -36,7 +36,7 @@ const lordA = sheet('Lord A', [], {}, 'Your army cannot include both Lord A and 
 const lordB = sheet('Lord B')
 const king = sheet('King', [], {}, 'Your army cannot include more than one King.')
 const traitor = sheet('Traitor (Codex)')
-stageFaction('space-marines', {
+stubFaction('space-marines', {
   units: [squad, bikes, hero, lordA, lordB, king, traitor],
   detachments: [
     { name: 'Deathwatch Support' },

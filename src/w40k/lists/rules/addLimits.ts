@@ -58,7 +58,7 @@ function agentLimit(roster: Roster, datasheet: Datasheet): AddLimit {
 }
 
 /** What the datasheet would cost if it joined the list. */
-function trialAddition(roster: Roster, datasheet: Datasheet, alliedFactionId?: string) {
+function priceIfAdded(roster: Roster, datasheet: Datasheet, alliedFactionId?: string) {
   const unit: RosterUnit = {
     ...unitAsAdded(datasheet, alliedFactionId, addedAt(roster, alliedFactionId)),
     uid: 'trial',
@@ -103,7 +103,7 @@ function allyPointsLimit(
 ): AddLimit | undefined {
   const tally = detachmentAllyTally(roster)
   if (tally?.rule.factionId !== alliedFactionId) return undefined
-  if (tally.pts + trialAddition(roster, datasheet, alliedFactionId) <= tally.limit) return undefined
+  if (tally.pts + priceIfAdded(roster, datasheet, alliedFactionId) <= tally.limit) return undefined
   return full(tr('{label} max {limit} pts', { label: tg(tally.rule.label), limit: tally.limit }))
 }
 
@@ -152,7 +152,7 @@ export function stillFits(roster: Roster): (datasheet: Datasheet, alliedFactionI
   const left = roster.pointsLimit - rosterPoints(roster)
   return (datasheet, alliedFactionId) =>
     !addLimitFor(roster, datasheet, alliedFactionId).atMax &&
-    trialAddition(roster, datasheet, alliedFactionId) <= left
+    priceIfAdded(roster, datasheet, alliedFactionId) <= left
 }
 
 export const crucibleStillFits = (roster: Roster, points: number): boolean =>

@@ -2,12 +2,12 @@ import { expect, test } from 'vitest'
 import { getEditionFactions, getFactionData } from '@/w40k/data/registry'
 import { offeredDetachments } from '../formats/patrols'
 import { rosterPoints } from '../loadout/points'
+import { migrateRosterToBook } from '../migrateRoster'
 import type { RosterUnit } from '../records'
-import { migrateRosterToBook } from '../upkeep'
 import { ARMY_RULE_ALLIES, DETACHMENT_ALLIES } from './allies/allies'
 import { admittedAllies } from './allies/listAllies'
 import { leadTargets } from './attachment/attachTargets'
-import { cardReader } from './cards/cardReader'
+import { enhancementEligibility } from './cards/enhancementEligibility'
 import { rosterDetachments } from './roles'
 import { army, muster } from './testing'
 import { validateRoster } from './validate'
@@ -142,7 +142,7 @@ test.each<[string, string, string, (string | Partial<RosterUnit>)[], string | un
 test('an Enhancement for a faction keyword is not for units without it', () => {
   const list = listOf('adeptus-custodes', 'Auric Champions', ['knight-centura', 'blade-champion'])
   const cards = rosterDetachments(list).flatMap(({ enhancements = [] }) => enhancements)
-  const offered = list.units.map((unit) => cards.filter(cardReader(list, unit).mayBear).length)
+  const offered = list.units.map((unit) => cards.filter(enhancementEligibility(list, unit).mayBear).length)
   expect(offered).toEqual([0, cards.length])
 })
 

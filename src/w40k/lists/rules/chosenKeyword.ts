@@ -38,15 +38,15 @@ export function rosterDatasheet(roster: Roster, unit: RosterUnit): Datasheet | u
   return keywordChoice ? { ...datasheet, keywordChoice } : datasheet
 }
 
-export const chosenOption = (datasheet: Datasheet | undefined, chosen: string | undefined) =>
+export const chosenKeywordOption = (datasheet: Datasheet | undefined, chosen: string | undefined) =>
   chosen ? datasheet?.keywordChoice?.options.find(sameName(chosen)) : undefined
 
 export const chosenKeyword = (roster: Roster, unit: RosterUnit): string | undefined =>
-  unit.keywordChoice ? chosenOption(rosterDatasheet(roster, unit), unit.keywordChoice) : undefined
+  unit.keywordChoice ? chosenKeywordOption(rosterDatasheet(roster, unit), unit.keywordChoice) : undefined
 
 /** The choice that the unit still has to make. */
 export const missingKeywordChoice = (
   datasheet: Datasheet | undefined,
   unit: RosterUnit,
 ): KeywordChoice | undefined =>
-  chosenOption(datasheet, unit.keywordChoice) === undefined ? datasheet?.keywordChoice : undefined
+  chosenKeywordOption(datasheet, unit.keywordChoice) === undefined ? datasheet?.keywordChoice : undefined

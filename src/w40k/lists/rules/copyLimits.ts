@@ -2,7 +2,7 @@ import { tr } from '@/i18n/tr'
 import type { Datasheet } from '@/w40k/data/records'
 import { rosterEdition } from '@/w40k/data/registry'
 import { memoByRecord } from '../memo'
-import { playOf, sizeAt } from '../play'
+import { battleSizeIn, playRulesOf } from '../playRules'
 import type { Roster } from '../records'
 import { hasRole, isBattleline, type RoleContext, rosterDetachments } from './roles'
 import { rosterWarlord } from './warlord'
@@ -16,7 +16,7 @@ export interface CopyContext extends RoleContext {
 
 export function datasheetMax(datasheet: Datasheet | undefined, context: CopyContext): number {
   if (hasRole(datasheet, 'Epic Hero')) return 1
-  const { battleline, other } = sizeAt(playOf(context), context.pointsLimit)
+  const { battleline, other } = battleSizeIn(playRulesOf(context), context.pointsLimit)
   const many =
     isBattleline(datasheet, context.detachmentNames, context) || hasRole(datasheet, 'Dedicated Transport')
   return many ? battleline : other

@@ -6,7 +6,7 @@ import type { Detachment } from '@/w40k/data/records'
 import { PATROL } from '../formats/patrolLists'
 import { patrolForDetachment } from '../formats/patrols'
 import { defaultDp } from '../loadout/points'
-import { playOf } from '../play'
+import { playRulesOf } from '../playRules'
 import type { Roster, ValidationIssue } from '../records'
 import { error, shown, warning } from './findings'
 import { rosterDetachments } from './roles'
@@ -45,7 +45,7 @@ function budgetIssues(roster: Roster, chosen: readonly Detachment[]): Validation
 }
 
 export function detachmentIssues(roster: Roster): ValidationIssue[] {
-  const { detachments: picking, findings } = playOf(roster)
+  const { detachments: picking, findings } = playRulesOf(roster)
   const names = roster.detachmentNames
   const issues = names
     .filter((name) => patrolForDetachment(PATROL.edition, roster.factionId, name))

@@ -4,12 +4,12 @@ import { patrolRosterTx } from '../formats/patrolLists'
 import { patrolById } from '../formats/patrols'
 import { rosterToText } from './listText'
 import { collapseModes } from './loadoutText'
-import { army, sheet, stageFaction } from './testing'
+import { army, sheet, stubFaction } from './testing'
 
 afterEach(() => installCatalog('en', new Map()))
 
 const leads = { attachTo: ['Intercessor Squad'], pricing: [{ models: 1, points: 80 }] }
-stageFaction('space-marines', {
+stubFaction('space-marines', {
   units: [
     sheet('Intercessor Squad', ['Infantry'], { role: 'Battleline', pricing: [{ models: 5, points: 80 }] }),
     sheet('Captain', ['Character'], { ...leads, role: 'Character' }),

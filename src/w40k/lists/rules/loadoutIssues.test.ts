@@ -7,7 +7,7 @@ import type { RosterUnit } from '../records'
 import { armyRuleBanIssues, detachmentBanIssues } from './banIssues'
 import { bookChangedIssues } from './bookChangeIssues'
 import { pickOverflowIssues, rangedCapIssues, tierMakeupIssues } from './loadoutIssues'
-import { army, sheet, stageFaction } from './testing'
+import { army, sheet, stubFaction } from './testing'
 
 const gunners = unit([model('Gunner', [group('Gun', ['rifle', 'melta'])], { fill: true })])
 // The price list can name a model type that the datasheet divides further.
@@ -17,7 +17,7 @@ const tier = (points: number, Rider: number, Driver: number) => ({
   counts: { Rider, Driver, Initiate: 1 },
 })
 
-stageFaction('space-marines', {
+stubFaction('space-marines', {
   units: [
     sheet('Gunners', [], { codexOf: 'Book', composition: gunners }),
     sheet('Bikes', [], {

@@ -3,11 +3,11 @@ import { titleCaseWeapon } from '@/i18n/naming'
 import type { Datasheet } from '@/w40k/data/records'
 import { CRUCIBLE_MARK } from '../formats/crucibleIds'
 import { isPatrol } from '../formats/patrolLists'
-import { pickPrice } from '../loadout/points'
+import { enhancementPrice } from '../loadout/points'
 import { loadoutSummary, timesLabel } from '../loadout/summary'
 import { shapeOf } from '../loadout/unitSizes'
 import type { Roster, RosterUnit } from '../records'
-import { chosenOption, rosterDatasheet } from './chosenKeyword'
+import { chosenKeywordOption, rosterDatasheet } from './chosenKeyword'
 
 const MODE = /\s*[-–]\s*(?:standard|supercharge|strike|sweep|shooting|melee|profile)\b.*$/i
 
@@ -41,7 +41,7 @@ export function loadoutParts(unit: RosterUnit, datasheet: Datasheet | undefined)
 /** In one line: what the unit carries, and the keyword that was chosen for it. */
 export function loadoutLine(roster: Roster, unit: RosterUnit, shown = (part: string) => part): string {
   const datasheet = rosterDatasheet(roster, unit)
-  const chosen = chosenOption(datasheet, unit.keywordChoice)
+  const chosen = chosenKeywordOption(datasheet, unit.keywordChoice)
   return [...loadoutParts(unit, datasheet), ...(chosen ? [chosen] : [])].map(shown).join(', ')
 }
 
@@ -50,7 +50,7 @@ export function unitDetailLines(roster: Roster, unit: RosterUnit, voice: ListVoi
   const { enhancementName, upgradeName } = unit
   const datasheet = rosterDatasheet(roster, unit)
   const parts = loadoutParts(unit, datasheet)
-  const chosen = chosenOption(datasheet, unit.keywordChoice)
+  const chosen = chosenKeywordOption(datasheet, unit.keywordChoice)
   const plus = (points: number) => ` (+${points} ${voice.word('pts')})`
   const lines: string[] = []
   if (parts.length) lines.push(parts.map(voice.gear).join(', '))
@@ -58,11 +58,11 @@ export function unitDetailLines(roster: Roster, unit: RosterUnit, voice: ListVoi
     lines.push(`${voice.name(datasheet.keywordChoice.name)}: ${voice.name(chosen)}`)
   }
   if (enhancementName) {
-    const price = isPatrol(roster) ? '' : plus(pickPrice(roster, unit, 'Enhancement'))
+    const price = isPatrol(roster) ? '' : plus(enhancementPrice(roster, unit, 'Enhancement'))
     lines.push(`${labelled(voice, 'Enhancement')} ${voice.name(enhancementName)}${price}`)
   }
   if (upgradeName) {
-    const price = plus(pickPrice(roster, unit, 'Upgrade'))
+    const price = plus(enhancementPrice(roster, unit, 'Upgrade'))
     lines.push(`${labelled(voice, 'Upgrade')} ${voice.name(upgradeName)}${price}`)
   }
   return lines

@@ -9,7 +9,7 @@ import {
   unitAsCarried,
 } from './grants/carriedKeywords'
 import { mismatchedLeaders, musteredKeywords } from './muster'
-import { army, sheet, stageFaction } from './testing'
+import { army, sheet, stubFaction } from './testing'
 
 test.each([
   ['The bearer has the Fly and Jump Pack keywords.', { gains: ['Fly', 'Jump Pack'], losses: [] }],
@@ -27,7 +27,7 @@ test.each([
 test('a character changes keywords while attached to the kind of unit that its datasheet names', () => {
   const text =
     'While this model is attached to a MOUNTED unit, it has the MOUNTED keyword and loses the INFANTRY keyword.'
-  stageFaction('space-marines', {
+  stubFaction('space-marines', {
     units: [sheet('Rider', ['Mounted']), sheet('Squad', ['Infantry']), sheet('Hero', ['Infantry'], {}, text)],
   })
   const keywordsBeside = (host: string) => {
@@ -93,7 +93,7 @@ test('keywords of single models are told apart from those of the whole unit', ()
 })
 
 test('a detachment can make its units choose a keyword', () => {
-  stageFaction('space-marines', {
+  stubFaction('space-marines', {
     units: [
       sheet('Chosen', ['Infantry']),
       sheet('Lord', ['Infantry', 'Character']),

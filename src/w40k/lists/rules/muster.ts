@@ -6,7 +6,7 @@ import type { Roster, RosterUnit, UnitComp } from '../records'
 import { unitData } from '../unitData'
 import { admittingRule, detachmentsFor } from './allies/listAllies'
 import { attachedChanges } from './attachment/attachedModel'
-import { chosenKeyword, chosenOption, rosterDatasheet, sameName } from './chosenKeyword'
+import { chosenKeyword, chosenKeywordOption, rosterDatasheet, sameName } from './chosenKeyword'
 import {
   carriedKeywordChanges,
   equippedKeyword,
@@ -37,7 +37,9 @@ export function unitWithChosenKeyword(
 ): Datasheet | undefined {
   if (!datasheet) return undefined
   const carried = unitAsCarried(datasheet, comp, tierIndex)
-  const keyword = datasheet.keywordChoice ? chosenOption(datasheet, chosen) : equippedKeyword(datasheet, comp)
+  const keyword = datasheet.keywordChoice
+    ? chosenKeywordOption(datasheet, chosen)
+    : equippedKeyword(datasheet, comp)
   if (!keyword || carried.keywords.some(sameName(keyword))) return carried
   return { ...carried, keywords: [...carried.keywords, keyword] }
 }

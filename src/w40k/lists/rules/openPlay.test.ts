@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import { chapterBarring, chapterIssues, enhancementDetachments } from './openPlay'
-import { army, sheet, stageFaction } from './testing'
+import { army, sheet, stubFaction } from './testing'
 
-stageFaction('space-marines', {
+stubFaction('space-marines', {
   units: [
     sheet('Squad', ['Infantry']),
     sheet('Wolves', ['SPACE WOLVES']),

@@ -1,12 +1,12 @@
+import { memoize } from '@/basics/memoize'
 import { norm } from '@/basics/names'
-import { remember } from '@/basics/remember'
 import { tg } from '@/i18n/content'
-import { paired, tr } from '@/i18n/tr'
+import { joinWithColon, tr } from '@/i18n/tr'
 import type { Datasheet, Detachment, EditionId, Faction } from '@/w40k/data/records'
 import { getFactionData, rosterEdition, rosterFaction } from '@/w40k/data/registry'
 import { detachmentsOfferedTo } from '../formats/patrols'
 import { memoByRecord } from '../memo'
-import { playOf } from '../play'
+import { playRulesOf } from '../playRules'
 import type { Roster, ValidationIssue } from '../records'
 import { unitData } from '../unitData'
 import { keywordKeys } from './cards/cardKeywords'
@@ -14,7 +14,7 @@ import { error, once, shown } from './findings'
 import { rosterDetachments } from './roles'
 
 /** Small formats are never Open Play: they always have rules. */
-export const isOpenPlay = (roster: Roster): boolean => roster.openPlay === true && !playOf(roster).format
+export const isOpenPlay = (roster: Roster): boolean => roster.openPlay === true && !playRulesOf(roster).format
 
 /** Turns errors into warnings, because Open Play allows everything. */
 export const openPlayIssues = (issues: readonly ValidationIssue[]): ValidationIssue[] =>
@@ -45,7 +45,7 @@ function chaptersOf(edition: EditionId, factionId: string): string[] {
   return faction ? chaptersIn(faction) : []
 }
 
-const keysOf = remember((chapters: readonly string[]) => chapters.map(norm))
+const keysOf = memoize((chapters: readonly string[]) => chapters.map(norm))
 
 function chapterOf(datasheet: Datasheet | undefined, chapters: readonly string[]): string | undefined {
   const own = datasheet && keywordKeys(datasheet)
@@ -90,7 +90,7 @@ export function chapterIssues(roster: Roster): ValidationIssue[] {
   const present = [...rosterChapters(roster)]
   const issues: ValidationIssue[] = []
   if (present.length > 1) {
-    const list = present.map(([chapter, names]) => paired(tg(chapter), shown(names))).join('; ')
+    const list = present.map(([chapter, names]) => joinWithColon(tg(chapter), shown(names))).join('; ')
     issues.push(
       error(
         'chapter-mixed',

@@ -1,5 +1,5 @@
+import { memoizeText } from '@/basics/memoize'
 import { foldName, norm } from '@/basics/names'
-import { rememberText } from '@/basics/remember'
 import type { Datasheet } from '@/w40k/data/records'
 import { memoByRecord } from '../memo'
 
@@ -13,7 +13,7 @@ const foldWithout = (ending: RegExp) => (phrase: string) =>
     .join(' ')
 
 /** Makes "Intercessor Squads" and "INTERCESSOR SQUAD" the same. */
-const singular = rememberText(foldWithout(/s$/))
+const singular = memoizeText(foldWithout(/s$/))
 const withoutEs = foldWithout(/e?s$/)
 
 const singularKeywords = memoByRecord((datasheet: Named) => new Set(datasheet.keywords.map(singular)))

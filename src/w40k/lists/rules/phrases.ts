@@ -33,7 +33,7 @@ export function subjectTokens(datasheet: Named, extraPhrases: readonly string[] 
 }
 
 /** True when `words` is a chain of whole sequences, each usable any number of times. */
-export function spelledBy(words: readonly string[], sequences: readonly (readonly string[])[]): boolean {
+export function consistsOf(words: readonly string[], sequences: readonly (readonly string[])[]): boolean {
   const reached = new Set([0])
   for (let at = 0; at < words.length; at++) {
     if (!reached.has(at)) continue
@@ -45,4 +45,4 @@ export function spelledBy(words: readonly string[], sequences: readonly (readonl
 }
 
 export const subjectNamesUnit = (phrase: string, sequences: readonly (readonly string[])[]): boolean =>
-  spelledBy(foldWords(phrase), sequences)
+  consistsOf(foldWords(phrase), sequences)

@@ -1,4 +1,4 @@
-import { remember } from '@/basics/remember'
+import { memoize } from '@/basics/memoize'
 import type { Datasheet, Detachment, EditionId, Faction } from '@/w40k/data/records'
 import { getFactionData, rosterEdition } from '@/w40k/data/registry'
 import type { Roster, RosterUnit } from '../records'
@@ -17,8 +17,8 @@ export const hasRole = (datasheet: Datasheet | undefined, role: string): boolean
   datasheet?.role === role || Boolean(datasheet?.keywords.includes(role))
 
 /** Cached by the array of names, which a list keeps as long as its detachments stay the same. */
-const detachmentsNamed = remember((faction: Faction) =>
-  remember((names: readonly string[]) =>
+const detachmentsNamed = memoize((faction: Faction) =>
+  memoize((names: readonly string[]) =>
     (faction.detachments ?? []).filter(({ name }) => names.includes(name)),
   ),
 )

@@ -9,7 +9,7 @@ import {
   snapPointsLimit,
   validationSummary,
 } from './sizes'
-import { army, stageFaction } from './testing'
+import { army, stubFaction } from './testing'
 
 test('a points limit selects its battle size', () => {
   const names = [500, 501, 2000, 2005, 0, undefined].map((limit) => battleSizeFor(limit, '11e').name)
@@ -38,7 +38,7 @@ test.each([
 })
 
 test('Detachment Points are shown with the budget, if there is one', () => {
-  stageFaction('space-marines', { detachments: [{ name: 'A', dp: 1 }, { name: 'B', dp: 2 }, { name: 'C' }] })
+  stubFaction('space-marines', { detachments: [{ name: 'A', dp: 1 }, { name: 'B', dp: 2 }, { name: 'C' }] })
   const list = army([], { detachmentNames: ['A', 'B', 'C', 'gone', 'a'], pointsLimit: 1000 })
   expect(detachmentPointsLabel(list)).toBe('3/2')
   expect(detachmentPointsLabel({ ...list, edition: '10e' })).toBeNull()

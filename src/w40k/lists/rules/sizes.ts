@@ -4,14 +4,15 @@ import { PRESENT_EDITION } from '@/w40k/data/editionIds'
 import type { Detachment, EditionId } from '@/w40k/data/records'
 import type { BattleSize } from '../editions/records'
 import { defaultDp } from '../loadout/points'
-import { detachmentPicking, editionRules, playOf, sizeAt } from '../play'
+import { battleSizeIn, detachmentPicking, editionRules, playRulesOf } from '../playRules'
 import type { Roster, ValidationIssue } from '../records'
 import { rosterDetachments } from './roles'
 
 export const battleSizeFor = (pointsLimit: number | undefined, edition: EditionId): BattleSize =>
-  sizeAt(editionRules(edition), pointsLimit)
+  battleSizeIn(editionRules(edition), pointsLimit)
 
-export const rosterBattleSize = (roster: Roster): BattleSize => sizeAt(playOf(roster), roster.pointsLimit)
+export const rosterBattleSize = (roster: Roster): BattleSize =>
+  battleSizeIn(playRulesOf(roster), roster.pointsLimit)
 
 /** The name of the battle size, as players read it. */
 export const sizeName = (roster: Roster): string => tr(rosterBattleSize(roster).name)
@@ -21,7 +22,7 @@ export const enhancementCapFor = (pointsLimit: number | undefined, edition: Edit
 
 /** The English name of the game size; screens show it through `tr`. */
 export const gameSizeName = (roster: Roster): string =>
-  playOf(roster).format?.name ?? rosterBattleSize(roster).name
+  playRulesOf(roster).format?.name ?? rosterBattleSize(roster).name
 
 /** The most units that carry the same Upgrade. */
 export const UPGRADE_MAX_UNITS = 3

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { ownSplitRule, splitNameKey, splitPlan, splitShown } from './split'
 import { halvesLabel, splitIssues, splitToggleText } from './splitTexts'
-import { army, sheet, stageFaction } from './testing'
+import { army, sheet, stubFaction } from './testing'
 
 const CARRIES =
   'At Declare Battle Formations you can split one Boyz, Nobz or Beast Snagga Boyz unit from your army.'
@@ -9,7 +9,7 @@ const size = (models: number, counts?: Record<string, number>) => ({
   pricing: [{ models, points: 1, counts }],
 })
 
-stageFaction('orks', {
+stubFaction('orks', {
   units: [
     sheet('Boyz', [], size(5)),
     sheet('Nobz', [], size(1)),

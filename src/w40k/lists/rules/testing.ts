@@ -10,11 +10,11 @@ import { addUnitTx } from '../transactions'
 import { stillFits } from './addLimits'
 import { isSupport } from './attachment/attachClauses'
 import { datasheetBans, requiresWarlord } from './cards/cardBans'
-import { cardReader } from './cards/cardReader'
+import { enhancementEligibility } from './cards/enhancementEligibility'
 import { namedWarlords } from './roles'
 
 /** Replaces the contents of an 11th-edition faction for the tests of one file. */
-export function stageFaction(id: string, contents: Partial<Faction>): Faction {
+export function stubFaction(id: string, contents: Partial<Faction>): Faction {
   const faction = getFactionData('11e', id)
   // The faction's records are parsed on first access; only then can they be replaced.
   if (!faction?.units) throw new Error(`no faction ${id}`)
@@ -74,7 +74,7 @@ export function muster(
         keywordChoice: (sheet.keywordChoice ?? detachment?.musterKeyword)?.options[0],
         warlord: !list.units.length,
       }
-      const { mayBear } = cardReader(list, { ...fields, uid })
+      const { mayBear } = enhancementEligibility(list, { ...fields, uid })
       const given = detachment?.enhancements?.find((card) => card.granted && mayBear(card))
       list = addUnitTx(list, { ...fields, enhancementName: given?.name }, uid)
     }

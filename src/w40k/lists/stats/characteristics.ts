@@ -1,5 +1,5 @@
 import type { EditionId, StatKey, StatMod, WeaponStatKey } from '@/w40k/data/records'
-import { editionRules } from '@/w40k/lists/play'
+import { editionRules } from '@/w40k/lists/playRules'
 
 export type CharacteristicKey = StatKey | WeaponStatKey
 

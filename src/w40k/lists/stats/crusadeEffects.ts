@@ -40,12 +40,12 @@ const effectsOf = (entries: readonly Scar[]) =>
   })
 
 /** Whether only some models are Characters, as in Company Heroes: then no number is right for the whole squad. */
-const hasSquadOfOthers = (datasheet?: Datasheet) =>
+const hasOnlySomeCharacters = (datasheet?: Datasheet) =>
   datasheet?.modelKeywords?.some(({ keyword }) => norm(keyword) === 'character') ?? false
 
 const printedEffects = (card: Card, datasheet?: Datasheet) =>
   effectsOf([...honoursOf(card), ...scarsOf(card)]).filter(
-    ({ effect }) => !(effect.ofCharacters && hasSquadOfOthers(datasheet)),
+    ({ effect }) => !(effect.ofCharacters && hasOnlySomeCharacters(datasheet)),
   )
 
 const writtenEffects = (card: Card) =>

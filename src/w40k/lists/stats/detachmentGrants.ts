@@ -3,7 +3,7 @@ import type { DetachmentRule, WeaponKind } from '@/w40k/data/records'
 import { memoByRecord } from '@/w40k/lists/memo'
 import { sentencesIn } from '@/w40k/lists/rules/phrases'
 import type { WeaponKeywordGrant } from '@/w40k/lists/stats/familyRecords'
-import { bracketed } from './weaponSubjects'
+import { bracketedKeywords } from './weaponSubjects'
 
 /** Reads from the text of a detachment rule which keywords it gives to weapons for the whole battle. */
 
@@ -22,7 +22,7 @@ export const detachmentWeaponGrants = memoByRecord(
     for (const piece of sentencesIn(text.replaceAll('•', '\n'))) {
       const [, kind, subject, noun, keywords] = GRANT.exec(piece.trim()) ?? []
       if (!subject || !noun || !keywords) continue
-      for (const keyword of bracketed(keywords)) {
+      for (const keyword of bracketedKeywords(keywords)) {
         const grant: WeaponKeywordGrant = {
           keyword,
           kind: kind?.toLowerCase() as WeaponKind | undefined,

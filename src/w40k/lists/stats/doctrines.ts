@@ -3,7 +3,7 @@ import type { ArmyRule, Datasheet, DetachmentRule, WeaponKind } from '@/w40k/dat
 import { memoByRecord } from '@/w40k/lists/memo'
 import { sentencesIn } from '@/w40k/lists/rules/phrases'
 import type { GrantedAbility, WeaponKeywordGrant } from '@/w40k/lists/stats/familyRecords'
-import { bracketed } from './weaponSubjects'
+import { bracketedKeywords } from './weaponSubjects'
 
 /** Combat doctrines that a character keeps active for its unit, whatever doctrine the army has chosen. */
 
@@ -87,7 +87,7 @@ export function familyDoctrineGrants(
         addAbility({ ability: `${title} Doctrine`, source, from })
         const [, kindWord, list = ''] = WEAPONS.exec(doctrineParagraph(rules, doctrine)) ?? []
         const kind = kindWord?.toLowerCase() as WeaponKind | undefined
-        for (const keyword of bracketed(list)) {
+        for (const keyword of bracketedKeywords(list)) {
           if (!weapons.some((held) => held.keyword === keyword && held.kind === kind)) {
             weapons.push({ keyword, kind, source, from })
           }

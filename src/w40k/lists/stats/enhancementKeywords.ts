@@ -1,6 +1,13 @@
 import type { Enhancement, StatMod, WeaponKind, WeaponScope } from '@/w40k/data/records'
 import { sentencesIn } from '@/w40k/lists/rules/phrases'
-import { APOSTROPHE, bracketed, firstUpper, LEADING_SUBJECTS, type Reach, SUBJECTS } from './weaponSubjects'
+import {
+  APOSTROPHE,
+  bracketedKeywords,
+  firstUpper,
+  LEADING_SUBJECTS,
+  type Reach,
+  SUBJECTS,
+} from './weaponSubjects'
 
 /**
  * Reads from the text of an Enhancement or Upgrade which weapon keywords it gives for good, and to which weapons.
@@ -41,7 +48,7 @@ function readClause(text: string, source: string, inLeading: boolean): StatMod[]
   for (const { form, reach } of leading ? [...LEADING_SUBJECTS, ...SUBJECTS] : SUBJECTS) {
     const found = form.exec(clause)
     if (!found) continue
-    const keywords = bracketed(GRANT.exec(clause.slice(found[0].length))?.[1] ?? '')
+    const keywords = bracketedKeywords(GRANT.exec(clause.slice(found[0].length))?.[1] ?? '')
     if (!keywords.length) return []
     const own = reach(found[1])
     const others = found[2] && { ...own, unitWide: true as const, alsoFor: firstUpper(found[2].trim()) }
@@ -74,7 +81,7 @@ function* sentencesOf(text: string): Generator<string> {
     const before = sentencesIn(segment.slice(0, -1))
     const leadIn = before.pop()?.trim() ?? ''
     yield* before
-    const keywords = bullets.filter((bullet) => KEYWORD_BULLET.test(bullet)).flatMap(bracketed)
+    const keywords = bullets.filter((bullet) => KEYWORD_BULLET.test(bullet)).flatMap(bracketedKeywords)
     if (!keywords.length || bullets.some((bullet) => /^Or\b/.test(bullet))) continue
     const verb = /\b(?:have|has|gains?|gets?)$/i.test(leadIn) ? '' : ' have'
     yield `${leadIn}${verb} ${keywords.map((keyword) => `[${keyword}]`).join(' and ')}`
@@ -92,7 +99,7 @@ function readSentence(sentence: string, source: string): StatMod[] {
   const [, except, kind, list] = (leading && SPLIT_GRANT.exec(rest)) || []
   if (except && kind && list) {
     const scope: WeaponScope = { kind: kind.toLowerCase() as WeaponKind, withoutKeywords: [except] }
-    return [mod(source, bracketed(list), { unitWide: true, scope, whenLeading: true })]
+    return [mod(source, bracketedKeywords(list), { unitWide: true, scope, whenLeading: true })]
   }
   const ofUnit = /^this unit\b/i.test(rest)
   return rest

@@ -28,7 +28,7 @@ import type {
 import { unitData } from '@/w40k/lists/unitData'
 import { crusadeFamilyMods, crusadeFamilySaves } from './crusadeEffects'
 import { familyDoctrineGrants } from './doctrines'
-import { savesFromGuard } from './saves'
+import { savesFromBodyguard } from './saves'
 
 /** A unit with everyone attached to it, and what its members give each other. */
 
@@ -161,7 +161,7 @@ export function familyOf(roster: Roster | undefined, members: readonly FamilyMem
       weaponKeywords,
       saves: [
         ...saves,
-        ...others.flatMap((other) => savesFromGuard(member.unit, asDonor(roster, other))),
+        ...others.flatMap((other) => savesFromBodyguard(member.unit, asDonor(roster, other))),
         ...others.flatMap(({ ru, unit }) => crusadeFamilySaves(ru?.crusade, unit.name)),
       ],
       keywords,

@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest'
 import { model, unit } from '@/w40k/data/testing'
-import { army, sheet, stageFaction } from '@/w40k/lists/rules/testing'
+import { army, sheet, stubFaction } from '@/w40k/lists/rules/testing'
 import { attachmentFamily, familyOf } from './family'
 import { familyContextFor } from './familyContext'
 
 const LEADS = { attachTo: ['Squad', 'Captain'] }
 const CREST = 'While the bearer leads a unit, models in that unit have a 5+ invulnerable save.'
-stageFaction('space-marines', {
+stubFaction('space-marines', {
   units: [
     sheet('Squad', ['Infantry']),
     sheet(

@@ -48,7 +48,7 @@ const wargear = (factions: string | readonly string[], source: string, mod: Stat
 
 const IGNORES_COVER = { unitWide: true, weaponScope: RANGED, weaponKeywords: ['Ignores Cover'] }
 
-export const ROWS: readonly Row[] = [
+export const STAT_MOD_ROWS: readonly Row[] = [
   detachment(CHAPTERS, 'Stormlance Task Force', 'Lightning-fast Strike', {
     unitScope: whole({ anyKeywords: ['Mounted', 'Speeder'] }),
     statDelta: { M: 2 },
@@ -251,7 +251,7 @@ export const ROWS: readonly Row[] = [
 const keyOf = (factionId: string, holder: Holder, name: string) => [factionId, holder, name].join('|')
 
 const table = new Map<string, StatMod[]>()
-for (const { factions, holder, name, mod } of ROWS) {
+for (const { factions, holder, name, mod } of STAT_MOD_ROWS) {
   for (const factionId of factions) {
     const key = keyOf(factionId, holder, name)
     table.set(key, [...(table.get(key) ?? []), mod])

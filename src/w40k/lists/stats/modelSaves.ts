@@ -1,5 +1,5 @@
+import { memoize } from '@/basics/memoize'
 import { foldName, lowerKey } from '@/basics/names'
-import { remember } from '@/basics/remember'
 import { isLetter } from '@/i18n/naming'
 import type { Datasheet, ModelProfile } from '@/w40k/data/records'
 import type { KitRule } from '@/w40k/lists/loadout/kitRules'
@@ -24,7 +24,7 @@ export const kitInvuln = (abilities: readonly KitRule[]): string | undefined =>
   abilities.map(({ text }) => bearerInvuln(text)).find(Boolean)
 
 /** Whether any wargear on the datasheet gives its bearer a save. Most have none, so the loadout needn't be read. */
-export const hasKitSaves = remember(({ abilities, composition }: Datasheet): boolean => {
+export const hasKitSaves = memoize(({ abilities, composition }: Datasheet): boolean => {
   const kit = (composition?.models ?? []).flatMap(({ fixedAbilities = [], weaponGroups }) => [
     ...fixedAbilities,
     ...weaponGroups.flatMap(({ options }) => options),

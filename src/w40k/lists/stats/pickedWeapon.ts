@@ -6,7 +6,7 @@ import type { RosterUnit } from '@/w40k/lists/records'
 import { characterModels, enhancementBearer } from './bearer'
 import { honoursOf } from './crusadeEffects'
 import { type SheetUnit, unitMods } from './unitMods'
-import type { Picker } from './weaponBuffs'
+import type { PickSource } from './weaponBuffs'
 import { PROFILE, weaponMatches } from './weaponScope'
 
 export interface PickedWeapon {
@@ -14,7 +14,7 @@ export interface PickedWeapon {
   copies: number
   /** The name under which the pick is shown. */
   source: string
-  by: Picker
+  by: PickSource
 }
 
 /** The weapons of which only one copy is changed, by the unit's Enhancement or by an honour. */
@@ -33,7 +33,7 @@ export function pickedWeapons(args: SheetUnit): PickedWeapon[] {
   const isCharacter = characterModels(data)
   const onlyOne = (kind: string) => models.filter(({ model }) => model === kind).length === 1
 
-  const pickFor = (by: Picker, changes: readonly StatMod[]): PickedWeapon[] => {
+  const pickFor = (by: PickSource, changes: readonly StatMod[]): PickedWeapon[] => {
     const fits = new Set(
       data.weapons
         .filter((weapon) => changes.every((mod) => weaponMatches(mod.weaponScope, weapon)))

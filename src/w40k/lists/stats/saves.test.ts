@@ -4,7 +4,7 @@ import { model, unit } from '@/w40k/data/testing'
 import { sheet } from '@/w40k/lists/rules/testing'
 import { invulnHolders, profileInvuln, repeatsInvulnCell } from './modelSaves'
 import { bearerInvulnRow, givenSaveRows, wargearInvulnRow } from './saveRows'
-import { fnpFromRows, invulnFromRows, type SaveRow, savesFromGuard } from './saves'
+import { fnpFromRows, invulnFromRows, type SaveRow, savesFromBodyguard } from './saves'
 
 const row = (description: string, name = 'Ward', tag?: string): SaveRow => ({ name, description, tag })
 const named = (description: string, tag?: string) => row(description, 'Invulnerable Save', tag)
@@ -161,6 +161,6 @@ test.each([
   ["A 5+ invulnerable save protects every model in the bearer's unit.", [5]],
 ])('a bodyguard gives a save to those whom its datasheet names: %s', (description, saves) => {
   const guard = { abilities: [{ name: 'Bodyguard', description }] }
-  const found = savesFromGuard({ keywords: ['Character', 'Cryptek'] }, guard)
+  const found = savesFromBodyguard({ keywords: ['Character', 'Cryptek'] }, guard)
   expect(found.map(({ value }) => value)).toEqual(saves)
 })

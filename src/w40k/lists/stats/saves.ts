@@ -139,7 +139,7 @@ const FOR_ALL = /^An? (\d)\+ invulnerable save protects every model in the beare
  * The saves that a bodyguard gives to a character attached to it: "A CRYPTEK model in the same unit as this one has
  * Feel No Pain 4+." Leave wargear that the bodyguard doesn't carry out of `abilities`.
  */
-export const savesFromGuard = (
+export const savesFromBodyguard = (
   { keywords }: Pick<Datasheet, 'keywords'>,
   { abilities }: Pick<Datasheet, 'abilities'>,
 ): GivenSave[] =>

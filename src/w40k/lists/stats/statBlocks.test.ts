@@ -3,7 +3,7 @@ import type { Datasheet, ModelProfile } from '@/w40k/data/records'
 import { getUnit } from '@/w40k/data/registry'
 import { group, model, option, unit } from '@/w40k/data/testing'
 import type { RosterUnit } from '@/w40k/lists/records'
-import { army, sheet, stageFaction } from '@/w40k/lists/rules/testing'
+import { army, sheet, stubFaction } from '@/w40k/lists/rules/testing'
 import { enhancementBearer, statlineOf } from './bearer'
 import { unitStatBlocks } from './statBlocks'
 
@@ -37,7 +37,7 @@ const guard = (more: Partial<Datasheet> = {}) =>
     ...more,
   })
 
-stageFaction('space-marines', {
+stubFaction('space-marines', {
   units: [guard()],
   detachments: [{ name: 'D', enhancements: [{ name: 'Boots', statMods: [{ statDelta: { M: 2 } }] }] }],
 })

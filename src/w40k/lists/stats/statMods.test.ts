@@ -3,7 +3,7 @@ import type { Datasheet, Detachment, Faction, StatMod } from '@/w40k/data/record
 import { getFactionData, installEdition } from '@/w40k/data/registry'
 import { group, model, option, unit, weapon } from '@/w40k/data/testing'
 import type { Roster } from '@/w40k/lists/records'
-import { army, sheet, stageFaction } from '@/w40k/lists/rules/testing'
+import { army, sheet, stubFaction } from '@/w40k/lists/rules/testing'
 import { applyStatDelta, boostDir, boundCharacteristic, bump } from './characteristics'
 import { pairedWeaponMods } from './pairedWeapons'
 import { activeMods, type ModOptions } from './statMods'
@@ -67,7 +67,7 @@ test('only the 10th edition lets a skill fall below 6+', () => {
 // ---- What is in force ----
 
 const detachment = (name: string, more: Partial<Detachment> = {}): Detachment => ({ name, ...more })
-stageFaction('space-marines', {
+stubFaction('space-marines', {
   units: [sheet('Squad')],
   detachments: [
     detachment('Stormlance Task Force', {
@@ -82,7 +82,7 @@ stageFaction('space-marines', {
     }),
   ],
 })
-stageFaction('necrons', {
+stubFaction('necrons', {
   detachments: [
     detachment('Hypercrypt Legion', {
       enhancements: [{ name: 'Gauntlet of Compression', statMods: [{ statDelta: { M: 9 } }] }],
@@ -206,7 +206,7 @@ test('a change also applies to a 10th-edition list only if the rule has the same
     installEdition({ id: '10e', label: '', source: '', factions: [faction as Faction] })
     return tenthPrintsAlike('adeptus-custodes', 'Solar Spearhead', 'Moritoi Ancients')
   }
-  stageFaction('adeptus-custodes', { detachments: [] })
+  stubFaction('adeptus-custodes', { detachments: [] })
   const words = 'Friendly ADEPTUS CUSTODES WALKER units have +2" Move and\n +1 to Advance and Charge rolls.'
   expect([prints(words), prints(words.replace('+2', '+3')), prints('')]).toEqual([true, false, false])
 })

@@ -4,7 +4,7 @@ import type { Composition, Datasheet, StatMod, StatModScope } from '@/w40k/data/
 import { getFactionData } from '@/w40k/data/registry'
 import type { CrusadeCard } from '@/w40k/lists/crusade/records'
 import { abilityBearers } from '@/w40k/lists/loadout/kitRules'
-import { playOf } from '@/w40k/lists/play'
+import { playRulesOf } from '@/w40k/lists/playRules'
 import type { Roster, UnitComp } from '@/w40k/lists/records'
 import { attachedChanges } from '@/w40k/lists/rules/attachment/attachedModel'
 import { cardKeywords } from '@/w40k/lists/rules/cards/cardKeywords'
@@ -79,7 +79,7 @@ const withSource = (mods: readonly StatMod[] | undefined, source: string): StatM
 
 /** Reads the changes that cards and wargear of a list make. */
 function modReader(roster: Roster) {
-  const { edition, modTable } = playOf(roster)
+  const { edition, modTable } = playRulesOf(roster)
   const isOwn = modTable === 'own'
   const { factionId, detachmentNames } = roster
   const faction = getFactionData(edition, factionId)

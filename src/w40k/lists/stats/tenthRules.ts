@@ -1,5 +1,5 @@
+import { memoize } from '@/basics/memoize'
 import { lettersOf } from '@/basics/names'
-import { remember } from '@/basics/remember'
 import type { Faction, StatMod } from '@/w40k/data/records'
 import { getFactionData } from '@/w40k/data/registry'
 import { detachmentMods } from './modTable'
@@ -74,7 +74,7 @@ function ruleWords(faction: Faction, detachment: string | undefined, name: strin
   return rule && (rule.description ?? '').replace(/\s+/g, ' ').trim()
 }
 
-const tenthAnswers = remember((_: Faction) => new Map<string, boolean>())
+const tenthAnswers = memoize((_: Faction) => new Map<string, boolean>())
 
 /** Whether a change listed for the 11th edition also applies to a 10th-edition list. */
 export function tenthPrintsAlike(factionId: string, detachment: string | undefined, rule: string): boolean {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { StatMod, WeaponProfile, WeaponScope } from '@/w40k/data/records'
 import { group, model, option, unit, weapon } from '@/w40k/data/testing'
-import { army, sheet, stageFaction } from '@/w40k/lists/rules/testing'
+import { army, sheet, stubFaction } from '@/w40k/lists/rules/testing'
 import { crusadeCard } from '@/w40k/lists/testing'
 import { bearerLoadout, bearerRowName, pickedWeapons } from './pickedWeapon'
 import { activeWeaponKeywordGrants, bumpDice, weaponBuffer } from './weaponBuffs'
@@ -43,7 +43,7 @@ const cards: Record<string, StatMod[]> = {
   Quick: [{ weaponKeywords: ['Lethal Hits', 'Sustained Hits 1'], unitWide: true }],
   Tuned: [{ weaponDelta: { s: 1 }, oneWeapon: true, weaponScope: { kind: 'ranged' } }],
 }
-stageFaction('space-marines', {
+stubFaction('space-marines', {
   units: [sheet('Squad')],
   detachments: [
     {

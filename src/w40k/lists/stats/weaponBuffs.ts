@@ -42,13 +42,13 @@ export interface BuffedWeapon {
 }
 
 /** What changes a single weapon: the unit's Enhancement, or an honour of its Crusade. */
-export type Picker = 'card' | 'honour'
+export type PickSource = 'card' | 'honour'
 
 export interface WeaponRow {
   /** Whether the row is the copy of the Enhancement's bearer, or that of the other models. */
   bearer?: boolean
   /** The row is the one copy that single-weapon changes apply to. An honour names its weapon, a card may not. */
-  picked?: Picker
+  picked?: PickSource
 }
 
 export type WeaponBuffer = (weapon: WeaponProfile, row?: WeaponRow) => BuffedWeapon

@@ -39,7 +39,7 @@ export function weaponKeywordCase(text: string): string {
 }
 
 /** The keywords in square brackets, as weapons carry them. */
-export const bracketed = (text: string): string[] =>
+export const bracketedKeywords = (text: string): string[] =>
   [...text.matchAll(/\[([^\]]+)\]/g)].map(([, keyword = '']) => weaponKeywordCase(keyword))
 
 export const firstUpper = (text: string) => text.charAt(0).toUpperCase() + text.slice(1).toLowerCase()

@@ -12,7 +12,7 @@ import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { useOwnPicture } from '@/ui/factionArt'
 import { Icon } from '@/ui/Icon'
 import { LinkButton } from '@/ui/LinkButton'
-import { onPicture, RowArt } from '@/ui/RowArt'
+import { overArtStyles, RowArt } from '@/ui/RowArt'
 import { MatchHint } from '@/ui/SearchField'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
@@ -22,7 +22,7 @@ import { addedAt, unitAsAdded } from '@/w40k/lists/loadout/asItComes'
 import { defaultLoadouts } from '@/w40k/lists/loadout/savedLoadouts'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { OwnedCount } from '../collection/ownership'
-import { type AddHead, addHeadIn } from './addHead'
+import { type CatalogRowHead, catalogRowHeadIn } from './addHead'
 import { CardBody } from './CardBody'
 import { SynergyChips } from './SynergyChips'
 
@@ -41,7 +41,7 @@ interface AddRowProps {
 export const AddRow = memo(function AddRow(props: AddRowProps) {
   const { rosterId, unit, alliedFactionId } = props
   usePref(defaultLoadouts)
-  const latest = useRosters((state) => addHeadIn(state.getRoster(rosterId), unit, alliedFactionId))
+  const latest = useRosters((state) => catalogRowHeadIn(state.getRoster(rosterId), unit, alliedFactionId))
   const settled = useDeferredValue(latest)
   // Deferred, so that one change doesn't re-render every row at once. But a new count, or another datasheet in a reused
   // row, shows at once.
@@ -49,7 +49,7 @@ export const AddRow = memo(function AddRow(props: AddRowProps) {
   return head && <Card {...props} head={head} />
 })
 
-const Card = memo(function Card(props: AddRowProps & { head: AddHead }) {
+const Card = memo(function Card(props: AddRowProps & { head: CatalogRowHead }) {
   const { rosterId, unit, alliedFactionId, alliedLabel, hint, open, onToggle, head } = props
   const { accent } = useFactionTheme().faction
   const { getRoster, addUnit } = useRosters((state) => ({
@@ -60,7 +60,7 @@ const Card = memo(function Card(props: AddRowProps & { head: AddHead }) {
   const add = () => {
     const roster = getRoster(rosterId)
     // A quick second tap may come before the row has re-rendered.
-    if (!roster || addHeadIn(roster, unit, alliedFactionId)?.atMax) return
+    if (!roster || catalogRowHeadIn(roster, unit, alliedFactionId)?.atMax) return
     addUnit(rosterId, unitAsAdded(unit, alliedFactionId, addedAt(roster, alliedFactionId)))
   }
   const name = tg(unit.name)
@@ -87,7 +87,7 @@ const Card = memo(function Card(props: AddRowProps & { head: AddHead }) {
               </Text>
               <Marks unit={unit} head={head} alliedLabel={alliedFactionId && (alliedLabel ?? '')} />
             </Pressable>
-            <Text variant="stat" tone="secondary" style={picture && onPicture.ground}>
+            <Text variant="stat" tone="secondary" style={picture && overArtStyles.ground}>
               {head.price}
             </Text>
           </View>
@@ -131,7 +131,7 @@ const Card = memo(function Card(props: AddRowProps & { head: AddHead }) {
 
 interface MarksProps {
   unit: Datasheet
-  head: AddHead
+  head: CatalogRowHead
   /** For an ally: its faction. */
   alliedLabel?: string
 }
@@ -153,7 +153,7 @@ function Marks({ unit, head, alliedLabel }: MarksProps) {
  * The facts that may change when the unit is added. They always take the same number of lines, so that the next row to
  * be tapped stays under the player's finger.
  */
-function Facts({ head, owned, synergy }: { head: AddHead; owned: ReactNode; synergy: ReactNode }) {
+function Facts({ head, owned, synergy }: { head: CatalogRowHead; owned: ReactNode; synergy: ReactNode }) {
   const { isWide } = useLayout()
   const sizes = head.sizes !== '' && (
     <Text variant="caption" tone="muted" numberOfLines={1} style={styles.sizes}>
@@ -180,7 +180,7 @@ function Facts({ head, owned, synergy }: { head: AddHead; owned: ReactNode; syne
   )
 }
 
-function Caption({ head, children }: { head: AddHead; children: ReactNode }) {
+function Caption({ head, children }: { head: CatalogRowHead; children: ReactNode }) {
   const { role, count, atMax, maxLabel } = head
   return (
     <Text variant="caption" tone="secondary" numberOfLines={1} style={styles.caption}>

@@ -10,7 +10,7 @@ import { ownedOnly, useLegendsShown, useUnitSort } from '@/prefs/commonPrefs'
 import { usePref } from '@/prefs/usePref'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { CollapsibleGroup, useCollapsedGroups } from '@/ui/Collapsible'
-import { ListPage, PageList } from '@/ui/ListScreen'
+import { ListPage, ListPageRows } from '@/ui/ListScreen'
 import { usePageEffect } from '@/ui/pageOpening'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
@@ -25,10 +25,10 @@ import { useRosters } from '@/w40k/lists/RostersProvider'
 import type { Roster } from '@/w40k/lists/records'
 import { AddRow } from './AddRow'
 import { ArchetypeRow } from './ArchetypeRow'
-import { addCatalog } from './addCatalog'
-import { type AddListRow, addRows, keepRows } from './addRows'
+import { buildCatalog } from './addCatalog'
+import { type CatalogRow, catalogRows, reuseEqualRows } from './addRows'
 import { CatalogHead, NO_FILTERS } from './CatalogHead'
-import { SynergyList } from './SynergyChips'
+import { SynergyProvider } from './SynergyChips'
 
 /** The catalog of everything that a list may take. One tap adds a unit. */
 export function AddUnitScreen() {
@@ -95,7 +95,7 @@ const Catalog = memo(function Catalog({ roster, faction }: { roster: Roster; fac
   // biome-ignore lint/correctness/useExhaustiveDependencies: the saved defaults decide what a unit costs
   const catalog = useMemo(
     () =>
-      addCatalog(roster, faction, {
+      buildCatalog(roster, faction, {
         query,
         sort: unitSort,
         codexView,
@@ -106,12 +106,12 @@ const Catalog = memo(function Catalog({ roster, faction }: { roster: Roster; fac
       }),
     [roster, faction, query, unitSort, codexView, hiddenRoles, fitsOnly, legendsShown, shelf, defaults],
   )
-  const drawn = useRef<AddListRow[]>([])
+  const drawn = useRef<CatalogRow[]>([])
   const rows = useMemo(
     () =>
-      keepRows(
+      reuseEqualRows(
         drawn.current,
-        addRows(roster, catalog, { codexView, searching, isGroupOpen: isOpen, openUnits }),
+        catalogRows(roster, catalog, { codexView, searching, isGroupOpen: isOpen, openUnits }),
       ),
     [roster, catalog, codexView, searching, isOpen, openUnits],
   )
@@ -124,12 +124,12 @@ const Catalog = memo(function Catalog({ roster, faction }: { roster: Roster; fac
   }, [rows])
 
   const renderRow = useCallback(
-    (row: AddListRow) => <Row row={row} rosterId={id} onToggleGroup={toggle} onToggleUnit={toggleUnit} />,
+    (row: CatalogRow) => <Row row={row} rosterId={id} onToggleGroup={toggle} onToggleUnit={toggleUnit} />,
     [id, toggle, toggleUnit],
   )
   return (
-    <SynergyList roster={roster}>
-      <PageList
+    <SynergyProvider roster={roster}>
+      <ListPageRows
         belowHeader
         rows={rows}
         renderRow={renderRow}
@@ -146,15 +146,15 @@ const Catalog = memo(function Catalog({ roster, faction }: { roster: Roster; fac
           />
         }
       />
-    </SynergyList>
+    </SynergyProvider>
   )
 })
 
-const keyOf = (row: AddListRow) => row.key
-const typeOf = (row: AddListRow) => row.type
+const keyOf = (row: CatalogRow) => row.key
+const typeOf = (row: CatalogRow) => row.type
 
 interface RowProps {
-  row: AddListRow
+  row: CatalogRow
   rosterId: string
   onToggleGroup: (key: string) => void
   onToggleUnit: (key: string) => void

@@ -5,8 +5,8 @@ import { Pressable } from '@/platform/Pressable'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { Icon } from '@/ui/Icon'
-import { useWayTo } from '@/ui/preparedPage'
 import { Text } from '@/ui/Text'
+import { useWayTo } from '@/ui/wayTo'
 import type { ArchetypeRow as Row } from './addRows'
 
 /** Opens the page on which the character is built. */

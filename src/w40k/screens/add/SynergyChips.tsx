@@ -18,7 +18,7 @@ import { detachmentRulesForSome, type SynergyCards, synergyCards, unitSynergy } 
 const ListContext = createContext<Roster | null>(null)
 
 /** Provides the list that the chips are worked out for. They are rendered after the rows themselves. */
-export function SynergyList({ roster, children }: { roster: Roster; children: ReactNode }) {
+export function SynergyProvider({ roster, children }: { roster: Roster; children: ReactNode }) {
   const [settled, setSettled] = useState<Roster | null>(null)
   useLayoutEffect(() => startTransition(() => setSettled(roster)), [roster])
   return <ListContext value={settled}>{children}</ListContext>

@@ -3,10 +3,10 @@ import { collectionOf, owned } from '@/collection/testing'
 import type { Datasheet, DetachmentRule } from '@/w40k/data/records'
 import { getFactionData } from '@/w40k/data/registry'
 import type { Roster } from '@/w40k/lists/records'
-import { army, sheet, stageFaction } from '@/w40k/lists/rules/testing'
-import { type AddView, addCatalog } from './addCatalog'
-import { addHeadIn } from './addHead'
-import { addRows, keepRows } from './addRows'
+import { army, sheet, stubFaction } from '@/w40k/lists/rules/testing'
+import { type AddView, buildCatalog } from './addCatalog'
+import { catalogRowHeadIn } from './addHead'
+import { catalogRows, reuseEqualRows } from './addRows'
 import { detachmentDoorLine, detachmentDoors } from './allyCatalog'
 import { cardRules } from './cardRules'
 import { detachmentRulesForSome, synergyCards, unitSynergy } from './synergy'
@@ -18,7 +18,7 @@ const rule = (name: string, more: Partial<DetachmentRule> = {}): DetachmentRule 
   ...more,
 })
 
-const faction = stageFaction('space-marines', {
+const faction = stubFaction('space-marines', {
   hasDatasheets: true,
   units: [
     sheet('Captain', character, { role: 'Character', attachTo: ['Squad', 'Veterans'] }),
@@ -48,7 +48,7 @@ const faction = stageFaction('space-marines', {
     { name: 'Deathwatch Support (Codex)', codexPreview: 'New Codex' },
   ],
 })
-stageFaction('deathwatch', {
+stubFaction('deathwatch', {
   units: [
     sheet('Kill Team', ['Infantry', 'Deathwatch']),
     sheet('Biker', ['Mounted', 'Deathwatch'], {}, 'A kill team may follow it.'),
@@ -57,8 +57,8 @@ stageFaction('deathwatch', {
     sheet('Rhino', ['Vehicle']),
   ],
 })
-stageFaction('imperial-agents', { units: [sheet('Agent', character, { attachTo: ['Squad'] })] })
-stageFaction('imperial-knights', { units: [] })
+stubFaction('imperial-agents', { units: [sheet('Agent', character, { attachTo: ['Squad'] })] })
+stubFaction('imperial-knights', { units: [] })
 
 const unit = (name: string) => faction.units.find(({ id }) => id === name) as Datasheet
 
@@ -189,7 +189,7 @@ test.each<[string, Partial<AddView>, object]>([
   ['without Legends', { legendsShown: false }, { legends: [], legendsHidden: 1, shown: 6 }],
   ['nothing found here, but behind a door', { query: 'biker' }, { groups: [], shown: 0, doors: 1 }],
 ])('the catalog: %s', (_, view, expected) => {
-  const catalog = addCatalog(army(['Veterans'], { pointsLimit: 155 }), faction, { ...VIEW, ...view })
+  const catalog = buildCatalog(army(['Veterans'], { pointsLimit: 155 }), faction, { ...VIEW, ...view })
   const names = (units: readonly Datasheet[]) => units.map(({ name }) => name)
   expect({
     ...catalog,
@@ -206,28 +206,28 @@ test('the choice between the upcoming codex and the current one applies to allie
     sheet('Paladin (Codex)', ['Titanic'], { codexPreview: 'New Codex' }),
     sheet('Warglaive', ['Armiger']),
   ]
-  stageFaction('imperial-knights', { units })
+  stubFaction('imperial-knights', { units })
   const offered = (codexView: AddView['codexView']) =>
-    addCatalog(army(), faction, { ...VIEW, codexView })
+    buildCatalog(army(), faction, { ...VIEW, codexView })
       .allied.filter(({ factionId }) => factionId === 'imperial-knights')
       .map(({ unit }) => unit.name)
   expect(offered('all')).toEqual(['Paladin', 'Paladin (Codex)', 'Warglaive'])
   expect(offered('codex')).toEqual(['Paladin (Codex)', 'Warglaive'])
   expect(offered('current')).toEqual(['Paladin', 'Warglaive'])
-  stageFaction('imperial-knights', knights)
+  stubFaction('imperial-knights', knights)
 })
 
 test('adding a unit keeps the same row records; a closed group has no rows', () => {
   const rowsOf = (roster: Roster, isGroupOpen = (_key: string) => true) =>
-    addRows(roster, addCatalog(roster, faction, VIEW), {
+    catalogRows(roster, buildCatalog(roster, faction, VIEW), {
       codexView: 'all',
       searching: false,
       isGroupOpen,
       openUnits: new Set(),
     })
   const before = rowsOf(army())
-  expect(keepRows(before, rowsOf(army(['Squad'])))).toBe(before)
-  const closed = keepRows(
+  expect(reuseEqualRows(before, rowsOf(army(['Squad'])))).toBe(before)
+  const closed = reuseEqualRows(
     before,
     rowsOf(army(), (key) => key !== 'Character'),
   )
@@ -238,18 +238,20 @@ test('adding a unit keeps the same row records; a closed group has no rows', () 
 test('a row shows the unit’s sizes, its copies in the list and the limit', () => {
   const squads = (count: number) =>
     army(Array.from({ length: count }, (_, at) => ({ uid: `s${at}`, unitId: 'Squad', name: 'Squad' })))
-  expect(addHeadIn(squads(2), unit('Squad'))).toMatchObject({
+  expect(catalogRowHeadIn(squads(2), unit('Squad'))).toMatchObject({
     role: 'Battleline',
     price: '90',
     sizes: '5: 90 · 10: 180',
     count: 2,
     atMax: false,
   })
-  expect(addHeadIn(squads(6), unit('Squad'))).toMatchObject({ atMax: true, maxLabel: 'max 6' })
+  expect(catalogRowHeadIn(squads(6), unit('Squad'))).toMatchObject({ atMax: true, maxLabel: 'max 6' })
   const requisition = { from: 3, pricing: [{ models: 5, points: 100 }] }
   const dearer = { ...unit('Veterans'), id: 'Squad', requisition }
-  expect([1, 2].map((held) => addHeadIn(squads(held), dearer)?.price)).toEqual(['60', '100'])
-  expect(addHeadIn(army(), { ...unit('Tank'), id: 'New', pointsTbd: true })).toMatchObject({ price: 'TBD' })
+  expect([1, 2].map((held) => catalogRowHeadIn(squads(held), dearer)?.price)).toEqual(['60', '100'])
+  expect(catalogRowHeadIn(army(), { ...unit('Tank'), id: 'New', pointsTbd: true })).toMatchObject({
+    price: 'TBD',
+  })
 })
 
 test('a datasheet lists each rule of its army and detachments once', () => {
@@ -294,12 +296,14 @@ test.each<[string, Roster, Partial<AddView>, string[]]>([
     ['Champion of the Chapter', 'Librarius Adept'],
   ],
 ])('characters to build: %s', (_, roster, view, names) => {
-  expect(addCatalog(roster, faction, { ...VIEW, ...view }).archetypes.map(({ name }) => name)).toEqual(names)
+  expect(buildCatalog(roster, faction, { ...VIEW, ...view }).archetypes.map(({ name }) => name)).toEqual(
+    names,
+  )
 })
 
 test('a search lists units with a matching name before those that only mention it', () => {
   const search = (query: string) =>
-    addRows(army(), addCatalog(army(), stage, { ...VIEW, query }), {
+    catalogRows(army(), buildCatalog(army(), stage, { ...VIEW, query }), {
       codexView: 'all',
       searching: true,
       isGroupOpen: () => false,

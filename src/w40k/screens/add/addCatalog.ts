@@ -18,8 +18,8 @@ import {
   allyCatalog,
   type DetachmentDoor,
   detachmentDoors,
-  type FitTest,
-  type UnitTest,
+  type FitPredicate,
+  type UnitPredicate,
 } from './allyCatalog'
 
 /** The page's search, sort order and filters. */
@@ -85,12 +85,12 @@ function archetypesFor(roster: Roster, { query, fitsOnly }: AddView): CrucibleAr
 
 const byName = (units: readonly Datasheet[]) => [...units].sort((a, b) => a.name.localeCompare(b.name))
 
-export function addCatalog(roster: Roster, faction: Faction, view: AddView): AddCatalog {
+export function buildCatalog(roster: Roster, faction: Faction, view: AddView): AddCatalog {
   const { query, codexView, hiddenRoles, legendsShown, shelf } = view
   const sort = faction.hasDatasheets ? view.sort : 'alpha'
   const hints = new Map<string, string>()
   const close = new Map<string, number>()
-  const shown: UnitTest = (unit) => {
+  const shown: UnitPredicate = (unit) => {
     if (!inCodexView(unit, codexView)) return false
     if (shelf && !ownedAs(shelf, ownershipUnitIds(unit))) return false
     const match = query ? unitMatch(unit, query) : null
@@ -102,7 +102,7 @@ export function addCatalog(roster: Roster, faction: Faction, view: AddView): Add
   }
   const roomFor = view.fitsOnly ? stillFits(roster) : undefined
   let fitsHid = 0
-  const fits: FitTest = (unit, alliedFactionId) => {
+  const fits: FitPredicate = (unit, alliedFactionId) => {
     const fitting = !roomFor || roomFor(unit, alliedFactionId)
     if (!fitting) fitsHid += 1
     return fitting

@@ -1,5 +1,5 @@
 import { tg } from '@/i18n/content'
-import { paired, tr } from '@/i18n/tr'
+import { joinWithColon, tr } from '@/i18n/tr'
 import type { Datasheet, PricingTier } from '@/w40k/data/records'
 import { pricingFor } from '@/w40k/data/registry'
 import { addedAt, asItComes } from '@/w40k/lists/loadout/asItComes'
@@ -11,7 +11,7 @@ import { addLimitFor } from '@/w40k/lists/rules/addLimits'
 import { rosterRole } from '@/w40k/lists/rules/roles'
 
 /** What a row of the catalog shows. Plain values, so that the row re-renders only when one of them changes. */
-export interface AddHead {
+export interface CatalogRowHead {
   /** Key of the datasheet and its faction, since a unit may also be offered as an ally. */
   row: string
   role: string
@@ -27,9 +27,9 @@ export interface AddHead {
 
 /** "5: 90 · 10: 180", for a datasheet of several sizes. */
 const sizePrices = (tiers: readonly PricingTier[]): string =>
-  tiers.length < 2 ? '' : tiers.map(({ models, points }) => paired(models, points)).join(' · ')
+  tiers.length < 2 ? '' : tiers.map(({ models, points }) => joinWithColon(models, points)).join(' · ')
 
-function deriveHead(roster: Roster, unit: Datasheet, alliedFactionId?: string): AddHead {
+function deriveHead(roster: Roster, unit: Datasheet, alliedFactionId?: string): CatalogRowHead {
   const allied = alliedFactionId !== undefined
   const comes = asItComes(unit, allied, addedAt(roster, alliedFactionId))
   const limit = addLimitFor(roster, unit, alliedFactionId)
@@ -58,14 +58,14 @@ function deriveHead(roster: Roster, unit: Datasheet, alliedFactionId?: string): 
 }
 
 const headsOf = memoByRecord((_roster: Roster) =>
-  memoByRecord((_defaults: object) => new Map<string, AddHead>()),
+  memoByRecord((_defaults: object) => new Map<string, CatalogRowHead>()),
 )
 
-export function addHeadIn(
+export function catalogRowHeadIn(
   roster: Roster | undefined,
   unit: Datasheet,
   alliedFactionId?: string,
-): AddHead | undefined {
+): CatalogRowHead | undefined {
   if (!roster) return undefined
   const heads = headsOf(roster)(defaultLoadouts.get())
   const key = `${alliedFactionId ?? ''}|${unit.id}`

@@ -45,7 +45,7 @@ export interface ArchetypeRow {
   points: number
 }
 
-export type AddListRow = GroupRow | NoteRow | UnitRow | ArchetypeRow
+export type CatalogRow = GroupRow | NoteRow | UnitRow | ArchetypeRow
 
 interface RowsView {
   codexView: CodexView
@@ -61,10 +61,10 @@ const CODEX_NOTE = 'codex note'
  * Units found by name come first, and of their groups the one with the closest match. Units found only by their text
  * follow under a heading of their own.
  */
-function closestFirst(blocks: AddListRow[][], found: AddCatalog['closeness']): AddListRow[] {
-  const rankOf = (row: AddListRow) => (row.type === 'unit' ? (found.get(row.unit.id) ?? Closeness.text) : -1)
-  const isByText = (row: AddListRow) => rankOf(row) === Closeness.text
-  const isNamed = (row: AddListRow) => row.type === 'unit' && rankOf(row) <= Closeness.name
+function closestFirst(blocks: CatalogRow[][], found: AddCatalog['closeness']): CatalogRow[] {
+  const rankOf = (row: CatalogRow) => (row.type === 'unit' ? (found.get(row.unit.id) ?? Closeness.text) : -1)
+  const isByText = (row: CatalogRow) => rankOf(row) === Closeness.text
+  const isNamed = (row: CatalogRow) => row.type === 'unit' && rankOf(row) <= Closeness.name
   const rows = blocks.flat()
   if (!rows.some(isNamed)) return rows
   const named = blocks.flatMap((block) => {
@@ -90,7 +90,7 @@ function closestFirst(blocks: AddListRow[][], found: AddCatalog['closeness']): A
 }
 
 /** The catalog as the rows of a single list, without those of closed groups. */
-export function addRows(roster: Roster, catalog: AddCatalog, view: RowsView): AddListRow[] {
+export function catalogRows(roster: Roster, catalog: AddCatalog, view: RowsView): CatalogRow[] {
   const { codexView, searching, openUnits } = view
   const limitOf = (unit: Datasheet) => addLimitFor(roster, unit)
   const offerLimit = ({ unit, factionId }: AllyOffer) => addLimitFor(roster, unit, factionId)
@@ -114,8 +114,8 @@ export function addRows(roster: Roster, catalog: AddCatalog, view: RowsView): Ad
   const note = (key: string, text: string): NoteRow => ({ type: 'note', key, text })
   const group = (
     { key, label, count, tint }: Pick<GroupRow, 'key' | 'label' | 'count' | 'tint'>,
-    rows: () => AddListRow[],
-  ): AddListRow[] => {
+    rows: () => CatalogRow[],
+  ): CatalogRow[] => {
     const open = searching || view.isGroupOpen(key)
     return [{ type: 'group', key, label, count, open, ...(tint && { tint }) }, ...(open ? rows() : [])]
   }
@@ -162,7 +162,7 @@ export function addRows(roster: Roster, catalog: AddCatalog, view: RowsView): Ad
   const sections = addSectionOrder(roster, catalog.groups, { itemsOf: ([, units]) => units, limitOf })
   const legendsCount = legendsOwn.length + legendsAllied.length
 
-  const blocks: AddListRow[][] = [
+  const blocks: CatalogRow[][] = [
     codexView === 'codex' ? codex : [],
     ...sections.map(([role, units]) =>
       role
@@ -190,13 +190,13 @@ export function addRows(roster: Roster, catalog: AddCatalog, view: RowsView): Ad
   ]
 }
 
-function sameRow(a: AddListRow | undefined, b: AddListRow): boolean {
+function sameRow(a: CatalogRow | undefined, b: CatalogRow): boolean {
   if (!a || Object.keys(a).length !== Object.keys(b).length) return false
-  return Object.entries(b).every(([field, value]) => a[field as keyof AddListRow] === value)
+  return Object.entries(b).every(([field, value]) => a[field as keyof CatalogRow] === value)
 }
 
 /** Keeps the old record of each row that hasn't changed, so that it doesn't re-render. */
-export function keepRows(before: AddListRow[], after: AddListRow[]): AddListRow[] {
+export function reuseEqualRows(before: CatalogRow[], after: CatalogRow[]): CatalogRow[] {
   const known = new Map(before.map((row) => [row.key, row]))
   const rows = after.map((row) => {
     const old = known.get(row.key)

@@ -35,15 +35,15 @@ export interface DetachmentDoor {
   units: string[]
 }
 
-export type UnitTest = (unit: Datasheet) => boolean
-export type FitTest = (unit: Datasheet, alliedFactionId?: string) => boolean
+export type UnitPredicate = (unit: Datasheet) => boolean
+export type FitPredicate = (unit: Datasheet, alliedFactionId?: string) => boolean
 
 const always = () => true
 
 const byName = (a: Datasheet, b: Datasheet) => a.name.localeCompare(b.name)
 
 /** A faction's own version of a datasheet is no ally of that faction. */
-const notOwnVersion = (factionName: string): UnitTest => {
+const notOwnVersion = (factionName: string): UnitPredicate => {
   const prefix = norm(factionName)
   return (unit) => !norm(unit.name).startsWith(prefix)
 }
@@ -51,7 +51,7 @@ const notOwnVersion = (factionName: string): UnitTest => {
 export function allyCatalog(
   roster: Roster,
   factionName: string,
-  { shown = always, fits = always }: { shown?: UnitTest; fits?: FitTest } = {},
+  { shown = always, fits = always }: { shown?: UnitPredicate; fits?: FitPredicate } = {},
 ): { allied: AllyOffer[]; legendsAllied: AllyOffer[] } {
   const edition = rosterEdition(roster)
   const foreign = notOwnVersion(factionName)
@@ -84,7 +84,7 @@ export function allyCatalog(
 }
 
 /** Reads the data of the possible allies in advance, so that the catalog opens without waiting for it. */
-export function readAllies({ edition, factionId, detachmentNames }: ListContext): void {
+export function preloadAllies({ edition, factionId, detachmentNames }: ListContext): void {
   for (const source of alliedUnitSources(factionId, detachmentNames, rosterEdition({ edition }))) {
     getFactionData(rosterEdition({ edition }), source.factionId)
   }
@@ -94,7 +94,7 @@ export function readAllies({ edition, factionId, detachmentNames }: ListContext)
 export function detachmentDoors(
   roster: Roster,
   factionName: string,
-  { shown = always, nameFirst = '' }: { shown?: UnitTest; nameFirst?: string } = {},
+  { shown = always, nameFirst = '' }: { shown?: UnitPredicate; nameFirst?: string } = {},
 ): DetachmentDoor[] {
   if (isPatrol(roster)) return []
   const edition = rosterEdition(roster)

@@ -2,10 +2,10 @@ import { View } from 'react-native'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import type { CoverSource } from '@/ui/CoverImage'
-import type { Way } from '@/ui/preparedPage'
+import type { PressHandlers } from '@/ui/wayTo'
 import { ArmyRefButton } from './ArmyRefButton'
 
-export interface DockEntry extends Way {
+export interface DockEntry extends PressHandlers {
   key: string
   factionId?: string
   accent: string

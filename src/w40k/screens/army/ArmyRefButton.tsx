@@ -7,9 +7,9 @@ import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { CoverImage, type CoverSource } from '@/ui/CoverImage'
 import type { HoldHandlers } from '@/ui/Panel'
-import type { Way } from '@/ui/preparedPage'
 import { Text } from '@/ui/Text'
 import { ThemedGradient } from '@/ui/ThemedGradient'
+import type { PressHandlers } from '@/ui/wayTo'
 
 interface Look {
   accent: string
@@ -18,7 +18,7 @@ interface Look {
   sub?: string
 }
 
-interface ArmyRefButtonProps extends Look, Way {
+interface ArmyRefButtonProps extends Look, PressHandlers {
   factionId?: string
   /** A second line, where there is room. */
   sub2?: string
@@ -47,7 +47,7 @@ export function ArmyRefButton(props: ArmyRefButtonProps) {
   )
 }
 
-interface FeatureRefButtonProps extends Look, Way {
+interface FeatureRefButtonProps extends Look, PressHandlers {
   img?: CoverSource
   /** Handlers for the long press that lifts the button's section to move it. */
   hold?: HoldHandlers
@@ -58,7 +58,7 @@ export const FeatureRefButton = ({ img, ...props }: FeatureRefButtonProps) => (
   <PictureButton {...props} image={img} style={{ minHeight: 96, paddingHorizontal: Spacing.three }} />
 )
 
-interface PictureButtonProps extends Look, Way {
+interface PictureButtonProps extends Look, PressHandlers {
   image?: CoverSource
   disabled?: boolean
   hold?: HoldHandlers

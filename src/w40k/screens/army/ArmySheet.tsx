@@ -10,7 +10,7 @@ import {
 } from 'react'
 import { Animated, ScrollView, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
-import { remember } from '@/basics/remember'
+import { memoize } from '@/basics/memoize'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { eachWhenIdle } from '@/platform/idle'
@@ -22,11 +22,11 @@ import { Palette, Radius, SheetMaxWidth, Spacing, themedSheet } from '@/theme/to
 import type { CoverSource } from '@/ui/CoverImage'
 import { Modal } from '@/ui/Modal'
 import { usePageEffect } from '@/ui/pageOpening'
-import type { Way } from '@/ui/preparedPage'
 import { SheetBackdrop, useSwipeDismissHandlers } from '@/ui/SwipeSheet'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
 import { ThemedGradient } from '@/ui/ThemedGradient'
+import type { PressHandlers } from '@/ui/wayTo'
 import { sideAccentOnPage } from '@/w40k/battle/sideAccents'
 import { useDatasheetsOf } from '@/w40k/data/downloads'
 import { viewInList } from '@/w40k/datasheets/derived/viewInList'
@@ -39,11 +39,11 @@ import { ArmySheetHeader } from './ArmySheetHeader'
 import { ArmySheetFamily } from './ArmySheetRow'
 import {
   armyDetachments,
-  armyIsReady,
   armyReferences,
   armySections,
-  armyShown,
+  isArmyBattleReady,
   sectionSize,
+  shownArmy,
 } from './armyFigures'
 import { DetachmentChip } from './DetachmentChip'
 
@@ -75,10 +75,10 @@ export interface ArmySheetProps {
   live?: boolean
   /** Set for the player's own army, whose units show the player's photos of them. */
   pictured?: boolean
-  wayToUnit?: (item: ListItem) => Way
-  wayToReference?: (reference: SpawnedUnitRef) => Way
+  wayToUnit?: (item: ListItem) => PressHandlers
+  wayToReference?: (reference: SpawnedUnitRef) => PressHandlers
   spawned?: readonly SpawnedInBattle[]
-  wayToSpawned?: (unit: SpawnedInBattle) => Way
+  wayToSpawned?: (unit: SpawnedInBattle) => PressHandlers
   /** The wargear that a list in the battle log records for a unit, by uid. */
   loadoutFor?: (uid: string) => readonly string[] | undefined
   /** Which units are destroyed, by uid. */
@@ -96,7 +96,7 @@ export function ArmySheet(props: ArmySheetProps) {
 }
 
 /** Scroll position of an army's rows. Kept outside the sheet, which closes while a datasheet is open. */
-const placeIn = remember((_: Roster) => ({ y: 0 }))
+const placeIn = memoize((_: Roster) => ({ y: 0 }))
 
 function OpenSheet({ visible, ...props }: ArmySheetProps) {
   const { roster, sharedArmy, tint, tintBright, actions } = props
@@ -104,11 +104,11 @@ function OpenSheet({ visible, ...props }: ArmySheetProps) {
   const opensUnits = props.wayToUnit !== undefined
   // Compute the datasheets in idle time, so that they open faster.
   usePageEffect(() => {
-    const army = visible && opensUnits ? armyShown(roster, sharedArmy) : undefined
+    const army = visible && opensUnits ? shownArmy(roster, sharedArmy) : undefined
     return army && eachWhenIdle(army.units, (unit) => viewInList(army, unit))
   }, [visible, opensUnits, roster, sharedArmy])
   const onClose = () => {
-    const army = armyShown(roster, sharedArmy)
+    const army = shownArmy(roster, sharedArmy)
     if (army) placeIn(army).y = 0
     props.onClose()
   }
@@ -156,7 +156,7 @@ const Army = memo(function Army({ panHandlers, ...props }: ArmyProps) {
   useFactionTheme()
   const { roster, sharedArmy, factionId, image, playerName, live = false, note } = props
   const { bottom } = useSafeAreaInsets()
-  const army = armyShown(roster, sharedArmy)
+  const army = shownArmy(roster, sharedArmy)
   // Open the sheet at once and render its rows afterwards.
   const complete = useDeferredValue(true, false)
   const rows = useRef<ScrollView>(null)
@@ -181,7 +181,7 @@ const Army = memo(function Army({ panHandlers, ...props }: ArmyProps) {
         image={image ?? getFactionBanner(factionId)}
         panHandlers={panHandlers}
       />
-      {army && <Chips army={army} ready={armyIsReady(army, live, sharedArmy)} />}
+      {army && <Chips army={army} ready={isArmyBattleReady(army, live, sharedArmy)} />}
       {note && (
         <Text variant="caption" tone="warning" style={styles.note}>
           {note}
@@ -238,8 +238,8 @@ function Content(props: ContentProps) {
   const [isWhole, setWhole] = useState(props.returns)
   useLayoutEffect(() => startTransition(() => setWhole(true)), [])
   const dead = army && deadRows ? [...deadRows(army.units)].sort().join('\n') : ''
-  const fallen = useMemo(() => new Set(dead.split('\n')), [dead])
-  const sections = useMemo(() => (army ? armySections(army, fallen) : []), [army, fallen])
+  const destroyed = useMemo(() => new Set(dead.split('\n')), [dead])
+  const sections = useMemo(() => (army ? armySections(army, destroyed) : []), [army, destroyed])
   // Read through a ref, so that a new `wayToUnit` doesn't re-render the rows.
   const latest = useRef(props.wayToUnit)
   latest.current = props.wayToUnit
@@ -270,7 +270,7 @@ function Content(props: ContentProps) {
                     live={live}
                     pictured={props.pictured}
                     loadoutFor={loadoutFor}
-                    fallen={fallen}
+                    destroyed={destroyed}
                     wayOf={wayOf}
                   />
                 ))}

@@ -8,16 +8,16 @@ import { copyKeyFor } from '@/photos/listPhotos'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Radius, relicGold, Spacing, themedSheet } from '@/theme/tokens'
-import type { Way } from '@/ui/preparedPage'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
-import type { Fallen } from '@/w40k/datasheets/derived/viewInList'
+import type { PressHandlers } from '@/ui/wayTo'
+import type { DestroyedUnits } from '@/w40k/datasheets/derived/viewInList'
 import { isPatrol } from '@/w40k/lists/formats/patrolLists'
 import type { Family, ListItem } from '@/w40k/lists/listItems'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { attachRoleLabel, attachRoleOf } from '@/w40k/lists/rules/attachment/attachment'
 import { StatChip } from '../shared/StatChip'
-import { type UnitFigures, unitFigures, unitName, unitPrice } from './armyFigures'
+import { type UnitFacts, unitFacts, unitName, unitPrice } from './armyFigures'
 
 interface InArmy {
   army: Roster
@@ -25,18 +25,18 @@ interface InArmy {
   /** Set for the player's own army, whose units show the player's photos of them. */
   pictured?: boolean
   loadoutFor?: (uid: string) => readonly string[] | undefined
-  fallen?: Fallen
+  destroyed?: DestroyedUnits
   /** Opens a unit's datasheet. Gives undefined if the army opens no datasheets. */
-  wayOf: (item: ListItem) => Way | undefined
+  wayOf: (item: ListItem) => PressHandlers | undefined
 }
 
 /** A single unit, or several that are attached to each other, in one frame. */
-export function ArmySheetFamily({ family, fallen, ...inArmy }: InArmy & { family: Family }) {
+export function ArmySheetFamily({ family, destroyed, ...inArmy }: InArmy & { family: Family }) {
   const { accent } = useFactionTheme().faction
   const [first, ...others] = family
   if (!first) return null
   if (!others.length) return <ArmySheetRow item={first} {...inArmy} />
-  const touched = family.some(({ ru }) => fallen?.has(ru.uid)) ? fallen : undefined
+  const touched = family.some(({ ru }) => destroyed?.has(ru.uid)) ? destroyed : undefined
   return (
     <View
       style={[
@@ -52,7 +52,7 @@ export function ArmySheetFamily({ family, fallen, ...inArmy }: InArmy & { family
           key={item.ru.uid}
           item={item}
           tag={attachRoleLabel(at === family.length - 1 ? 'Bodyguard' : attachRoleOf(inArmy.army, item.ru))}
-          fallen={touched}
+          destroyed={touched}
           {...inArmy}
         />
       ))}
@@ -62,11 +62,11 @@ export function ArmySheetFamily({ family, fallen, ...inArmy }: InArmy & { family
 
 /** One unit of an army sheet. */
 export const ArmySheetRow = memo(function ArmySheetRow(props: InArmy & { item: ListItem; tag?: string }) {
-  const { item, army, live, pictured, tag, loadoutFor, fallen, wayOf } = props
+  const { item, army, live, pictured, tag, loadoutFor, destroyed, wayOf } = props
   const { ru, data } = item
   const { faction, mode } = useFactionTheme()
-  const figures = unitFigures(army, item, fallen)
-  const loadout = gearLine(loadoutFor?.(ru.uid) ?? figures.loadout)
+  const facts = unitFacts(army, item, destroyed)
+  const loadout = gearLine(loadoutFor?.(ru.uid) ?? facts.loadout)
   const frame = (pressed: boolean): ViewStyle => ({
     borderColor: hexToRgba(faction.accent, pressed ? 0.6 : 0.22),
     ...(pressed && { backgroundColor: hexToRgba(faction.accent, 0.1) }),
@@ -94,7 +94,7 @@ export const ArmySheetRow = memo(function ArmySheetRow(props: InArmy & { item: L
           {ru.nickname}
         </Text>
       )}
-      <StatChips {...figures} />
+      <StatChips {...facts} />
       <Relic unit={ru} />
       {loadout !== '' && (
         <Text variant="caption" tone="muted" numberOfLines={2}>
@@ -113,7 +113,7 @@ function Relic({ unit: { enhancementName, upgradeName } }: { unit: RosterUnit })
 }
 
 /** "×5" before the characteristics; with models of several kinds, each kind in a line of its own. */
-function StatChips({ size, rows }: UnitFigures) {
+function StatChips({ size, rows }: UnitFacts) {
   const models = size > 1 ? `×${size}` : ''
   if (!rows.length) return models ? <ChipLine head={models} parts={[]} /> : null
   const [first, ...others] = rows

@@ -5,13 +5,13 @@ import { unitCount } from '@/w40k/lists/listItems'
 import { entry, list } from '@/w40k/lists/testing'
 import {
   armyDetachments,
-  armyIsReady,
   armyPoints,
   armyReferences,
   armySections,
-  armyShown,
+  isArmyBattleReady,
   sectionSize,
-  unitFigures,
+  shownArmy,
+  unitFacts,
   unitName,
   unitPrice,
 } from './armyFigures'
@@ -49,8 +49,11 @@ test('the player’s own army shows today’s points, any other army those that 
 
 test('an army in play counts as battle ready unless it says otherwise, one in the log doesn’t', () => {
   const shared = army('orks', [{ name: 'Boyz' }])
-  expect([armyIsReady(squad, true, undefined), armyIsReady(squad, false, shared)]).toEqual([true, true])
-  expect(armyIsReady(squad, false, undefined)).toBe(false)
+  expect([isArmyBattleReady(squad, true, undefined), isArmyBattleReady(squad, false, shared)]).toEqual([
+    true,
+    true,
+  ])
+  expect(isArmyBattleReady(squad, false, undefined)).toBe(false)
 })
 
 test('an army with units and detachments that this version doesn’t know can still be opened', () => {
@@ -58,10 +61,10 @@ test('an army with units and detachments that this version doesn’t know can st
     ...army('constructor', [{ name: 'constructor', unitId: '__proto__', alliedFactionId: 'toString' }]),
     detachments: ['constructor', 'Unheard Of'],
   }
-  const shown = armyShown(undefined, strange)!
+  const shown = shownArmy(undefined, strange)!
   expect(armyDetachments(shown).map(({ rules }) => rules)).toEqual([[], []])
   expect(armyReferences(shown)).toEqual([])
   const [[label, [[item]]]] = armySections(shown, new Set()) as [[string, [[never]]]]
-  expect([label, unitFigures(shown, item)]).toEqual(['Allied', { size: 0, rows: [], loadout: [] }])
-  expect(armyShown(undefined, army('orks', []))).toBeUndefined()
+  expect([label, unitFacts(shown, item)]).toEqual(['Allied', { size: 0, rows: [], loadout: [] }])
+  expect(shownArmy(undefined, army('orks', []))).toBeUndefined()
 })

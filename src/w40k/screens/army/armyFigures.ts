@@ -1,10 +1,10 @@
-import { remember, rememberPair } from '@/basics/remember'
+import { memoize, memoizePair } from '@/basics/memoize'
 import { unitNumbers } from '@/w40k/battle/rules/unitLabels'
 import { resolveDetachments } from '@/w40k/data/detachments'
 import { isBattleReady } from '@/w40k/data/missions'
 import { rosterFaction } from '@/w40k/data/registry'
 import { spawnedReferences } from '@/w40k/datasheets/derived/spawned'
-import { type Fallen, NOBODY, profileInList } from '@/w40k/datasheets/derived/viewInList'
+import { type DestroyedUnits, NONE_DESTROYED, profileInList } from '@/w40k/datasheets/derived/viewInList'
 import { type StatRow, unitStatRows } from '@/w40k/datasheets/statRows'
 import { sharedArmyToRoster } from '@/w40k/lists/armyAsList'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
@@ -26,7 +26,7 @@ import type { Roster, RosterUnit } from '@/w40k/lists/records'
  */
 
 /** The list to show. Undefined for an army without units, which has nothing to show. */
-export const armyShown = (roster?: Roster, army?: SharedArmy): Roster | undefined =>
+export const shownArmy = (roster?: Roster, army?: SharedArmy): Roster | undefined =>
   roster ?? (army?.units.length ? sharedArmyToRoster(army) : undefined)
 
 export const armyDetachments = memoByRecord((army: Roster) =>
@@ -44,7 +44,7 @@ export const armyPoints = (army: Roster, live: boolean): number =>
   live ? rosterPoints(army) : army.units.reduce((sum, unit) => sum + storedPoints(unit), 0)
 
 /** A list in the battle log counts as battle ready only if it says so; an army in play, unless it says otherwise. */
-export function armyIsReady(army: Roster, live: boolean, shared: SharedArmy | undefined): boolean {
+export function isArmyBattleReady(army: Roster, live: boolean, shared: SharedArmy | undefined): boolean {
   if (live) return isBattleReady(army.battleReady)
   return shared ? isBattleReady(shared.battleReady) : army.battleReady === true
 }
@@ -59,24 +59,24 @@ export const armySections = (army: Roster, dead: ReadonlySet<string>): Section[]
 
 export const sectionSize = ([, families]: Section): number => families.flat().length
 
-const numbersIn = remember(({ units }: Roster) => unitNumbers(units))
+const numbersIn = memoize(({ units }: Roster) => unitNumbers(units))
 
 /** The unit's name. Identical units are numbered as in the choices of a battle. */
 export const unitName = (army: Roster, unit: RosterUnit): string =>
   unit.name + (numbersIn(army)[army.units.indexOf(unit)] ?? '')
 
-export interface UnitFigures {
+export interface UnitFacts {
   /** Number of models in the unit as bought. */
   size: number
   rows: StatRow[]
   loadout: string[]
 }
 
-const figuresIn = memoByRecord((army: Roster) =>
-  rememberPair(({ ru, data }: ListItem, fallen: Fallen): UnitFigures => {
+const unitFactsIn = memoByRecord((army: Roster) =>
+  memoizePair(({ ru, data }: ListItem, destroyed: DestroyedUnits): UnitFacts => {
     if (!data) return { size: 0, rows: [], loadout: [] }
     const { composition, size } = shapeOf(data, ru)
-    const sheet = profileInList(army, ru, fallen)
+    const sheet = profileInList(army, ru, destroyed)
     return {
       size,
       rows: sheet ? unitStatRows(sheet) : [],
@@ -85,9 +85,9 @@ const figuresIn = memoByRecord((army: Roster) =>
   }),
 )
 
-/** `fallen`: destroyed units, which no longer affect the units that they are attached to. */
-export const unitFigures = (army: Roster, item: ListItem, fallen = NOBODY): UnitFigures =>
-  figuresIn(army)(item, fallen)
+/** `destroyed`: destroyed units, which no longer affect the units that they are attached to. */
+export const unitFacts = (army: Roster, item: ListItem, destroyed = NONE_DESTROYED): UnitFacts =>
+  unitFactsIn(army)(item, destroyed)
 
 export const unitPrice = (army: Roster, { ru, data }: ListItem, live: boolean): number | undefined => {
   if (data?.pointsTbd) return undefined

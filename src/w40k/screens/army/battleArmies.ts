@@ -31,7 +31,7 @@ export interface BattleArmy {
 }
 
 /** The fields of a battle that describe its armies. */
-export const NAMED_ARMIES = [
+export const BATTLE_ARMY_FIELDS = [
   'doubles',
   'myName',
   'myPartnerName',
@@ -45,7 +45,7 @@ export const NAMED_ARMIES = [
   'opponentPartnerArmy',
 ] as const
 
-type Armies = Pick<BattleSession, (typeof NAMED_ARMIES)[number]>
+type Armies = Pick<BattleSession, (typeof BATTLE_ARMY_FIELDS)[number]>
 
 function sharedEntry(
   session: Armies,
@@ -105,7 +105,7 @@ const sourceOf = ({ key, roster }: BattleArmy) =>
 
 const editionOf = ({ roster, sharedArmy }: BattleArmy) => rosterEdition(roster ?? sharedArmy)
 
-export const unitLink = (army: BattleArmy, { ru, factionId, data }: ListItem) => ({
+export const armyUnitParams = (army: BattleArmy, { ru, factionId, data }: ListItem) => ({
   id: data?.id ?? ru.unitId,
   faction: factionId,
   edition: editionOf(army),
@@ -114,7 +114,7 @@ export const unitLink = (army: BattleArmy, { ru, factionId, data }: ListItem) =>
   ...(army.key === 'me' && { battle: '1' }),
 })
 
-export const referenceLink = (army: BattleArmy, { unitId, factionId, edition }: SpawnedUnitRef) => ({
+export const armyReferenceParams = (army: BattleArmy, { unitId, factionId, edition }: SpawnedUnitRef) => ({
   id: unitId,
   faction: factionId,
   edition,
@@ -122,7 +122,7 @@ export const referenceLink = (army: BattleArmy, { unitId, factionId, edition }: 
   spawned: '1',
 })
 
-export const spawnedLink = (army: BattleArmy, { id, unitId, factionId }: SpawnedInBattle) => ({
+export const armySpawnedParams = (army: BattleArmy, { id, unitId, factionId }: SpawnedInBattle) => ({
   id: unitId,
   faction: factionId,
   edition: editionOf(army),

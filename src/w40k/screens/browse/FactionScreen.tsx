@@ -7,7 +7,7 @@ import { tg } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
 import { artLabel, BannerPhotoButton } from '@/photos/buttons'
 import { unitSort } from '@/prefs/commonPrefs'
-import { useLatePref } from '@/prefs/usePref'
+import { useDeferredPref } from '@/prefs/usePref'
 import { Factions } from '@/theme/factionThemes'
 import { useFactionTheme, useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
@@ -17,13 +17,13 @@ import { FactionBanner } from '@/ui/FactionBanner'
 import { useFactionArt } from '@/ui/factionArt'
 import { ListScreen, RowList } from '@/ui/ListScreen'
 import { Panel } from '@/ui/Panel'
-import { useWayTo, type Way } from '@/ui/preparedPage'
 import { Screen } from '@/ui/Screen'
 import { SearchBox } from '@/ui/SearchField'
-import { SplitView, useSplit, VisitedDetail } from '@/ui/SplitView'
+import { FocusedDetail, SplitView, useSplit } from '@/ui/SplitView'
 import { Text } from '@/ui/Text'
 import { SortToggle } from '@/ui/Toggle'
 import { usePageFaction } from '@/ui/usePageFaction'
+import { type PressHandlers, useWayTo } from '@/ui/wayTo'
 import { useLayout } from '@/ui/windowLayout'
 import { type CodexView, codexViewLabel } from '@/w40k/data/codex'
 import { useEdition } from '@/w40k/data/edition'
@@ -107,7 +107,7 @@ const countText = ({ hasDatasheets }: Faction, n: number): string =>
 function Book({ faction }: { faction: Faction }) {
   const { id, units, hasDatasheets } = faction
   const wayTo = useWayTo()
-  const sort = useLatePref(unitSort)
+  const sort = useDeferredPref(unitSort)
   const { columnsFor } = useLayout()
   const split = useSplit()
   /** On a tablet: the unit whose datasheet is shown beside the list. */
@@ -138,7 +138,7 @@ function Book({ faction }: { faction: Faction }) {
   )
 
   const wayOf = useCallback(
-    (unit: string): Way =>
+    (unit: string): PressHandlers =>
       split ? { onPress: () => setPicked(unit) } : wayTo('unit/[id]', { id: unit, faction: id }),
     [split, wayTo, id],
   )
@@ -217,9 +217,9 @@ function Book({ faction }: { faction: Faction }) {
         }
         detail={
           chosen && (
-            <VisitedDetail key={chosen.id} label={tg(chosen.name)}>
+            <FocusedDetail key={chosen.id} label={tg(chosen.name)}>
               <UnitDatasheet embedded id={chosen.id} faction={id} />
-            </VisitedDetail>
+            </FocusedDetail>
           )
         }
         placeholder={

@@ -1,9 +1,9 @@
 import { memo } from 'react'
 import { View } from 'react-native'
-import { paired, tr } from '@/i18n/tr'
-import { FigureLines, UnitRow } from '@/lists/UnitRow'
-import type { Way } from '@/ui/preparedPage'
+import { joinWithColon, tr } from '@/i18n/tr'
+import { FactLines, UnitRow } from '@/lists/UnitRow'
 import { MatchHint } from '@/ui/SearchField'
+import type { PressHandlers } from '@/ui/wayTo'
 import type { Datasheet } from '@/w40k/data/records'
 import { asPrinted, unitStatSummary } from '@/w40k/datasheets/statRows'
 import { tierMakeupLabel, tierOrder } from '@/w40k/lists/loadout/unitSizes'
@@ -12,7 +12,7 @@ interface FactionUnitProps {
   unit: Datasheet
   hint: string | undefined
   active: boolean
-  wayOf: (id: string) => Way
+  wayOf: (id: string) => PressHandlers
 }
 
 /** A datasheet in the list of its faction. */
@@ -29,8 +29,8 @@ export const FactionUnit = memo(function FactionUnit({ unit, hint, active, wayOf
         {...wayOf(id)}
       >
         <MatchHint hint={hint} />
-        {figures !== '' && <FigureLines text={figures} />}
-        {sizes !== '' && <FigureLines text={sizes} lines={2} />}
+        {figures !== '' && <FactLines text={figures} />}
+        {sizes !== '' && <FactLines text={sizes} lines={2} />}
       </UnitRow>
     </View>
   )
@@ -41,7 +41,7 @@ function sizesOf(unit: Datasheet): string {
   const { pricing, role = '' } = unit
   if (pricing.length < 2) return tr(role)
   return tierOrder(pricing)
-    .map((at) => paired(tierMakeupLabel(unit, pricing[at]), pricing[at]?.points))
+    .map((at) => joinWithColon(tierMakeupLabel(unit, pricing[at]), pricing[at]?.points))
     .join('  ·  ')
 }
 

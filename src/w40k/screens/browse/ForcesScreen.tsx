@@ -8,9 +8,9 @@ import { Spacing, themedSheet } from '@/theme/tokens'
 import { FactionBanner } from '@/ui/FactionBanner'
 import { FactionCard } from '@/ui/FactionCards'
 import { useFactionArt } from '@/ui/factionArt'
-import { useWayTo, type Way } from '@/ui/preparedPage'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
+import { type PressHandlers, useWayTo } from '@/ui/wayTo'
 import { useLayout } from '@/ui/windowLayout'
 import { useEdition } from '@/w40k/data/edition'
 import { getEdition, getFactionData } from '@/w40k/data/registry'
@@ -25,7 +25,7 @@ export function ForcesScreen() {
   const width = gridCellWidth(columnsFor(200, { min: 2, max: 3 }))
 
   const wayOf = useCallback(
-    (id: string): Way => {
+    (id: string): PressHandlers => {
       const way = wayTo('faction/[id]', { id })
       return {
         ...way,
@@ -66,7 +66,7 @@ interface ForceCardProps {
   faction: FactionTheme
   selected: boolean
   width: number
-  wayOf: (id: string) => Way
+  wayOf: (id: string) => PressHandlers
 }
 
 /** Memoised: re-renders only when its own faction is chosen or left. */

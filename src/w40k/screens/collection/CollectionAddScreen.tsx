@@ -19,13 +19,12 @@ import { UnitShelfRow } from '@/collection/UnitShelfRow'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { unitSort } from '@/prefs/commonPrefs'
-import { useLatePref } from '@/prefs/usePref'
+import { useDeferredPref } from '@/prefs/usePref'
 import { FactionList } from '@/theme/factionThemes'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { confirm } from '@/ui/confirm'
 import { FactionCard } from '@/ui/FactionCards'
-import { useWayTo, type Way } from '@/ui/preparedPage'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { SectionLabel } from '@/ui/SectionLabel'
@@ -33,6 +32,7 @@ import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
 import { SortToggle } from '@/ui/Toggle'
 import { usePageFaction } from '@/ui/usePageFaction'
+import { type PressHandlers, useWayTo } from '@/ui/wayTo'
 import { useLayout } from '@/ui/windowLayout'
 import { useEdition } from '@/w40k/data/edition'
 import type { Datasheet, Faction } from '@/w40k/data/records'
@@ -75,7 +75,7 @@ function FactionChooser() {
       ],
     })
   }
-  const wayOf = (id: string): Way => {
+  const wayOf = (id: string): PressHandlers => {
     const shelves = shelvesOf(collection, id)
     const way = wayToShelf(shelves[0] ?? id)
     return {
@@ -107,7 +107,7 @@ const LEGENDS = 'Legends'
 
 /** The datasheets that match a search, with a hint for each. Grouped by role or left in the order of the data. */
 function useCatalog(faction: Faction, sought: string) {
-  const sort = useLatePref(unitSort)
+  const sort = useDeferredPref(unitSort)
   const query = normalizeSearch(sought)
   const hints = useMemo(() => {
     const hintOf = shelfMatcher(faction.units, query)

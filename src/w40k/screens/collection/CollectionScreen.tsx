@@ -23,12 +23,12 @@ import { HeaderAction } from '@/ui/HeaderAction'
 import { Icon } from '@/ui/Icon'
 import { ListPage } from '@/ui/ListScreen'
 import { StepperLock } from '@/ui/ModelStepper'
-import { useWayTo } from '@/ui/preparedPage'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { SheetHost, useSheetOf } from '@/ui/SheetOf'
+import { useWayTo } from '@/ui/wayTo'
 import { useEdition } from '@/w40k/data/edition'
 import { getFactionData } from '@/w40k/data/registry'
-import { playOf } from '@/w40k/lists/play'
+import { playRulesOf } from '@/w40k/lists/playRules'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { ArrangePanel } from './ArrangePanel'
 import { shareCollectionSheet } from './exportSheet'
@@ -36,7 +36,7 @@ import { FromListPanel } from './FromListPanel'
 import { ShelfTools } from './ShelfTools'
 import { StartListSheet } from './StartListSheet'
 import { SHELF_GAMES } from './shelfGame'
-import { FIRST_CHOICES, shelfFields, shelfSet } from './startList'
+import { DEFAULT_START_CHOICES, fieldableFromShelf, fieldableSummary } from './startList'
 
 /** The player's own models, shelf by shelf. */
 export function CollectionScreen() {
@@ -69,7 +69,7 @@ const Shelves = memo(function Shelves({ locked }: { locked: boolean }) {
   const shelves = useShelves(game)
   const { collection, groups, ofFaction } = shelves
   const [savedOrder, setOrder] = usePref(sectionOrder)
-  const [choices, setChoices] = useState(FIRST_CHOICES)
+  const [choices, setChoices] = useState(DEFAULT_START_CHOICES)
   const starting = useSheetOf<string>()
   const [arranging, setArranging] = useState(false)
 
@@ -78,13 +78,13 @@ const Shelves = memo(function Shelves({ locked }: { locked: boolean }) {
       new Map(
         groups.map((group) => {
           const isOneOfMany = ofFaction.get(group.factionId)!.length > 1
-          return [group.shelf, shelfSet(collection, group, edition, choices, isOneOfMany)]
+          return [group.shelf, fieldableFromShelf(collection, group, edition, choices, isOneOfMany)]
         }),
       ),
     [groups, ofFaction, collection, edition, choices],
   )
   const fields = useMemo(
-    () => new Map([...sets].map(([shelf, set]) => [shelf, set && shelfFields(set)])),
+    () => new Map([...sets].map(([shelf, set]) => [shelf, set && fieldableSummary(set)])),
     [sets],
   )
   const sections = useMemo(() => arrangeSections(shelves.sections, savedOrder), [shelves, savedOrder])
@@ -197,7 +197,7 @@ function Head({ groups, mayArrange, arranging, onArrange, children }: HeadProps)
     collection: state.collection,
   }))
   const rosters = useRosters((state) => state.rosters)
-  const lists = rosters.filter((roster) => playOf(roster).collection && roster.units.length)
+  const lists = rosters.filter((roster) => playRulesOf(roster).collection && roster.units.length)
   const [fromList, setFromList] = useState(false)
   return (
     <View style={styles.column}>

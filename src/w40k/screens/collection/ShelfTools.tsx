@@ -14,10 +14,10 @@ import { confirm } from '@/ui/confirm'
 import { Dialog } from '@/ui/Dialog'
 import { DialogButtons } from '@/ui/DialogButtons'
 import { LinkButton } from '@/ui/LinkButton'
-import { useWayTo } from '@/ui/preparedPage'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { TextField } from '@/ui/TextField'
+import { useWayTo } from '@/ui/wayTo'
 
 interface ShelfToolsProps {
   group: ShelfGroup

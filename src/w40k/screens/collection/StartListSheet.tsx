@@ -10,7 +10,7 @@ import type { Faction } from '@/w40k/data/records'
 import { KOTC } from '@/w40k/lists/formats/kotc'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import type { FieldableSet } from './fieldable'
-import { gameFor, offersKotc, START_SIZES, type StartChoices, startList } from './startList'
+import { createListFromShelf, gameFor, offersKotc, START_SIZES, type StartChoices } from './startList'
 
 interface StartListSheetProps {
   faction: Faction
@@ -46,7 +46,7 @@ export function StartListSheet({ faction, name, set, choices, onChoose, onClose 
         disabled: !units,
         onPress: () => {
           onClose()
-          const id = startList(operations, { faction, name, set, choices })
+          const id = createListFromShelf(operations, { faction, name, set, choices })
           router.push({ pathname: '/roster/[id]', params: { id } })
         },
       }}

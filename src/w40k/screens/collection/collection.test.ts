@@ -11,7 +11,7 @@ import { getFactionData } from '@/w40k/data/registry'
 import { crucibleBook } from '@/w40k/lists/crucible/books'
 import { crucibleIdFor } from '@/w40k/lists/crucible/builds'
 import { patrolsFor } from '@/w40k/lists/formats/patrols'
-import { sheet, stageFaction } from '@/w40k/lists/rules/testing'
+import { sheet, stubFaction } from '@/w40k/lists/rules/testing'
 import { entry, list } from '@/w40k/lists/testing'
 import { csvNames, csvUnitName } from './csvNames'
 import { fieldableFor } from './fieldable'
@@ -20,7 +20,7 @@ import { SHELF_GAMES } from './shelfGame'
 import { shelfMatcher } from './shelfMatcher'
 
 const sold = (...sizes: number[]) => ({ pricing: sizes.map((models) => ({ models, points: models * 8 })) })
-const orks = stageFaction('orks', {
+const orks = stubFaction('orks', {
   name: 'Orks',
   units: [
     { ...sheet('Boyz', ['Battleline'], { role: 'Battleline', ...sold(10, 20) }), id: 'boyz' },

@@ -1,23 +1,23 @@
-import { remember } from '@/basics/remember'
+import { memoize } from '@/basics/memoize'
 import type { CollectionGame } from '@/collection/game'
 import { ownershipUnitId, shelvesOwnRow } from '@/collection/queries'
-import { findCsvFaction, foldCell, onlyOnes, singularHorde } from '@/collection/spreadsheet/names'
+import { findCsvFaction, foldCell, singularHorde, uniqueByKey } from '@/collection/spreadsheet/names'
 import type { CsvNames } from '@/collection/spreadsheet/reading'
 import { tg } from '@/i18n/content'
 import type { Datasheet, EditionId, Faction } from '@/w40k/data/records'
 import { findUnit, getEditionFactions } from '@/w40k/data/registry'
-import { FACTION_ALIASES, factionNames } from '@/w40k/sharing/import/findUnits'
+import { FACTION_ALIASES, unitNamesOf } from '@/w40k/sharing/import/findUnits'
 
 /** Without the "(Codex)" that the app shows after the names of upcoming datasheets. */
 const bareName = (name: string): string => foldCell(name).replace(/ codex$/, '')
 
-const datasheetsByName = remember(({ units }: Faction) => {
+const datasheetsByName = memoize(({ units }: Faction) => {
   const keyed = (some: readonly Datasheet[], key: (name: string) => string) =>
-    onlyOnes(some.map((unit) => [key(bareName(unit.name)), ownershipUnitId(unit)] as const))
+    uniqueByKey(some.map((unit) => [key(bareName(unit.name)), ownershipUnitId(unit)] as const))
   const own = units.filter(shelvesOwnRow)
   return {
     exact: keyed(own, (name) => name),
-    former: onlyOnes(
+    former: uniqueByKey(
       units.flatMap((unit) =>
         (unit.legacyNames ?? []).map((name) => [foldCell(name), ownershipUnitId(unit)] as const),
       ),
@@ -66,7 +66,7 @@ export const csvNames = (edition: EditionId): CsvNames => ({
     const called = () => {
       // "Terminators" are the Terminator Squad.
       const unit =
-        shownAs(faction.units.filter(shelvesOwnRow), unitText) ?? factionNames(faction).same(unitText)
+        shownAs(faction.units.filter(shelvesOwnRow), unitText) ?? unitNamesOf(faction).same(unitText)
       return unit && ownershipUnitId(unit)
     }
     const unitId = exact.has(name)

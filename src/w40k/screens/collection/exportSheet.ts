@@ -1,6 +1,6 @@
 import type { CollectionGame } from '@/collection/game'
 import type { Collection } from '@/collection/records'
-import { sheetFile } from '@/collection/spreadsheet/cells'
+import { withByteOrderMark } from '@/collection/spreadsheet/cells'
 import { collectionToCsv } from '@/collection/spreadsheet/writing'
 import { tr } from '@/i18n/tr'
 import { shareTextFile } from '@/platform/share'
@@ -17,7 +17,7 @@ export function shareCollectionSheet(collection: Collection, game: CollectionGam
     unit: (factionId, unitId, edition) =>
       edition === game.edition ? csvUnitName(game, factionId, unitId) : undefined,
   })
-  shareTextFile(sheetFile(text), {
+  shareTextFile(withByteOrderMark(text), {
     fileName: 'quorvel-collection.csv',
     mimeType: 'text/csv',
     title: tr('Your collection as a spreadsheet'),

@@ -14,7 +14,7 @@ import { LinkButton } from '@/ui/LinkButton'
 import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
 import type { Datasheet } from '@/w40k/data/records'
-import { playOf } from '@/w40k/lists/play'
+import { playRulesOf } from '@/w40k/lists/playRules'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { rosterCoverage } from './listCoverage'
 
@@ -25,7 +25,7 @@ function useCoverage<T>(id: string, select: (coverage: ArmyCoverage) => T): T | 
   const collection = useCollection((state) => state.collection)
   return useRosters((state) => {
     const roster = state.getRoster(id)
-    return shown && isCollector && roster && playOf(roster).collection
+    return shown && isCollector && roster && playRulesOf(roster).collection
       ? select(rosterCoverage(roster, collection))
       : undefined
   })
@@ -35,7 +35,7 @@ function useCoverage<T>(id: string, select: (coverage: ArmyCoverage) => T): T | 
 export function OwnedSwitch({ id }: { id: string }) {
   const [shown, show] = usePref(showOwned)
   const isCollector = useIsCollector()
-  const isTold = useRosters((state) => playOf(state.getRoster(id) ?? {}).collection)
+  const isTold = useRosters((state) => playRulesOf(state.getRoster(id) ?? {}).collection)
   if (!isCollector || !isTold) return null
   return (
     <Chip

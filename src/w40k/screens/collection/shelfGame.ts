@@ -1,4 +1,4 @@
-import { remember } from '@/basics/remember'
+import { memoize } from '@/basics/memoize'
 import { byName, type CollectionGame, type ShelfUnit } from '@/collection/game'
 import { shelvesOwnRow } from '@/collection/queries'
 import { W40K } from '@/collection/records'
@@ -7,16 +7,14 @@ import { accentOnPage } from '@/theme/tokens'
 import type { Datasheet, EditionId, Faction } from '@/w40k/data/records'
 import { findUnit, getFactionData, pricingFor } from '@/w40k/data/registry'
 
-export const shelfUnit = remember((datasheet: Datasheet): ShelfUnit => {
+export const shelfUnit = memoize((datasheet: Datasheet): ShelfUnit => {
   const prices = pricingFor(datasheet).map(({ points }) => points)
   const { id, name, role, pricing, composition, points, legends, legacyIds: formerIds } = datasheet
   const cheapest = prices.length ? Math.min(...prices) : points
   return { id, name, role, pricing, composition, cheapest, isLegends: legends, formerIds }
 })
 
-const unitsOf = remember((faction: Faction) =>
-  faction.units.filter(shelvesOwnRow).map(shelfUnit).sort(byName),
-)
+const unitsOf = memoize((faction: Faction) => faction.units.filter(shelvesOwnRow).map(shelfUnit).sort(byName))
 
 function gameOf(edition: EditionId): CollectionGame {
   return {

@@ -1,9 +1,9 @@
-import type { FieldedLine } from '@/collection/FieldsBlock'
+import type { FieldableLine } from '@/collection/FieldableBlock'
 import { tierMakeupParts } from '@/collection/makeup'
 import type { ShelfGroup } from '@/collection/queries'
 import type { Collection } from '@/collection/records'
-import { countedModels } from '@/collection/ShelfCount'
-import type { ShelfFields } from '@/collection/ShelfList'
+import { modelCountText } from '@/collection/ShelfCount'
+import type { FieldableSummary } from '@/collection/ShelfList'
 import { tr, trn } from '@/i18n/tr'
 import type { EditionId, Faction } from '@/w40k/data/records'
 import { getFactionData, pricingFor } from '@/w40k/data/registry'
@@ -26,7 +26,7 @@ export interface StartChoices {
 }
 
 export const START_SIZES = [500, 1000, 1500, 2000, 3000]
-export const FIRST_CHOICES: StartChoices = { size: 2000, kotc: false, paintedOnly: false }
+export const DEFAULT_START_CHOICES: StartChoices = { size: 2000, kotc: false, paintedOnly: false }
 
 export const offersKotc = (edition: EditionId): boolean => edition === KOTC.edition
 
@@ -39,7 +39,7 @@ export const gameFor = (edition: EditionId, { size, kotc }: StartChoices): Game 
   kotc && offersKotc(edition) ? { gameType: KOTC_TYPE, pointsLimit: KOTC.points } : { pointsLimit: size }
 
 /** The units that a shelf can field; undefined if the edition doesn't have its faction. */
-export function shelfSet(
+export function fieldableFromShelf(
   collection: Collection,
   { factionId, shelf }: Pick<ShelfGroup, 'factionId' | 'shelf'>,
   edition: EditionId,
@@ -57,20 +57,20 @@ export function shelfSet(
   })
 }
 
-const fieldedLine = ({ unit, tierIndex, copies, points }: FieldableUnit): FieldedLine => {
+const fieldableLine = ({ unit, tierIndex, copies, points }: FieldableUnit): FieldableLine => {
   const tier = pricingFor(unit)[tierIndex]
   const isMixed = tierMakeupParts(unit, tier).length > 0
   return {
     key: `${unit.id} ${tierIndex}`,
     name: unit.name,
-    size: isMixed ? tierMakeupLabel(unit, tier) : countedModels(tier?.models ?? 1),
+    size: isMixed ? tierMakeupLabel(unit, tier) : modelCountText(tier?.models ?? 1),
     copies,
     points,
   }
 }
 
-export const shelfFields = ({ units, points, datasheets }: FieldableSet): ShelfFields => ({
-  lines: units.map(fieldedLine),
+export const fieldableSummary = ({ units, points, datasheets }: FieldableSet): FieldableSummary => ({
+  lines: units.map(fieldableLine),
   points,
   count: `${datasheets} ${trn(datasheets, 'datasheet', 'datasheets')}`,
 })
@@ -97,7 +97,7 @@ interface NewListOf {
 }
 
 /** Makes a list of everything that a shelf can field, and returns its id. The shelf isn't changed. */
-export function startList(
+export function createListFromShelf(
   { createRoster, addUnit }: Pick<ListOperations, 'createRoster' | 'addUnit'>,
   { faction, name, set, choices }: NewListOf,
 ): string {

@@ -4,10 +4,10 @@ import type { ClubRoster } from '@/community/records'
 import { useClub } from '@/community/screens/clubs/useClub'
 import { ListTexts } from '@/community/screens/ListTexts'
 import { attempt } from '@/community/service/answers'
-import { removeClubRoster } from '@/community/service/houseArmies'
+import { removeClubRoster } from '@/community/service/clubRosters'
 import { tg } from '@/i18n/content'
-import { paired, tr } from '@/i18n/tr'
-import { MakeFirst, useMakeFirst } from '@/lists/MakeFirst'
+import { joinWithColon, tr } from '@/i18n/tr'
+import { CreateFirst, useCreateFirst } from '@/lists/CreateFirst'
 import { Pressable } from '@/platform/Pressable'
 import { Factions, listAccentOf } from '@/theme/factionThemes'
 import { useFactionTheme } from '@/theme/ThemeProvider'
@@ -54,10 +54,10 @@ function AddList() {
   const lists = useRosters((state) => state.rosters)
   const [choosing, setChoosing] = useState(false)
   // Don't add the first list at once: the club gets a copy as it is, so the player decides when.
-  const make = useMakeFirst(lists, () => setChoosing(true))
+  const make = useCreateFirst(lists, () => setChoosing(true))
   if (!lists.length)
     return (
-      <MakeFirst
+      <CreateFirst
         text={tr('No lists yet. Forge a list first.')}
         title={tr('New List')}
         onMake={() => make('/roster/new')}
@@ -142,7 +142,7 @@ export const ArmyRow = memo(function ArmyRow({ army }: { army: ClubRoster }) {
           size="sm"
           variant="ghost"
           title={tr('Remove')}
-          accessibilityLabel={paired(tr('Remove'), name)}
+          accessibilityLabel={joinWithColon(tr('Remove'), name)}
           disabled={page.busy}
           onPress={askToRemove}
         />

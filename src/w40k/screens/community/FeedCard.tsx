@@ -9,7 +9,7 @@ import {
   feedGameTarget,
   gameCard,
   phoneRouteFor,
-  placesOf,
+  placeText,
   rememberOpenedGame,
 } from '@/community/sharedGames'
 import { tg } from '@/i18n/content'
@@ -62,7 +62,7 @@ function GameCard({ item, tag }: FeedCardProps) {
   const foot = joined([
     card.date && formatBattleDate(card.date),
     card.primaryMission && tg(card.primaryMission),
-    placesOf(item),
+    placeText(item),
   ])
 
   const open = () => {

@@ -5,7 +5,7 @@ import type { FriendEntry } from '@/community/records'
 import type { FriendListsProps } from '@/community/screens/game'
 import { ListTexts } from '@/community/screens/ListTexts'
 import { useBusy } from '@/community/screens/useBusy'
-import { useAnswer } from '@/community/useAnswer'
+import { useQuery } from '@/community/useQuery'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { Pressable } from '@/platform/Pressable'
@@ -13,8 +13,8 @@ import { Factions } from '@/theme/factionThemes'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { Panel } from '@/ui/Panel'
-import type { Way } from '@/ui/preparedPage'
 import { Text } from '@/ui/Text'
+import type { PressHandlers } from '@/ui/wayTo'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import {
   type FriendSharedList,
@@ -47,7 +47,7 @@ export function FriendListsPanel(props: FriendListsProps) {
   const { userId, friends, onProblem, title = tr('Lists From Friends'), emptyText } = props
   const isOn = useFriendListsOn(userId)
   const who = friends.map((friend) => friend.userId).join()
-  const { latest = [], data, reload } = useAnswer(isOn && who ? who : undefined, () => listFriendLists())
+  const { latest = [], data, reload } = useQuery(isOn && who ? who : undefined, () => listFriendLists())
   const [open, setOpen] = useState<OpenList>()
   const { isBusy, run } = useBusy()
   const [opening, setOpening] = useState<string>()
@@ -120,7 +120,7 @@ function FriendArmySheet({ open, setOpen }: FriendArmySheetProps) {
   if (!open) return null
   const { army, playerName, rosterId } = open
   const colours = Factions[army.faction]
-  const wayToSheet = (id: string, faction: string, more: Record<string, string>): Way => ({
+  const wayToSheet = (id: string, faction: string, more: Record<string, string>): PressHandlers => ({
     onPress() {
       const params = { id, faction, edition: army.edition, view: holdViewedArmy(rosterId, army), ...more }
       router.push({ pathname: '/unit/[id]', params })

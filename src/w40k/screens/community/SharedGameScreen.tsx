@@ -3,12 +3,12 @@ import { useCallback, useMemo, useState } from 'react'
 import { View } from 'react-native'
 import { useAuth } from '@/account/AuthProvider'
 import type { FeedItem } from '@/community/records'
-import { communityMissing } from '@/community/screens/communityTexts'
+import { communityMissingText } from '@/community/screens/communityTexts'
 import { getSharedGameRecord, resolveSharedGame, unshareGame } from '@/community/service/feed'
 import { gameCard, openedGame, type SettledGame } from '@/community/sharedGames'
-import { useAnswer } from '@/community/useAnswer'
+import { useQuery } from '@/community/useQuery'
 import { tr } from '@/i18n/tr'
-import { usePlayerWaits } from '@/platform/waits'
+import { useMarkNetworkBusy } from '@/platform/networkIdle'
 import { homeOf, lastSystem } from '@/prefs/gameSystems'
 import { accentForMode, Factions } from '@/theme/factionThemes'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
@@ -17,10 +17,10 @@ import { AccentButton } from '@/ui/AccentButton'
 import { confirm } from '@/ui/confirm'
 import { LinkButton } from '@/ui/LinkButton'
 import { Panel } from '@/ui/Panel'
-import { useWayTo } from '@/ui/preparedPage'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader, useGoBack } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
+import { useWayTo } from '@/ui/wayTo'
 import { useBattles } from '@/w40k/battle/BattlesProvider'
 import type { BattleRecord } from '@/w40k/battle/records'
 import { factionName } from '@/w40k/battle/report/facts'
@@ -51,7 +51,7 @@ interface SharedGameProps {
 
 function SharedGame({ id, viewerId, waits }: SharedGameProps) {
   const [held] = useState(() => openedGame(id, viewerId))
-  const answer = useAnswer<SettledGame>(waits ? undefined : id, async () => ({
+  const answer = useQuery<SettledGame>(waits ? undefined : id, async () => ({
     data: await resolveSharedGame(id, held),
     error: null,
   }))
@@ -61,9 +61,9 @@ function SharedGame({ id, viewerId, waits }: SharedGameProps) {
 }
 
 function Message({ status, onRetry }: { status?: SettledGame['status']; onRetry: () => void }) {
-  usePlayerWaits(!status)
+  useMarkNetworkBusy(!status)
   const texts = {
-    nobackend: communityMissing,
+    nobackend: communityMissingText,
     error: () => tr('Couldn’t load this game. Check your connection and try again.'),
     missing: () => tr('Couldn’t find this game. It may have been taken off the feed.'),
   }
@@ -91,7 +91,7 @@ function Found({ item, viewerId }: FoundProps) {
     isLogged: mine && card.gameKey !== undefined && getBattle(card.gameKey) !== undefined,
     loaded,
   }))
-  const full = useAnswer(item.id, () => getSharedGameRecord(item.id)).data
+  const full = useQuery(item.id, () => getSharedGameRecord(item.id)).data
   const battle = useMemo(() => readSharedRecord(full, card, item), [full, card, item])
   const words = sharedWords(item, battle, viewerId, factionName)
   const { own, left, right } = words

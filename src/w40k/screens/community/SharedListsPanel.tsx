@@ -3,9 +3,9 @@ import type { SharedListsProps } from '@/community/screens/game'
 import { ListTexts } from '@/community/screens/ListTexts'
 import { useBusy } from '@/community/screens/useBusy'
 import { problemOf } from '@/community/service/answers'
-import { useAnswer } from '@/community/useAnswer'
+import { useQuery } from '@/community/useQuery'
 import { tg } from '@/i18n/content'
-import { paired, tr, trn } from '@/i18n/tr'
+import { joinWithColon, tr, trn } from '@/i18n/tr'
 import { shareNewLists } from '@/prefs/commonPrefs'
 import { usePref } from '@/prefs/usePref'
 import { Factions } from '@/theme/factionThemes'
@@ -38,7 +38,7 @@ export function SharedListsPanel({ userId, onProblem }: SharedListsProps) {
   const isOn = useFriendListsOn(userId)
   const lists = useRosters((state) => state.rosters)
   const [sharesNew, setSharesNew] = usePref(shareNewLists)
-  const { data: shared, reload } = useAnswer(
+  const { data: shared, reload } = useQuery(
     isOn ? userId : undefined,
     () => listMySharedLists(userId),
     (error, retry) => onProblem(problemOf(error), retry),
@@ -150,7 +150,7 @@ function SharedListRow({ list, busy, onStop }: SharedListRowProps) {
         size="sm"
         variant="ghost"
         title={tr('Stop Sharing')}
-        accessibilityLabel={paired(tr('Stop Sharing'), name)}
+        accessibilityLabel={joinWithColon(tr('Stop Sharing'), name)}
         disabled={busy}
         onPress={onStop}
       />

@@ -8,7 +8,7 @@ import { FontFamily, Spacing, themedSheet } from '@/theme/tokens'
 import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
 import type { Datasheet } from '@/w40k/data/records'
-import { asCharacter } from '@/w40k/lists/crucible/builds'
+import { characterUnitFields } from '@/w40k/lists/crucible/builds'
 import type { Roster } from '@/w40k/lists/records'
 import { AbilitiesPart, KeywordsPart, ProfilePart } from '../editor/DatasheetParts'
 
@@ -22,7 +22,11 @@ interface CharacterPreviewProps {
 export const CharacterPreview = memo(function CharacterPreview(props: CharacterPreviewProps) {
   useThemeRepaint()
   const { roster, sheet, alliedFactionId } = props
-  const unit = { uid: '__crucible__', ...asCharacter(sheet), ...(alliedFactionId && { alliedFactionId }) }
+  const unit = {
+    uid: '__crucible__',
+    ...characterUnitFields(sheet),
+    ...(alliedFactionId && { alliedFactionId }),
+  }
   const ranged = sheet.weapons.filter(({ kind }) => kind === 'ranged')
   const others = sheet.weapons.filter(({ kind }) => kind !== 'ranged')
   return (

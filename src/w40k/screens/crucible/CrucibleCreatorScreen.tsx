@@ -19,8 +19,8 @@ import type { CrucibleArchetype } from '@/w40k/data/crucible'
 import { getUnit, rosterEdition } from '@/w40k/data/registry'
 import { crucibleBook } from '@/w40k/lists/crucible/books'
 import {
-  asCharacter,
   type CrucibleBuildView,
+  characterUnitFields,
   crucibleArchetype,
   crucibleIdFor,
   evaluateCrucibleBuild,
@@ -103,7 +103,7 @@ function Creator({ roster, edited, factionId, archetype }: CreatorProps) {
   const save = () => {
     const sheet = getUnit(rosterEdition(roster), factionId, crucibleIdFor(archetype.key, build, name))
     if (!sheet) return
-    const fields = asCharacter(sheet)
+    const fields = characterUnitFields(sheet)
     const done = edited
       ? updateUnit(roster.id, edited.uid, { ...fields, wargearPoints: undefined })
       : addUnit(roster.id, fields)

@@ -2,7 +2,7 @@ import { memo, useMemo } from 'react'
 import { View } from 'react-native'
 import { RulesText } from '@/datasheets/RulesText'
 import { tg } from '@/i18n/content'
-import { paired, tr } from '@/i18n/tr'
+import { joinWithColon, tr } from '@/i18n/tr'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { FontFamily, Spacing, themedSheet } from '@/theme/tokens'
 import { ChoiceCheck, ChoiceRow } from '@/ui/ChoiceRow'
@@ -11,7 +11,7 @@ import { Text } from '@/ui/Text'
 import type { CrucibleBook, CrucibleNode } from '@/w40k/data/crucible'
 import type { CrucibleGroupView } from '@/w40k/lists/crucible/groupView'
 import { crucibleOptionDetail } from '@/w40k/lists/crucible/optionDetail'
-import { groupTitle, isShort, limitText } from './picks'
+import { groupTitle, isBelowMinimum, limitText } from './picks'
 
 export type OnPick = (option: string, count: number) => void
 
@@ -35,7 +35,7 @@ export function OptionGroup({ group, depth, ...shared }: OptionGroupProps) {
         <Text variant="label" tone={depth ? 'muted' : 'accent'} style={styles.title}>
           {tg(groupTitle(group.node.name))}
         </Text>
-        <Text variant="caption" tone={isShort(group) ? 'warning' : 'muted'}>
+        <Text variant="caption" tone={isBelowMinimum(group) ? 'warning' : 'muted'}>
           {limitText(group)}
         </Text>
       </View>
@@ -109,7 +109,7 @@ function Detail({ node, texts, severalModels }: Pick<OptionProps, 'node' | 'text
       {text ? <RulesText inert variant="bodySm" tone="secondary" text={text} /> : null}
       {weapons.map(({ name, strip, keywords }, at) => (
         <Text key={at} variant="caption" tone="muted" style={styles.strip}>
-          {(weapons.length > 1 ? paired(tg(name), '') : '') + strip + (keywords && `  ${keywords}`)}
+          {(weapons.length > 1 ? joinWithColon(tg(name), '') : '') + strip + (keywords && `  ${keywords}`)}
         </Text>
       ))}
     </>

@@ -38,4 +38,5 @@ export function limitText({ min, max }: Pick<CrucibleGroupView, 'min' | 'max'>):
 export const groupTitle = (name: string): string =>
   name.replace(/\babil(?:iti|it|ti)es\b/gi, 'Abilities').replace(/^Ability$/, 'Abilities')
 
-export const isShort = ({ min, count }: Pick<CrucibleGroupView, 'min' | 'count'>): boolean => count < min
+export const isBelowMinimum = ({ min, count }: Pick<CrucibleGroupView, 'min' | 'count'>): boolean =>
+  count < min

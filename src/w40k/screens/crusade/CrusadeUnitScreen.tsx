@@ -12,12 +12,12 @@ import { confirm } from '@/ui/confirm'
 import { Figure } from '@/ui/Figure'
 import { LinkButton } from '@/ui/LinkButton'
 import { Panel } from '@/ui/Panel'
-import { useWayTo, type Way } from '@/ui/preparedPage'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import { usePageFaction } from '@/ui/usePageFaction'
+import { type PressHandlers, useWayTo } from '@/ui/wayTo'
 import { RELIC_TIERS, rowWithId } from '@/w40k/data/crusadeTables'
 import { SCAR_CAP } from '@/w40k/lists/crusade/cards'
 import { effectLines } from '@/w40k/lists/crusade/effectTexts'
@@ -51,17 +51,17 @@ import {
   unitCard,
   unitKeywords,
 } from '@/w40k/lists/crusade/unitCard'
-import { useOpenRoster, useRosters } from '@/w40k/lists/RostersProvider'
+import { useLiveRosterSync, useRosters } from '@/w40k/lists/RostersProvider'
 import type { RosterUnit } from '@/w40k/lists/records'
 import { unitName } from '../army/armyFigures'
 import { UnitNotesPanel } from '../unit/NotesSection'
+import { EditCustomRuleSheet } from './CustomRule'
 import { HonourSheet, honourKindName } from './HonourSheet'
 import { NumbersSheet } from './NumbersSheet'
 import { RankTag } from './RankTag'
 import { RuleBox } from './RuleBox'
 import { ScarSheet } from './ScarSheet'
 import { unitTitle } from './unitTitle'
-import { EditSheet } from './Written'
 
 /** The Crusade card of one unit: what it has earned and suffered, and what its force can buy for it. */
 export function CrusadeUnitScreen() {
@@ -92,7 +92,7 @@ interface CardProps extends UnitProps {
 
 function UnitPage({ force, unit }: UnitProps) {
   usePageFaction(force.factionId, force.colour)
-  useOpenRoster(force.id)
+  useLiveRosterSync(force.id)
   const props = { force, unit, card: unitCard(force, unit) }
   return (
     <Screen>
@@ -205,7 +205,7 @@ interface EntryBoxProps {
   rule: string
   card: UnitCard
   /** Set only if the player has written the entry. */
-  wayToEdit?: Way
+  wayToEdit?: PressHandlers
   onRemove: () => void
 }
 
@@ -337,7 +337,7 @@ function HonoursPanel({ force, unit, card }: CardProps) {
               }}
             />
           ) : (
-            <EditSheet
+            <EditCustomRuleSheet
               eyebrow={tr('BATTLE HONOUR')}
               title={tr('Edit Battle Honour')}
               written={honour}
@@ -413,7 +413,7 @@ function ScarsPanel({ force, unit, card }: CardProps) {
               }}
             />
           ) : (
-            <EditSheet
+            <EditCustomRuleSheet
               eyebrow={tr('BATTLE SCAR')}
               icon="skull"
               title={tr('Edit Battle Scar')}

@@ -20,9 +20,9 @@ import { honourPoints, rollTrait, rollWeaponMods, traitsHeld } from '@/w40k/list
 import type { HonourKind } from '@/w40k/lists/crusade/records'
 import type { NewHonour } from '@/w40k/lists/crusade/transactions'
 import type { ModifiableWeapon, UnitCard } from '@/w40k/lists/crusade/unitCard'
+import { type CustomRule, EMPTY_CUSTOM_RULE, NewCustomRule } from './CustomRule'
 import { RollButton } from './RollButton'
 import { heldLabel, RuleChoice } from './RuleChoice'
-import { NewWritten, UNWRITTEN, type Written } from './Written'
 
 const KINDS: readonly { kind: HonourKind; label: string }[] = [
   { kind: 'trait', label: trk('Battle Trait') },
@@ -47,7 +47,7 @@ interface Choice {
 
 function chosenHonour(
   { kind, table, trait, weapon, mods, relic }: Choice,
-  written: Written,
+  written: CustomRule,
 ): Omit<NewHonour, 'points'> | undefined {
   switch (kind) {
     case 'trait':
@@ -80,7 +80,7 @@ interface HonourSheetProps {
 /** Gives the unit a Battle Honour that is rolled, picked or written by hand. */
 export function HonourSheet({ unitId, card, weapons, held, barred, onTake, onClose }: HonourSheetProps) {
   const open = weapons.filter(({ modified }) => !modified)
-  const draft = useDraft(`honour ${unitId}`, UNWRITTEN)
+  const draft = useDraft(`honour ${unitId}`, EMPTY_CUSTOM_RULE)
   const [choice, setChoice] = useState<Choice>({
     kind: draft.begun ? 'custom' : 'trait',
     table: card.tables[0]?.id ?? 'infantry',
@@ -138,7 +138,12 @@ export function HonourSheet({ unitId, card, weapons, held, barred, onTake, onClo
               'A Battle Trait from your codex, or any honour another book gives. Write the rule in your own words.',
             )}
           </Text>
-          <NewWritten draft={draft} nameLabel={tr('Honour name')} ruleLabel={tr('Honour rule')} card={card} />
+          <NewCustomRule
+            draft={draft}
+            nameLabel={tr('Honour name')}
+            ruleLabel={tr('Honour rule')}
+            card={card}
+          />
         </>
       )}
     </CrusadeSheet>

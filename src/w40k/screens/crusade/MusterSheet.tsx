@@ -13,7 +13,7 @@ import { Labelled } from '@/ui/Labelled'
 import { Pill } from '@/ui/Pill'
 import { Text } from '@/ui/Text'
 import { useBattles } from '@/w40k/battle/BattlesProvider'
-import { firstChoices, withList } from '@/w40k/battle/setup/choices'
+import { initialChoices, withList } from '@/w40k/battle/setup/choices'
 import {
   clearSetupDraft,
   getSetupDraft,
@@ -33,11 +33,11 @@ import {
 } from '@/w40k/lists/crusade/muster'
 import { type CrusadeList, crusadeClock } from '@/w40k/lists/crusade/records'
 import { setMusterTx } from '@/w40k/lists/crusade/transactions'
-import { isSubmitted } from '@/w40k/lists/heldLists'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import type { Roster } from '@/w40k/lists/records'
+import { isSubmitted } from '@/w40k/lists/submittedLists'
 import { unitTitle } from './unitTitle'
-import { useUnsettled } from './useUnsettled'
+import { useUnsettledBattles } from './useUnsettled'
 
 interface MusterSheetProps {
   force: CrusadeList
@@ -181,7 +181,7 @@ const CustomSize = ({ typed, onType, onLeave }: CustomSizeProps) => (
 
 /** Puts the army into the battle that is being set up. The opponent, the link and everything else are kept. */
 const bringToSetup = (draft: SetupDraft, army: Roster) =>
-  setSetupDraft(withList(firstChoices(draft, null), army))
+  setSetupDraft(withList(initialChoices(draft, null), army))
 
 /** Returns a function that makes the army the active list and offers to start its battle. */
 function useMuster(force: CrusadeList) {
@@ -190,7 +190,7 @@ function useMuster(force: CrusadeList) {
   const playing = useBattles(({ session, waiting }) =>
     [session, ...waiting.map((battle) => battle.session)].map((battle) => battle?.rosterId),
   )
-  const unsettled = useUnsettled(force)
+  const unsettled = useUnsettledBattles(force)
 
   /**
    * Whether the new army may replace the last one: it belongs to this force, isn't handed in to an event, and no battle

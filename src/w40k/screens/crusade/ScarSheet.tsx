@@ -8,9 +8,9 @@ import { Pill } from '@/ui/Pill'
 import { BATTLE_SCARS } from '@/w40k/data/crusadeTables'
 import { rollScar } from '@/w40k/lists/crusade/cards'
 import type { UnitCard } from '@/w40k/lists/crusade/unitCard'
+import { type CustomRule, EMPTY_CUSTOM_RULE, NewCustomRule } from './CustomRule'
 import { RollButton } from './RollButton'
 import { heldLabel, RuleChoice } from './RuleChoice'
-import { NewWritten, UNWRITTEN, type Written } from './Written'
 
 interface ScarTableProps {
   /** The names of the unit's scars. */
@@ -45,13 +45,13 @@ export function ScarTable({ held, pick, onPick }: ScarTableProps) {
 interface ScarSheetProps {
   unitId: string
   card: UnitCard
-  onTake: (scar: Written) => void
+  onTake: (scar: CustomRule) => void
   onClose: () => void
 }
 
 /** Gives the unit a Battle Scar that is rolled, picked or written by hand. */
 export function ScarSheet({ unitId, card, onTake, onClose }: ScarSheetProps) {
-  const draft = useDraft(`scar ${unitId}`, UNWRITTEN)
+  const draft = useDraft(`scar ${unitId}`, EMPTY_CUSTOM_RULE)
   const [byHand, setByHand] = useState(draft.begun)
   const [pick, setPick] = useState<string>()
   const scar = byHand ? draft.form : { name: pick ?? '' }
@@ -83,7 +83,7 @@ export function ScarSheet({ unitId, card, onTake, onClose }: ScarSheetProps) {
         <Pill label={tr('Written by Hand')} on={byHand} onPress={() => setByHand(true)} />
       </View>
       {byHand ? (
-        <NewWritten draft={draft} nameLabel={tr('Scar name')} ruleLabel={tr('Scar rule')} card={card} />
+        <NewCustomRule draft={draft} nameLabel={tr('Scar name')} ruleLabel={tr('Scar rule')} card={card} />
       ) : (
         <ScarTable held={card.card.scars.map(({ name }) => name)} pick={pick} onPick={setPick} />
       )}

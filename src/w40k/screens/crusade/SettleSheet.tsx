@@ -3,7 +3,7 @@ import { View } from 'react-native'
 import { useAuth } from '@/account/AuthProvider'
 import { RulesText } from '@/datasheets/RulesText'
 import { tg } from '@/i18n/content'
-import { paired, tr, trk, trn } from '@/i18n/tr'
+import { joinWithColon, tr, trk, trn } from '@/i18n/tr'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { Chip } from '@/ui/Chip'
@@ -25,7 +25,6 @@ import {
   ruleNamed,
   XP_SOURCES,
 } from '@/w40k/data/crusadeTables'
-import { continued, forgetDraft, keepDraft } from '@/w40k/lists/crusade/begunSettlements'
 import { RP_CAP } from '@/w40k/lists/crusade/cards'
 import { publishForceSnapshot } from '@/w40k/lists/crusade/publish'
 import { crusadeClock } from '@/w40k/lists/crusade/records'
@@ -37,14 +36,15 @@ import {
   killsGiven,
   mustBlow,
   newSettleDraft,
-  openUnits,
   type SettleDraft,
   type SettleDraftUnit,
   SURVIVOR_BLESSING,
   setDraftUnit,
   survivorXp,
+  unansweredUnitCount,
   wouldLeave,
 } from '@/w40k/lists/crusade/settleDraft'
+import { forgetDraft, keepDraft, restoredDraft } from '@/w40k/lists/crusade/settlementDrafts'
 import { unitFacts } from '@/w40k/lists/crusade/unitCard'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { boxStyles } from './RuleBox'
@@ -72,7 +72,7 @@ export function SettleSheet({ game, battle, onClose }: SettleSheetProps) {
     getRoster: state.getRoster,
     updateCrusade: state.updateCrusade,
   }))
-  const [draft, setDraft] = useState(() => continued(newSettleDraft(game, battle), force))
+  const [draft, setDraft] = useState(() => restoredDraft(newSettleDraft(game, battle), force))
   const latest = useRef(draft)
   const edit = useCallback((next: SettleDraft) => {
     latest.current = next
@@ -83,7 +83,7 @@ export function SettleSheet({ game, battle, onClose }: SettleSheetProps) {
     (uid: string, fields: UnitChange) => edit(setDraftUnit(latest.current, force, uid, fields)),
     [edit, force],
   )
-  const open = openUnits(draft)
+  const open = unansweredUnitCount(draft)
   const given = killsGiven(draft)
 
   const settle = () => {
@@ -309,7 +309,7 @@ function OutOfAction({ unit, onChange }: OutOfActionProps) {
       <RulesText text={OUT_OF_ACTION.text} />
       {WEARY && scarsHeld.includes(WEARY.name) && (
         <Text variant="caption" tone="warning">
-          {paired(tg(WEARY.name), tg(WEARY.text))}
+          {joinWithColon(tg(WEARY.name), tg(WEARY.text))}
         </Text>
       )}
       <D6Picker label={name} value={roll} onChange={(face) => onChange({ roll: face })} />

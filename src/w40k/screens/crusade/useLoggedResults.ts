@@ -9,7 +9,7 @@ import { useRosters } from '@/w40k/lists/RostersProvider'
  * Keeps a force's tally in line with the battle log, even if scores are added or corrected later. Used wherever the
  * tally is shown.
  */
-export function useLoggedResults(force: CrusadeList | undefined): void {
+export function useUpdateTallyFromLog(force: CrusadeList | undefined): void {
   const { user, loading } = useAuth()
   const userId = user?.id
   const battles = useBattles((state) => state.battles)

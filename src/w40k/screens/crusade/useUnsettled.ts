@@ -6,7 +6,7 @@ import type { CrusadeList } from '@/w40k/lists/crusade/records'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 
 /** The battles of a force that are still to be settled, oldest first. */
-export function useUnsettled(force: CrusadeList): BattleRecord[] {
+export function useUnsettledBattles(force: CrusadeList): BattleRecord[] {
   const battles = useBattles((state) => state.battles)
   const { lists, getRoster } = useRosters((state) => ({
     lists: state.allRosters,

@@ -8,16 +8,16 @@ import { Spacing, themedSheet } from '@/theme/tokens'
 import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
 import { armyRulesFor, rosterFaction } from '@/w40k/data/registry'
-import { useFollowingRosters } from '@/w40k/lists/RostersProvider'
+import { useDeferredRosters } from '@/w40k/lists/RostersProvider'
 
 /** The army rules that the list plays with. */
 export const ArmyRulesPanel = memo(function ArmyRulesPanel({ id }: { id: string }) {
   const { accent } = useFactionTheme().faction
-  const rules = useFollowingRosters((state) => {
+  const rules = useDeferredRosters((state) => {
     const roster = state.getRoster(id)
     return roster ? armyRulesFor(rosterFaction(roster), roster.detachmentNames) : []
   })
-  const hasAllies = useFollowingRosters((state) =>
+  const hasAllies = useDeferredRosters((state) =>
     Boolean(state.getRoster(id)?.units.some((unit) => unit.alliedFactionId)),
   )
   if (!rules.length) return null

@@ -12,19 +12,19 @@ import type { AbilityRow } from '@/w40k/datasheets/derived/records'
 import { standingOf } from '@/w40k/lists/rules/standing'
 import { foldsRule, RuleFold } from '../shared/RuleFold'
 import { StatBlocks } from '../unit/ProfilePanel'
-import { sheetOf } from './entry/sheet'
+import { datasheetInList } from './entry/sheet'
 import type { PartProps } from './partProps'
 
 /** The parts of an open unit that show its datasheet. */
 
 export function ProfilePart({ roster, unit }: PartProps) {
-  const sheet = sheetOf(roster, unit)
+  const sheet = datasheetInList(roster, unit)
   return sheet?.member.state.statBlocks.length ? <StatBlocks member={sheet.member} /> : null
 }
 
 /** What the attached characters give to the unit. */
 export function GrantsPart({ roster, unit }: PartProps) {
-  const { grantedAbilities = [], grantedKeywords = [] } = sheetOf(roster, unit) ?? {}
+  const { grantedAbilities = [], grantedKeywords = [] } = datasheetInList(roster, unit) ?? {}
   if (!grantedAbilities.length && !grantedKeywords.length) return null
   const limits = { melee: tr(' · melee only'), ranged: tr(' · ranged only') }
   return (
@@ -58,7 +58,7 @@ function Grant({ name, from, limit = '' }: { name: string; from: string[]; limit
 }
 
 export function AbilitiesPart({ roster, unit }: PartProps) {
-  const { abilities = [] } = sheetOf(roster, unit) ?? {}
+  const { abilities = [] } = datasheetInList(roster, unit) ?? {}
   if (!abilities.length) return null
   return (
     <Labelled label={tr('Abilities')}>
@@ -88,7 +88,7 @@ function Ability({ row: { name, tag, description } }: { row: AbilityRow }) {
 }
 
 export function KeywordsPart({ roster, unit }: PartProps) {
-  const sheet = sheetOf(roster, unit)
+  const sheet = datasheetInList(roster, unit)
   if (!sheet) return null
   const { keywords, factionKeywords, attachedKeywords } = sheet
   return (

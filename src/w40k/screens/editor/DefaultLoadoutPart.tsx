@@ -11,7 +11,7 @@ import { isCrucibleId } from '@/w40k/lists/formats/crucibleIds'
 import { defaultLoadoutFor } from '@/w40k/lists/loadout/asItComes'
 import { clearDefaultLoadout, defaultLoadouts, saveDefaultLoadout } from '@/w40k/lists/loadout/savedLoadouts'
 import { rosterShape } from '@/w40k/lists/loadout/unitSizes'
-import { playOf } from '@/w40k/lists/play'
+import { playRulesOf } from '@/w40k/lists/playRules'
 import { unitData } from '@/w40k/lists/unitData'
 import type { PartProps } from './partProps'
 
@@ -23,7 +23,7 @@ export function DefaultLoadoutPart({ roster, unit }: PartProps) {
   const allied = Boolean(unit.alliedFactionId)
   const { composition, size } = rosterShape(data, unit.tierIndex, allied)
   const hasChoice = (composition !== null && size > 0) || (pricingFor(data, allied)?.length ?? 0) > 1
-  if (!hasChoice || playOf(roster).units === 'fixed' || isCrucibleId(unit.unitId)) return null
+  if (!hasChoice || playRulesOf(roster).units === 'fixed' || isCrucibleId(unit.unitId)) return null
 
   const { key, state } = defaultLoadoutFor(roster, unit)
   const clear = (title: string) => (

@@ -13,19 +13,19 @@ import { Panel } from '@/ui/Panel'
 import { SectionLabel } from '@/ui/SectionLabel'
 import { Text } from '@/ui/Text'
 import { Tick } from '@/ui/Tick'
-import { useSteady } from '@/ui/useSteady'
+import { useStableCallback } from '@/ui/useStableCallback'
 import { objectivesLabel } from '@/w40k/data/missions'
 import type { Detachment, Enhancement } from '@/w40k/data/records'
 import { detachmentsOfferedTo } from '@/w40k/lists/formats/patrols'
 import { defaultDp } from '@/w40k/lists/loadout/points'
-import { detachmentPicking } from '@/w40k/lists/play'
+import { detachmentPicking } from '@/w40k/lists/playRules'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { isOpenPlay } from '@/w40k/lists/rules/openPlay'
 import { retiredDetachmentNames } from '@/w40k/lists/rules/sizes'
 import { CodexHeading } from '../shared/CodexHeading'
 import { RuleTexts } from '../sheets/RuleTexts'
 import { StratagemList } from '../sheets/StratagemList'
-import { allTaken, type DetachmentRow, detachmentRows, dpUsedBy } from './detachmentRows'
+import { type DetachmentRow, detachmentRows, dpUsedBy, isDetachmentLimitReached } from './detachmentRows'
 
 interface DetachmentPickerProps {
   id: string
@@ -64,7 +64,7 @@ export const DetachmentPicker = memo(function DetachmentPicker(props: Detachment
     [offered, selected, dpLimit, single, openPlay],
   )
   const isDone = (names: readonly string[]) =>
-    allTaken(offered, { selected: names, dpLimit, single, openPlay })
+    isDetachmentLimitReached(offered, { selected: names, dpLimit, single, openPlay })
   // A tick shows at once; the long texts that it opens or closes follow a moment later.
   const detailed = useDeferredValue(selected)
   const retired = retiredDetachmentNames(selected, offered)
@@ -81,11 +81,11 @@ export const DetachmentPicker = memo(function DetachmentPicker(props: Detachment
     if (done && !folded && wish === undefined && isDone(getRoster(id)?.detachmentNames ?? [])) onFold?.()
   }
 
-  const press = useSteady(({ detachment, barredBy }: Pressed) => {
+  const press = useStableCallback(({ detachment, barredBy }: Pressed) => {
     const roster = getRoster(id)
     // A locked list refuses every tick by itself.
     if (barredBy && roster && !isLocked(roster))
-      askToBend(detachment, barredBy, dpLimit, () => toggle(detachment.name))
+      askToBreakLimits(detachment, barredBy, dpLimit, () => toggle(detachment.name))
     else toggle(detachment.name)
   })
   if (!offered.length) return null
@@ -131,7 +131,7 @@ export const DetachmentPicker = memo(function DetachmentPicker(props: Detachment
   )
 })
 
-function askToBend(
+function askToBreakLimits(
   { name, tag }: Detachment,
   barredBy: 'tag' | 'points',
   dpLimit: number,

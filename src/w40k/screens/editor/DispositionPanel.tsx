@@ -9,19 +9,19 @@ import { Text } from '@/ui/Text'
 import { ChoiceToggle } from '@/ui/Toggle'
 import { type Disposition, resolveDisposition } from '@/w40k/data/missions'
 import { rosterFaction } from '@/w40k/data/registry'
-import { useFollowingRosters, useRosters } from '@/w40k/lists/RostersProvider'
+import { useDeferredRosters, useRosters } from '@/w40k/lists/RostersProvider'
 import { DispositionChips, dispositionsOf } from './DispositionChips'
 
 const useOffered = (id: string): Disposition[] =>
-  useFollowingRosters((state) => {
+  useDeferredRosters((state) => {
     const roster = state.getRoster(id)
     return roster ? dispositionsOf(roster) : []
   })
 
 /** Keeps the list's Force Disposition in step with its detachments while the editor is open. */
-export function useSettledDisposition(id: string): void {
+export function useAutoDisposition(id: string): void {
   const offered = useOffered(id)
-  const { disposition, dispositionAuto, settled, settleDisposition } = useFollowingRosters((state) => {
+  const { disposition, dispositionAuto, settled, settleDisposition } = useDeferredRosters((state) => {
     const roster = state.getRoster(id)
     return {
       disposition: roster?.disposition,

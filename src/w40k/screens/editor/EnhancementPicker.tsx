@@ -11,14 +11,14 @@ import { Labelled } from '@/ui/Labelled'
 import { Text } from '@/ui/Text'
 import { enhancementCardKey } from '@/w40k/data/codex'
 import type { WeaponProfile } from '@/w40k/data/records'
-import type { OfferedCard } from './entry/offers'
+import type { OfferedEnhancement } from './entry/offers'
 
 interface EnhancementPickerProps {
   label: string
-  options: readonly OfferedCard[]
-  selected: (card: OfferedCard) => boolean
+  options: readonly OfferedEnhancement[]
+  selected: (card: OfferedEnhancement) => boolean
   /** Called with `undefined` if the player picks "None". */
-  onSelect: (card: OfferedCard | undefined) => void
+  onSelect: (card: OfferedEnhancement | undefined) => void
   noPoints?: boolean
   /** The detachments of the list; a card from another one says where it is from. */
   taken?: readonly string[]
@@ -29,7 +29,7 @@ export function EnhancementPicker(props: EnhancementPickerProps) {
   const { label, options, selected, onSelect, noPoints, taken } = props
   const { accent } = useFactionTheme().faction
   const nothing = !options.some(selected)
-  const needsSource = ({ name, from }: OfferedCard) =>
+  const needsSource = ({ name, from }: OfferedEnhancement) =>
     from !== '' &&
     (options.filter((other) => other.name === name).length > 1 || (taken && !taken.includes(from)))
   return (

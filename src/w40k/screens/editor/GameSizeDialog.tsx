@@ -15,7 +15,7 @@ import { rosterEdition } from '@/w40k/data/registry'
 import { KOTC, KOTC_TYPE } from '@/w40k/lists/formats/kotc'
 import { rosterPatrol } from '@/w40k/lists/formats/patrolLists'
 import { defaultDp } from '@/w40k/lists/loadout/points'
-import { editionRules } from '@/w40k/lists/play'
+import { editionRules } from '@/w40k/lists/playRules'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import type { Roster } from '@/w40k/lists/records'
 import { battleSizeFor, enhancementCapFor, pointsLimitsFor } from '@/w40k/lists/rules/sizes'
@@ -100,7 +100,7 @@ function sizeCaption(roster: Roster, { points, gameType }: GameSizeDraft): strin
 const SETTLE_MS = 400
 
 /** Follows the value once it has settled, so that the dialog's height doesn't change with each digit of a size. */
-function useLater<T>(value: T): T {
+function useDebounced<T>(value: T): T {
   const [settled, setSettled] = useState(value)
   usePageEffect(() => {
     const timer = setTimeout(() => setSettled(value), SETTLE_MS)
@@ -126,7 +126,7 @@ function GameSizeForm({ roster, onClose }: GameSizeProps) {
     () => ({ points, kotc, ...draftChanges(roster, { points, gameType, openPlay }) }),
     [roster, points, kotc, gameType, openPlay],
   )
-  const told = useLater(changes)
+  const told = useDebounced(changes)
 
   const save = () => {
     const done = !changes.size || setPointsLimit(roster.id, points, gameType)

@@ -11,14 +11,14 @@ import { HeaderAction } from '@/ui/HeaderAction'
 import { Icon } from '@/ui/Icon'
 import { IssueMark } from '@/ui/IssueMark'
 import { Panel } from '@/ui/Panel'
-import type { Way } from '@/ui/preparedPage'
 import type { SheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
+import type { PressHandlers } from '@/ui/wayTo'
 import { useLayout } from '@/ui/windowLayout'
 import { isKotc, KOTC } from '@/w40k/lists/formats/kotc'
 import { rosterPatrol } from '@/w40k/lists/formats/patrolLists'
 import { rosterPoints } from '@/w40k/lists/loadout/points'
-import { useFollowingRosters, useRosters } from '@/w40k/lists/RostersProvider'
+import { useDeferredRosters, useRosters } from '@/w40k/lists/RostersProvider'
 import type { Roster } from '@/w40k/lists/records'
 import { isOpenPlay } from '@/w40k/lists/rules/openPlay'
 import type { ShareDialog } from '../share/ShareDialogs'
@@ -117,9 +117,9 @@ function Actions({ roster, sharing }: Pick<HeaderPanelProps, 'roster' | 'sharing
   )
 }
 
-function Points({ id, way }: { id: string; way: Way }) {
+function Points({ id, way }: { id: string; way: PressHandlers }) {
   const { accent } = useFactionTheme().faction
-  const roster = useFollowingRosters((state) => state.getRoster(id))
+  const roster = useDeferredRosters((state) => state.getRoster(id))
   if (!roster) return null
   const { pointsLimit } = roster
   const used = rosterPoints(roster)

@@ -15,7 +15,7 @@ import { DialogButtons } from '@/ui/DialogButtons'
 import { SectionLabel } from '@/ui/SectionLabel'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { Text } from '@/ui/Text'
-import { useInView } from '@/ui/useInView'
+import { useHasBeenShown } from '@/ui/useHasBeenShown'
 
 const WHEEL_SIZE = 200
 
@@ -49,7 +49,7 @@ function ColourForm({ listName, factionId, factionName, current, onPick, onClose
   )
   const [dragging, setDragging] = useState(false)
   // The wheel is below the visible part, so it can be rendered later.
-  const complete = useInView()
+  const complete = useHasBeenShown()
   const custom = chosen !== undefined && isCustomColour(chosen)
   const { accent, accentBright } = listTheme(factionId, chosen)
   const pills = (colours: readonly Pick<PillProps, 'value' | 'name' | 'colour'>[]) => (

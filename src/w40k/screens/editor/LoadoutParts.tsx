@@ -9,7 +9,7 @@ import { pricingFor } from '@/w40k/data/registry'
 import { compositionPricedKeys } from '@/w40k/lists/loadout/kitCost'
 import { costKey } from '@/w40k/lists/loadout/nameKeys'
 import { shapeOf, tierMakeupLabel, tierOrder } from '@/w40k/lists/loadout/unitSizes'
-import { playOf } from '@/w40k/lists/play'
+import { playRulesOf } from '@/w40k/lists/playRules'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { resizedIssues, tierMakeupIssues } from '@/w40k/lists/rules/loadoutIssues'
 import { standingOf } from '@/w40k/lists/rules/standing'
@@ -32,7 +32,7 @@ export function SizePart({ roster, unit }: PartProps) {
   // If the unit's size no longer exists, the player has to pick a new one, even if there is only one left.
   const alone = { ...roster, units: [unit] }
   const resized = resizedIssues(alone).length > 0 || tierMakeupIssues(alone).length > 0
-  if ((tiers.length < 2 && !resized) || playOf(roster).units === 'fixed') return null
+  if ((tiers.length < 2 && !resized) || playRulesOf(roster).units === 'fixed') return null
   const choose = (index: number, points: number) => {
     if (index === unit.tierIndex && !resized) return
     const fitted = compForTierChange(data, unit, index)
@@ -62,7 +62,7 @@ export function LoadoutPart({ roster, unit }: PartProps) {
   const setUnitComp = useRosters((state) => state.setUnitComp)
   const { data } = standingOf(roster, unit)
   const { composition, size } = shapeOf(data, unit)
-  if (!data || !composition || size <= 0 || playOf(roster).units === 'fixed') return null
+  if (!data || !composition || size <= 0 || playRulesOf(roster).units === 'fixed') return null
   return (
     <CompositionEditor
       datasheet={data}
@@ -83,7 +83,7 @@ export function WargearPart({ roster, unit }: PartProps) {
   const { composition } = shapeOf(data, unit)
   const inLoadout = compositionPricedKeys(composition)
   const items = (data?.wargear ?? []).filter(({ name }) => !inLoadout.has(costKey(name)))
-  if (!items.length || playOf(roster).units === 'fixed') return null
+  if (!items.length || playRulesOf(roster).units === 'fixed') return null
   return (
     <Labelled label={tr('Wargear')}>
       <View style={styles.chips}>

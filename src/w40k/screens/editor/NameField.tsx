@@ -1,6 +1,6 @@
 import { cutText } from '@/i18n/cutText'
 import { TextField, type TextFieldProps } from '@/ui/TextField'
-import { useSaveOnLeaving, useTyped } from '@/ui/typedText'
+import { useSaveOnLeaving, useTypedText } from '@/ui/typedText'
 import { LONGEST_NAME, shortName } from '@/w40k/lists/modelNames'
 
 interface NameFieldProps
@@ -13,7 +13,7 @@ interface NameFieldProps
 
 /** A name that a player gives. */
 export function NameField({ name, locked, onName, ...field }: NameFieldProps) {
-  const { typed, setTyped, latest, held } = useTyped(name)
+  const { typed, setTyped, latest, held } = useTypedText(name)
   const save = () => {
     if (latest.current === held.current) return
     const next = shortName(latest.current)

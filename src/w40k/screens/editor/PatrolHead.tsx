@@ -5,12 +5,12 @@ import { Pressable } from '@/platform/Pressable'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { Icon } from '@/ui/Icon'
-import type { Way } from '@/ui/preparedPage'
 import { Text } from '@/ui/Text'
+import type { PressHandlers } from '@/ui/wayTo'
 import { PATROL } from '@/w40k/lists/formats/patrolLists'
 
 /** Replaces the points of a Combat Patrol list. Without `way`, it only names the box. */
-export function PatrolHead({ name, way }: { name: string; way?: Way }) {
+export function PatrolHead({ name, way }: { name: string; way?: PressHandlers }) {
   const { accent } = useFactionTheme().faction
   const format = tr(PATROL.name)
   return (

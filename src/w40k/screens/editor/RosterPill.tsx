@@ -2,11 +2,11 @@ import { tg } from '@/i18n/content'
 import { PointsPill } from '@/lists/PointsPill'
 import { rosterPatrol } from '@/w40k/lists/formats/patrolLists'
 import { rosterPoints } from '@/w40k/lists/loadout/points'
-import { useFollowingRosters } from '@/w40k/lists/RostersProvider'
+import { useDeferredRosters } from '@/w40k/lists/RostersProvider'
 
 /** The points of a list, as they change. */
 export function RosterPill({ id, onPress }: { id: string; onPress: () => void }) {
-  const { used, limit, box } = useFollowingRosters((state) => {
+  const { used, limit, box } = useDeferredRosters((state) => {
     const roster = state.getRoster(id)
     return {
       used: roster ? rosterPoints(roster) : 0,

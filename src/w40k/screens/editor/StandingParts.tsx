@@ -16,7 +16,7 @@ import { splitSourceLabel, splitToggleText } from '@/w40k/lists/rules/splitTexts
 import { standingOf } from '@/w40k/lists/rules/standing'
 import { attachmentOf } from './entry/attachment'
 import type { PartProps } from './partProps'
-import { SteadyUnitsCtx } from './steadyUnits'
+import { SteadyUnitsContext } from './steadyUnits'
 
 /** The parts of an open unit about its role in the army and the unit it is attached to. */
 
@@ -123,7 +123,7 @@ export function SplitPart({ roster, unit }: PartProps) {
 
 export function AttachPart({ roster, unit }: PartProps) {
   const setUnitAttachment = useRosters((state) => state.setUnitAttachment)
-  const steadyUnits = use(SteadyUnitsCtx)
+  const steadyUnits = use(SteadyUnitsContext)
   const model = attachmentOf(roster, unit)
   if (!model.attacher) return null
   const label = model.support

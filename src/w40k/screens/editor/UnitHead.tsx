@@ -5,11 +5,11 @@ import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, relicGold, Spacing, themedSheet } from '@/theme/tokens'
 import { confirm } from '@/ui/confirm'
 import { IconButton } from '@/ui/IconButton'
-import { useWayTo } from '@/ui/preparedPage'
-import { onPicture } from '@/ui/RowArt'
+import { overArtStyles } from '@/ui/RowArt'
 import { MatchHint } from '@/ui/SearchField'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
+import { useWayTo } from '@/ui/wayTo'
 import { hasHistory, isCrusadeForce } from '@/w40k/lists/crusade/records'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { aloneText, isEntryLine, type UnitHeadModel, unitHeadIn } from './entry/head'
@@ -83,7 +83,7 @@ interface UnitPriceProps {
 
 export function UnitPrice({ head: { points, surcharge }, pictured }: UnitPriceProps) {
   return (
-    <View style={[styles.priced, pictured && onPicture.ground]}>
+    <View style={[styles.priced, pictured && overArtStyles.ground]}>
       <View style={styles.price}>
         <Text variant="statLg" tone="accent">
           {points}

@@ -4,7 +4,7 @@ import { tr } from '@/i18n/tr'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { confirm } from '@/ui/confirm'
-import { useFollowingRosters } from '@/w40k/lists/RostersProvider'
+import { useDeferredRosters } from '@/w40k/lists/RostersProvider'
 import type { ValidationIssue } from '@/w40k/lists/records'
 import { validateRoster } from '@/w40k/lists/rules/validate'
 import { explainedOnce, IssueRow } from './IssueRow'
@@ -24,7 +24,7 @@ interface ValidationSummaryProps {
 /** The issues of the list, except too many points, which the points row shows itself. */
 export const ValidationSummary = memo(function ValidationSummary(props: ValidationSummaryProps) {
   const { id, onUnit, onRebuild } = props
-  const roster = useFollowingRosters((state) => state.getRoster(id))
+  const roster = useDeferredRosters((state) => state.getRoster(id))
   const issues = roster ? validateRoster(roster).filter((issue) => issue.id !== 'points-over') : []
   if (!issues.length) return null
   return (

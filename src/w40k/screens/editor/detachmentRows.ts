@@ -45,7 +45,7 @@ export function detachmentRows(detachments: readonly Detachment[], picking: Pick
 }
 
 /** Matched play allows no further detachment. */
-export const allTaken = (detachments: readonly Detachment[], picking: Picking): boolean =>
+export const isDetachmentLimitReached = (detachments: readonly Detachment[], picking: Picking): boolean =>
   picking.single
     ? picking.selected.length > 0
     : detachmentRows(detachments, picking).every(({ chosen, barredBy }) => chosen || barredBy)

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Detachment } from '@/w40k/data/records'
 import type { Roster } from '@/w40k/lists/records'
-import { army, sheet, stageFaction } from '@/w40k/lists/rules/testing'
+import { army, sheet, stubFaction } from '@/w40k/lists/rules/testing'
 import { detachmentRows } from './detachmentRows'
 import { draftChanges, draftOf, type GameSizeDraft } from './gameSizeDraft'
 
@@ -31,7 +31,7 @@ test.each<[string, string[], string[]]>([
 })
 
 const leaderless = army(['Captain', { uid: 'Squad', points: 1400 }], { pointsLimit: 1400 })
-stageFaction('space-marines', {
+stubFaction('space-marines', {
   units: [
     sheet('Captain', ['Character']),
     sheet('Squad', ['Infantry'], { pricing: [{ models: 5, points: 1400 }] }),

@@ -3,9 +3,9 @@ import { eachWhenIdle, whenIdle } from '@/platform/idle'
 import { usePageEffect } from '@/ui/pageOpening'
 import type { Roster } from '@/w40k/lists/records'
 import { splitPlan } from '@/w40k/lists/rules/split'
-import { readAllies } from '../add/allyCatalog'
+import { preloadAllies } from '../add/allyCatalog'
 import { attachmentOf } from './entry/attachment'
-import { sheetOf } from './entry/sheet'
+import { datasheetInList } from './entry/sheet'
 
 /**
  * Reads the rules texts of the list's units and allies while the app is idle. That is the slow part of opening a unit,
@@ -14,7 +14,7 @@ import { sheetOf } from './entry/sheet'
 export function useReadAhead(roster: Roster): void {
   const { edition, factionId, detachmentNames, units } = roster
   usePageEffect(
-    () => whenIdle(() => readAllies({ edition, factionId, detachmentNames })),
+    () => whenIdle(() => preloadAllies({ edition, factionId, detachmentNames })),
     [edition, factionId, detachmentNames],
   )
 
@@ -26,7 +26,7 @@ export function useReadAhead(roster: Roster): void {
       eachWhenIdle(datasheets.split(','), (id) => {
         const unit = latest.current.units.find(({ unitId }) => unitId === id)
         if (!unit) return
-        sheetOf(latest.current, unit)
+        datasheetInList(latest.current, unit)
         attachmentOf(latest.current, unit)
         splitPlan(latest.current)
       }),

@@ -24,12 +24,12 @@ export interface WantedUnit {
 /** Key under which `SteadyUnits` knows the part. */
 export const partPlace = (uid: string, part: ShownPart): string => `${uid}/${part}`
 
-export const SteadyUnitsCtx = createContext<SteadyUnits | undefined>(undefined)
+export const SteadyUnitsContext = createContext<SteadyUnits | undefined>(undefined)
 
 /** Ref for the view of such a part, so that the page can scroll to it. */
 export function usePartPlace(uid: string, part: ShownPart): RefObject<View | null> {
   const view = useRef<View>(null)
-  const steadyUnits = use(SteadyUnitsCtx)
+  const steadyUnits = use(SteadyUnitsContext)
   useLayoutEffect(() => {
     if (view.current) return steadyUnits?.place(partPlace(uid, part), view.current)
   }, [steadyUnits, uid, part])

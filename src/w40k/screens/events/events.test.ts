@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
 import type { Event, EventPlayer, Pairing } from '@/events/records'
 import type { BattleRecord } from '@/w40k/battle/records'
-import { firstChoices, withoutOpponent } from '@/w40k/battle/setup/choices'
-import { overruled, retyped } from './followRulings'
-import { eventDraft } from './trackGame'
+import { initialChoices, withoutOpponent } from '@/w40k/battle/setup/choices'
+import { reportCorrections, rulingCorrections } from './followRulings'
+import { eventSetupDraft } from './trackGame'
 
 const event = { id: 'e', name: 'GT', kind: 'tournament', pairing: 'swiss', pointsLimit: 1500 } as Event
 const kim = { id: 'kim', name: 'Kim', factionId: 'necrons', detachments: ['Awakened Dynasty'] } as EventPlayer
@@ -23,7 +23,7 @@ test.each<[string, Event['pairing'], Pairing | undefined, object]>([
   ['a layout of another kind changes none', 'swiss', { ...game, layout: 'GW 4' }, { terrainLayout: 'B' }],
   ['a game without a pairing', 'open', undefined, { eventPairingId: undefined, eventOpponentId: undefined }],
 ])('battle setup opens for %s', (_, pairing, played, expected) => {
-  const draft = eventDraft({ ...event, pairing }, played, kim, { ...before, fixed: [...before.fixed] })
+  const draft = eventSetupDraft({ ...event, pairing }, played, kim, { ...before, fixed: [...before.fixed] })
   expect(draft).toMatchObject({ army: before.army, mode: 'fixed', pointsLimit: 1500, eventId: 'e' })
   expect(draft).toMatchObject({ opponentName: 'Kim', opponentFactionId: 'necrons', ...expected })
   expect(draft).not.toHaveProperty('tournament')
@@ -37,7 +37,7 @@ test.each<[Event['kind'], object]>([
 ])(
   'a game of a %s event is played in its format, and the opponent counts as battle ready',
   (kind, expected) => {
-    const choices = firstChoices(eventDraft({ ...event, kind }, game, kim, null), null)
+    const choices = initialChoices(eventSetupDraft({ ...event, kind }, game, kim, null), null)
     expect(choices).toMatchObject({ opponentBattleReady: true, ...expected })
     expect(withoutOpponent({ ...choices, opponentBattleReady: false }).opponentBattleReady).toBe(true)
   },
@@ -75,7 +75,7 @@ test('an organizer’s ruling corrects the battle log of the player concerned', 
     logged('j', { eventPairingId: 'linked', roomCode: 'ROOM', disputeDismissedAt: 'x' }),
   ]
   const ruled = { myScore: 26, opponentScore: 36, result: 'loss', conceded: undefined }
-  expect(overruled(log, games, 'ben')).toStrictEqual([
+  expect(rulingCorrections(log, games, 'ben')).toStrictEqual([
     [log[0], ruled],
     [log[3], ruled],
     [log[5], ruled],
@@ -84,7 +84,7 @@ test('an organizer’s ruling corrects the battle log of the player concerned', 
       { myScore: 37, opponentScore: 36, result: 'win', organizerRuled: true, disputeDismissedAt: undefined },
     ],
   ])
-  expect(overruled(log, games, 'cleo')).toEqual([])
+  expect(rulingCorrections(log, games, 'cleo')).toEqual([])
 })
 
 test('scores that a player types in at the event correct their battle log, and a concession still decides the result', () => {
@@ -95,7 +95,7 @@ test('scores that a player types in at the event correct their battle log, and a
     { id: 'd', myScore: 10, opponentScore: 15, result: 'loss' },
   ] as BattleRecord[]
   const typed = { myScore: 20, opponentScore: 15 }
-  expect(retyped(log, game, 'kim', { mine: 20, theirs: 15 })).toEqual([
+  expect(reportCorrections(log, game, 'kim', { mine: 20, theirs: 15 })).toEqual([
     [log[0], { ...typed, result: 'win' }],
     [log[1], { ...typed, result: 'loss' }],
   ])

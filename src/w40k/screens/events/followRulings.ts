@@ -28,7 +28,7 @@ function recordsOf(log: readonly BattleRecord[], game: Pairing, entrant: string)
 }
 
 /** The entrant's logged battles that differ from the organizer's rulings, each with the scores that count. */
-export function overruled(
+export function rulingCorrections(
   log: readonly BattleRecord[],
   games: readonly Pairing[],
   entrant: string,
@@ -51,7 +51,7 @@ export function overruled(
 }
 
 /** The same for the scores that the player has typed in for a game. Whoever conceded has still lost. */
-export const retyped = (
+export const reportCorrections = (
   log: readonly BattleRecord[],
   game: Pairing,
   entrant: string,
@@ -72,10 +72,10 @@ async function correctLog(corrections: (log: readonly BattleRecord[]) => [Battle
 
 /** Corrects the player's battle log by the organizer's rulings. */
 export const followRulings = (games: readonly Pairing[], entrant: string): Promise<void> =>
-  correctLog((log) => overruled(log, games, entrant))
+  correctLog((log) => rulingCorrections(log, games, entrant))
 
 /** Applies the rulings of a battle's event when the player opens the battle itself. */
-export async function followEventOf(battle: BattleRecord): Promise<void> {
+export async function followRulingsFor(battle: BattleRecord): Promise<void> {
   if (!battle.eventId || !isRecent(battle)) return
   const identity = identityOf(account.getState())
   const { data } = await getEventBundle(battle.eventId)
@@ -85,4 +85,4 @@ export async function followEventOf(battle: BattleRecord): Promise<void> {
 
 /** Corrects the player's battle log by the scores typed in at the event. */
 export const followReport = (game: Pairing, entrant: string, scores: HandScores): Promise<void> =>
-  correctLog((log) => retyped(log, game, entrant, scores))
+  correctLog((log) => reportCorrections(log, game, entrant, scores))

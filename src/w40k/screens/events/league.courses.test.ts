@@ -10,11 +10,11 @@ import { recordLeagueGame, updatePairing } from '@/events/service/results'
 import { createRoundPairings, deleteOrganizerRound } from '@/events/service/rounds'
 import { reportGameByHand } from '@/events/service/sendReport'
 import { by, got, type Line, runEvent, type Scores, startPlayers } from '@/events/service/testing'
-import { type Chance, type Move, playCourses } from '@/platform/testing/courses'
+import { type Chance, type Move, playRandomCourses } from '@/platform/testing/courses'
 import { createMemoryStore } from '@/platform/testing/memoryStore'
-import { createTeller } from '@/w40k/battle/public/untold'
+import { createOutbox } from '@/w40k/battle/public/outbox'
 import type { BattleRecord } from '@/w40k/battle/records'
-import { overruled, retyped } from './followRulings'
+import { reportCorrections, rulingCorrections } from './followRulings'
 
 vi.mock('@/backend/client', async () => (await import('@/events/service/testing')).backendOfPlayers)
 
@@ -47,7 +47,7 @@ interface Device {
   clock: number
   log: BattleRecord[]
   /** The app may be open in two windows, which share what they store. */
-  windows: ReturnType<typeof createTeller>[]
+  windows: ReturnType<typeof createOutbox>[]
   /** The event as last loaded on this device. */
   page: EventPage
 }
@@ -98,7 +98,7 @@ const seenBy = ({ clock }: Device, battle: BattleRecord): BattleRecord => ({
 
 function newDevice(owner: Name, page: EventPage, clock: number): Device {
   const storage = createMemoryStore()
-  const open = () => createTeller(storage, () => device.log.map((battle) => seenBy(device, battle)))
+  const open = () => createOutbox(storage, () => device.log.map((battle) => seenBy(device, battle)))
   const device: Device = { owner, line: 'good', clock, log: [], windows: [open(), open()], page }
   return device
 }
@@ -131,7 +131,7 @@ async function look(league: League, device: Device) {
   const { code, entries } = league
   sync(league, device)
   device.page = (await on(device, () => eventPage(code))).data ?? device.page
-  for (const [{ id }, scores] of overruled(device.log, device.page.pairings, entries[device.owner]))
+  for (const [{ id }, scores] of rulingCorrections(device.log, device.page.pairings, entries[device.owner]))
     await change(league, device, id, scores)
 }
 
@@ -292,7 +292,7 @@ async function typeResult(league: League, device: Device, game: Game, chance: Ch
   const report = { eventId, player, opponent, scores, pairings, target, key: `hand-${Math.random()}` }
   expect(await on(device, () => reportGameByHand(report))).toMatchObject({ error: null })
   game.isTold = game.isTyped = true
-  for (const [{ id }, patch] of meant ? retyped(device.log, meant, player, scores) : [])
+  for (const [{ id }, patch] of meant ? reportCorrections(device.log, meant, player, scores) : [])
     await change(league, device, id, patch)
   return `${device.owner} types game ${game.number} in: ${typed.join(':')}`
 }
@@ -357,7 +357,7 @@ const enterGame: Move<League> = async ({ id, code, games, entries, rulings }, ch
   return `the organizer enters game ${game.number}${round ? ` for round ${round.round}` : ''}: ${game.scores!.join(':')}`
 }
 
-playCourses<League>('each league game counts once, as it was told last or ruled on', {
+playRandomCourses<League>('each league game counts once, as it was told last or ruled on', {
   times: 6,
   length: 40,
   toFake: ['Date'],

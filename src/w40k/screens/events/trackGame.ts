@@ -10,7 +10,7 @@ const LAYOUTS: ReadonlySet<unknown> = new Set<LayoutLetter>(['A', 'B', 'C'])
 /**
  * The draft that battle setup opens with for a game of an event. The army and the kind of tracking stay as they were.
  */
-export function eventDraft(
+export function eventSetupDraft(
   event: Event,
   game: Pairing | undefined,
   opponent: EventPlayer | undefined,
@@ -41,4 +41,4 @@ export function eventDraft(
 }
 
 export const trackGame = (event: Event, game?: Pairing, opponent?: EventPlayer): void =>
-  setSetupDraft(eventDraft(event, game, opponent, getSetupDraft()))
+  setSetupDraft(eventSetupDraft(event, game, opponent, getSetupDraft()))

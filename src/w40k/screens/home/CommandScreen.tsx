@@ -12,14 +12,14 @@ import { SimulatorPanel } from '@/ui/home/SimulatorPanel'
 import { SystemPicker } from '@/ui/home/SystemPicker'
 import { SystemsPanel } from '@/ui/home/SystemsPanel'
 import { ICON_CREDIT } from '@/ui/Icon'
-import { lateAddition } from '@/ui/lateAddition'
+import { lazyWhenIdle } from '@/ui/lazyWhenIdle'
 import { Screen } from '@/ui/Screen'
 import { Text } from '@/ui/Text'
 import { usePageFaction } from '@/ui/usePageFaction'
 import { useLayout } from '@/ui/windowLayout'
 import { useBattles } from '@/w40k/battle/BattlesProvider'
 import { useEdition } from '@/w40k/data/edition'
-import { editionRules } from '@/w40k/lists/play'
+import { editionRules } from '@/w40k/lists/playRules'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { ActiveForce } from './ActiveForce'
 import { BattleLogPanel } from './BattleLogPanel'
@@ -27,7 +27,7 @@ import { HQNotices } from './HQNotices'
 import { HQTiles } from './HQTiles'
 
 /** Loaded after the page, since nobody opens the app for the news. */
-const News = lateAddition(() => import('./HQNews'))
+const News = lazyWhenIdle(() => import('./HQNews'))
 
 /** The HQ: the first tab, from which lists, account and game systems are reached. */
 export function CommandScreen() {

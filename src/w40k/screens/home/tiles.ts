@@ -2,7 +2,7 @@ import { tr, trn } from '@/i18n/tr'
 import type { IconName } from '@/ui/icons'
 import { LATEST_UPDATE } from '@/w40k/data/latestUpdate'
 import type { EditionId } from '@/w40k/data/records'
-import { editionRules } from '@/w40k/lists/play'
+import { editionRules } from '@/w40k/lists/playRules'
 import { rulesReferenceVisible } from '../rules/rulesReference'
 
 /** The features of the section, each with a tile of its own, in their usual order. */

@@ -9,25 +9,25 @@ import { Chip } from '@/ui/Chip'
 import { Dialog } from '@/ui/Dialog'
 import { IconButton } from '@/ui/IconButton'
 import { AttachPicker } from '@/ui/LeaderPicker'
-import type { PickerProps } from '@/ui/PickerSheet'
+import type { SheetProps } from '@/ui/PickerSheet'
 import { SheetEyebrow, SheetRule } from '@/ui/SheetHeader'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
 import type { Disposition } from '@/w40k/data/missions'
-import { playOf } from '@/w40k/lists/play'
+import { playRulesOf } from '@/w40k/lists/playRules'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { attachAdviceForUnit } from '@/w40k/lists/rules/attachment/attachAdvice'
 import {
   attachRoleLabel,
   attachRoleOf,
   isSupportUnit,
-  unitLoadout,
+  loadoutPreview,
 } from '@/w40k/lists/rules/attachment/attachment'
 import { eligibleBodyguards } from '@/w40k/lists/rules/attachment/attachTargets'
 import { updateUnitTx } from '@/w40k/lists/transactions'
-import { attachableUnits, openDispositions } from './finishing'
+import { attachableUnits, dispositionsToChoose } from './finishing'
 
-interface FinishSheetProps extends PickerProps {
+interface FinishSheetProps extends SheetProps {
   /** The imported list, which leaves some questions open. */
   imported: Roster
   onFinish: (roster: Roster) => void
@@ -43,7 +43,7 @@ export const FinishSheet = ({ visible, ...form }: FinishSheetProps) => (
 function FinishForm({ imported, onClose, onFinish }: Omit<FinishSheetProps, 'visible'>) {
   const [roster, setRoster] = useState(imported)
   const [disposition, setDisposition] = useState<Disposition>()
-  const dispositions = openDispositions(imported)
+  const dispositions = dispositionsToChoose(imported)
   const attachable = attachableUnits(roster)
   const attach = (unit: RosterUnit, uid: string | undefined) =>
     setRoster((now) => updateUnitTx(now, unit.uid, { attachedToUid: uid }))
@@ -80,7 +80,7 @@ function FinishForm({ imported, onClose, onFinish }: Omit<FinishSheetProps, 'vis
         )}
         {attachable.length > 0 && (
           <Text variant="caption" tone="secondary">
-            {playOf(roster).supports
+            {playRulesOf(roster).supports
               ? tr(
                   'Check who joins whom. Anything the list named is already filled in. A Leader may fight alone; Support units must be attached.',
                 )
@@ -131,7 +131,7 @@ function AttachBlock({ roster, unit, onChange }: AttachBlockProps) {
         options={eligibleBodyguards(roster, unit).map((target) => ({
           uid: target.uid,
           name: target.name,
-          ...unitLoadout(roster, target),
+          ...loadoutPreview(roster, target),
         }))}
         attachedUid={unit.attachedToUid}
         allowSolo={!support}

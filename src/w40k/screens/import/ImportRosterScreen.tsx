@@ -15,7 +15,7 @@ import { Text } from '@/ui/Text'
 import type { Roster } from '@/w40k/lists/records'
 import { buildImportedRoster } from '@/w40k/sharing/import/importedRoster'
 import { FinishSheet } from './FinishSheet'
-import { openAttachments, openDispositions, withOnlyChoices } from './finishing'
+import { dispositionsToChoose, unitsToAttach, withForcedAttachments } from './finishing'
 import { ImportPreview } from './ImportPreview'
 import { useListImport } from './useListImport'
 
@@ -36,8 +36,8 @@ export function ImportRosterScreen() {
   }
   const create = () => {
     if (!shown || !built) return tell(tr('Couldn’t match the faction, so the list can’t be imported.'))
-    const roster = withOnlyChoices(built)
-    const open = openAttachments(roster, shown.format).length || openDispositions(roster).length
+    const roster = withForcedAttachments(built)
+    const open = unitsToAttach(roster, shown.format).length || dispositionsToChoose(roster).length
     if (open) unfinished.way(roster).onPress()
     else finish(roster)
   }

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
-import { army, sheet, stageFaction } from '@/w40k/lists/rules/testing'
-import { openAttachments, openDispositions, withOnlyChoices } from './finishing'
+import { army, sheet, stubFaction } from '@/w40k/lists/rules/testing'
+import { dispositionsToChoose, unitsToAttach, withForcedAttachments } from './finishing'
 
 const attachTo = ['Squad']
-stageFaction('space-marines', {
+stubFaction('space-marines', {
   units: [
     sheet('Squad'),
     sheet('Medic', ['Character'], { attachTo, support: true }),
@@ -17,15 +17,15 @@ stageFaction('space-marines', {
 const medic = (uid: string) => ({ uid, unitId: 'Medic', name: 'Medic' })
 
 test('two Support units are never attached to the same place automatically', () => {
-  const { units } = withOnlyChoices(army(['Squad', medic('a'), medic('b')]))
+  const { units } = withForcedAttachments(army(['Squad', medic('a'), medic('b')]))
   expect(units.map((unit) => unit.attachedToUid)).toEqual([undefined, 'Squad', undefined])
 })
 
 test('an import asks only for what the exporting tool leaves out', () => {
   const roster = army(['Squad', 'Captain', medic('a')])
-  expect(openAttachments(roster, 'nr').map(({ uid }) => uid)).toEqual(['Captain', 'a'])
-  expect(openAttachments(roster, 'gw').map(({ uid }) => uid)).toEqual(['a'])
+  expect(unitsToAttach(roster, 'nr').map(({ uid }) => uid)).toEqual(['Captain', 'a'])
+  expect(unitsToAttach(roster, 'gw').map(({ uid }) => uid)).toEqual(['a'])
   const offered = (detachment: string, disposition?: string) =>
-    openDispositions(army([], { detachmentNames: [detachment], disposition })).length
+    dispositionsToChoose(army([], { detachmentNames: [detachment], disposition })).length
   expect([offered('One'), offered('Two'), offered('Two', 'disruption')]).toEqual([0, 2, 0])
 })

@@ -12,7 +12,7 @@ export const attachableUnits = (roster: Roster): RosterUnit[] =>
   roster.units.filter((unit) => canAttachUnit(roster, unit))
 
 /** The list with every Support unit attached that has only one unit to join. */
-export function withOnlyChoices(imported: Roster): Roster {
+export function withForcedAttachments(imported: Roster): Roster {
   let roster = imported
   for (const unit of attachableUnits(imported)) {
     if (unit.attachedToUid || !isSupportUnit(roster, unit)) continue
@@ -26,7 +26,7 @@ export function withOnlyChoices(imported: Roster): Roster {
 /** These tools tell who leads whom, so a Leader that they list alone isn't attached. */
 const TELLS_LEADERS: readonly ListFormat[] = ['gw', 'quorvel', 'discord']
 
-export const openAttachments = (roster: Roster, format: ListFormat): RosterUnit[] =>
+export const unitsToAttach = (roster: Roster, format: ListFormat): RosterUnit[] =>
   attachableUnits(roster).filter(
     (unit) =>
       !unit.attachedToUid &&
@@ -35,7 +35,7 @@ export const openAttachments = (roster: Roster, format: ListFormat): RosterUnit[
   )
 
 /** The dispositions to choose from, if the list names none and its detachments offer several. */
-export function openDispositions(roster: Roster): Disposition[] {
+export function dispositionsToChoose(roster: Roster): Disposition[] {
   const offered = offeredDispositions(detachmentsOfferedTo(roster), roster.detachmentNames)
   return canonDisposition(roster.disposition) || offered.length < 2 ? [] : offered
 }

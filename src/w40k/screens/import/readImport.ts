@@ -1,5 +1,5 @@
 import { tr } from '@/i18n/tr'
-import { inPauses } from '@/platform/idle'
+import { runInSlices } from '@/platform/idle'
 import { type PickedFile, readPickedBytes } from '@/platform/pickedFile'
 import { systemOfEdition, systemOffered } from '@/prefs/gameSystems'
 import type { EditionId } from '@/w40k/data/records'
@@ -14,7 +14,7 @@ import { unitsLeftOut } from '@/w40k/sharing/import/codedArmy'
 import { listNamesOf } from '@/w40k/sharing/import/language/listNames'
 import { parseArmyInLanguage } from '@/w40k/sharing/import/language/parseInLanguage'
 import { detectListLanguage } from '@/w40k/sharing/import/language/readingRules'
-import { type MatchedArmy, matchingArmy } from '@/w40k/sharing/import/matchArmy'
+import { type MatchedArmy, matchArmySteps } from '@/w40k/sharing/import/matchArmy'
 import { noUnitsMessage } from '@/w40k/sharing/import/opponentList'
 import type { ParsedText } from '@/w40k/sharing/import/parseArmy'
 import { type ListFormat, mayHaveUnits } from '@/w40k/sharing/import/parsedArmy'
@@ -22,7 +22,7 @@ import { MAX_FILE_BYTES, readRosterFile } from '@/w40k/sharing/import/rosterFile
 import { linkProblem, readListPointer, resolveShortLink } from '@/w40k/sharing/listLinks'
 
 /** The result of reading a paste, a scan or a file. */
-export type Reading =
+export type ImportResult =
   | { kind: 'nothing' }
   | { kind: 'problem'; message: string }
   /** A list shared from the app, which is imported without a preview. */
@@ -32,7 +32,7 @@ export type Reading =
   /** A short link, to be followed with `followLink`. */
   | { kind: 'link'; id: string }
 
-const problem = (message: string): Reading => ({ kind: 'problem', message })
+const problem = (message: string): ImportResult => ({ kind: 'problem', message })
 
 /** Lists of other games, each recognised by a line that only they have, with the message to show. */
 const OTHER_GAMES: readonly [RegExp, () => string][] = [
@@ -48,7 +48,7 @@ const OTHER_GAMES: readonly [RegExp, () => string][] = [
   [/^QVNE1/m, () => tr('That is a Necromunda gang. Switch to Necromunda and import it from its Gangs page.')],
 ]
 
-function ofOtherGame(text: string): Reading | undefined {
+function ofOtherGame(text: string): ImportResult | undefined {
   const found = OTHER_GAMES.find(([mark]) => mark.test(text))
   return found && problem(found[1]())
 }
@@ -66,7 +66,7 @@ const emptyCode = (source: Source) =>
   )
 
 /** Reads the list in a share code; undefined if the text isn't one. */
-function readCode(text: string, edition: EditionId, source: Source): Reading | undefined {
+function readCode(text: string, edition: EditionId, source: Source): ImportResult | undefined {
   const code = decodeRosterShare(text)
   if (!code) return undefined
   const made = shareEditionOf(code)
@@ -79,7 +79,7 @@ function readCode(text: string, edition: EditionId, source: Source): Reading | u
     : emptyCode(source)
 }
 
-export async function followLink(id: string, edition: EditionId, source: Source): Promise<Reading> {
+export async function followLink(id: string, edition: EditionId, source: Source): Promise<ImportResult> {
   const answer = await resolveShortLink(id)
   const reading = 'code' in answer ? readCode(answer.code, edition, source) : undefined
   if (reading) return reading
@@ -87,13 +87,13 @@ export async function followLink(id: string, edition: EditionId, source: Source)
 }
 
 /** Matches a parsed list with the game data. */
-async function preview({ army, format }: ParsedText, edition: EditionId): Promise<Reading | undefined> {
+async function preview({ army, format }: ParsedText, edition: EditionId): Promise<ImportResult | undefined> {
   if (!mayHaveUnits(army)) return undefined
-  const matched = await inPauses(matchingArmy(army, edition))
+  const matched = await runInSlices(matchArmySteps(army, edition))
   return matched.units.length ? { kind: 'preview', army: matched, format } : undefined
 }
 
-export async function readPasted(pasted: string, edition: EditionId): Promise<Reading> {
+export async function readPasted(pasted: string, edition: EditionId): Promise<ImportResult> {
   const text = pasted.trim()
   if (!text) return { kind: 'nothing' }
   const pointer = readListPointer(text)
@@ -110,7 +110,7 @@ export async function readPasted(pasted: string, edition: EditionId): Promise<Re
 }
 
 /** Reads a QR code; undefined if the code isn't meant for this page. */
-export function readScanned(text: string, edition: EditionId): Reading | undefined {
+export function readScanned(text: string, edition: EditionId): ImportResult | undefined {
   const pointer = readListPointer(text)
   if (pointer?.kind === 'short') return { kind: 'link', id: pointer.id }
   return pointer ? readCode(pointer.code, edition, 'scan') : ofOtherGame(text)
@@ -128,7 +128,7 @@ export const ROSTER_FILE_TYPES = [
 ]
 export const ROSTER_FILE_ENDINGS = ['.ros', '.rosz', '.regiztry']
 
-export async function readPickedFile(file: PickedFile, edition: EditionId): Promise<Reading> {
+export async function readPickedFile(file: PickedFile, edition: EditionId): Promise<ImportResult> {
   try {
     const tooLarge = (file.size ?? 0) > MAX_FILE_BYTES
     const parsed = tooLarge ? undefined : readRosterFile(await readPickedBytes(file))
@@ -147,7 +147,7 @@ export async function readPickedFile(file: PickedFile, edition: EditionId): Prom
   }
 }
 
-export const brokenFile = (): Reading =>
+export const brokenFile = (): ImportResult =>
   problem(
     tr('Couldn’t read that file. Make sure it’s a BattleScribe .ros/.rosz or a Rosterizer .regiztry export.'),
   )

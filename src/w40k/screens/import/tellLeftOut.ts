@@ -3,7 +3,7 @@ import { tr, trn } from '@/i18n/tr'
 import { confirm } from '@/ui/confirm'
 
 /** Tells the player which units of a share code are missing from the list made from it. */
-export function tellLeftOut(names: readonly string[]): void {
+export function showLeftOutUnits(names: readonly string[]): void {
   if (!names.length) return
   const message = trn(
     names.length,

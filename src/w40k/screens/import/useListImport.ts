@@ -7,18 +7,18 @@ import { useEditionId } from '@/w40k/data/edition'
 import { getEditionFactions } from '@/w40k/data/registry'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import type { Roster } from '@/w40k/lists/records'
-import { factionNames } from '@/w40k/sharing/import/findUnits'
+import { unitNamesOf } from '@/w40k/sharing/import/findUnits'
 import {
   brokenFile,
   followLink,
-  type Reading,
+  type ImportResult,
   ROSTER_FILE_ENDINGS,
   ROSTER_FILE_TYPES,
   readPasted,
   readPickedFile,
   readScanned,
 } from './readImport'
-import { tellLeftOut } from './tellLeftOut'
+import { showLeftOutUnits } from './tellLeftOut'
 
 const TYPING_PAUSE_MS = 300
 
@@ -28,7 +28,7 @@ export function useListImport() {
   const edition = useEditionId()
   const importRoster = useRosters((state) => state.importRoster)
   const [text, setText] = useState('')
-  const [reading, setReading] = useState<Reading>({ kind: 'nothing' })
+  const [reading, setReading] = useState<ImportResult>({ kind: 'nothing' })
   /** The text that was read last: the preview may still be that of an earlier one. */
   const [readText, setReadText] = useState('')
   const open = useRef(true)
@@ -40,14 +40,14 @@ export function useListImport() {
       imported.current = true
       const id = importRoster(roster)
       router.replace({ pathname: '/roster/[id]', params: { id } })
-      tellLeftOut(leftOut)
+      showLeftOutUnits(leftOut)
     },
     [importRoster, router],
   )
 
   /** Shows what was read, or imports it if it needs no preview. `wanted` tells whether the result is still needed. */
   const take = useCallback(
-    async (found: Reading, source: 'paste' | 'scan', wanted: () => boolean = () => true) => {
+    async (found: ImportResult, source: 'paste' | 'scan', wanted: () => boolean = () => true) => {
       if (!wanted()) return
       if (found.kind === 'list') finish(found.roster, found.leftOut)
       // In a transition, since a long preview takes a while.
@@ -65,7 +65,7 @@ export function useListImport() {
   }, [])
 
   // A unit that the list's own faction doesn't have is looked for in all others.
-  usePageEffect(() => eachWhenIdle(getEditionFactions(edition), factionNames), [edition])
+  usePageEffect(() => eachWhenIdle(getEditionFactions(edition), unitNamesOf), [edition])
 
   usePageEffect(() => {
     let wanted = true

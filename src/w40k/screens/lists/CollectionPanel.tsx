@@ -3,8 +3,8 @@ import { useCollection } from '@/collection/CollectionProvider'
 import { collectionSummary } from '@/collection/queries'
 import { tr } from '@/i18n/tr'
 import { Panel } from '@/ui/Panel'
-import { useWayTo } from '@/ui/preparedPage'
 import { Text } from '@/ui/Text'
+import { useWayTo } from '@/ui/wayTo'
 import { ownedText } from '../home/tiles'
 
 /** Leads to the collection of the player's own models. */

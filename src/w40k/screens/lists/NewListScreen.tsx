@@ -13,12 +13,12 @@ import { confirm } from '@/ui/confirm'
 import { FactionCard } from '@/ui/FactionCards'
 import { GameSizePicker } from '@/ui/GameSizePicker'
 import { Panel } from '@/ui/Panel'
-import type { Way } from '@/ui/preparedPage'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { SectionLabel } from '@/ui/SectionLabel'
 import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { TextField } from '@/ui/TextField'
+import type { PressHandlers } from '@/ui/wayTo'
 import { useLayout } from '@/ui/windowLayout'
 import { useEdition } from '@/w40k/data/edition'
 import type { EditionId } from '@/w40k/data/records'
@@ -167,7 +167,7 @@ interface FactionGridProps {
   /** Whether the list will be a boxed force, which not every faction has. */
   patrol: boolean
   /** Must stay the same function, so that the cards don't re-render. */
-  wayOf: (factionId: string) => Way
+  wayOf: (factionId: string) => PressHandlers
 }
 
 /** Separate from the page, which re-renders with every letter of the name. */

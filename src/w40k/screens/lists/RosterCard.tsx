@@ -3,14 +3,14 @@ import { tr, trn } from '@/i18n/tr'
 import { CardChip, CardPoints, CardSize, DANGER_CHIP, ListCard } from '@/lists/ListCard'
 import { listTheme } from '@/theme/factionThemes'
 import { useListArt } from '@/ui/factionArt'
-import type { Way } from '@/ui/preparedPage'
+import type { PressHandlers } from '@/ui/wayTo'
 import { isKotc, KOTC } from '@/w40k/lists/formats/kotc'
 import { isPatrol, PATROL } from '@/w40k/lists/formats/patrolLists'
 import { unitCount } from '@/w40k/lists/listItems'
 import { rosterPoints } from '@/w40k/lists/loadout/points'
 import type { Roster } from '@/w40k/lists/records'
 
-interface RosterCardProps extends Way {
+interface RosterCardProps extends PressHandlers {
   roster: Roster
   active: boolean
   showDisposition: boolean

@@ -6,14 +6,14 @@ import { takesTheSeat } from '@/lists/newListsActive'
 import { singleTap } from '@/platform/doubleTap'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { confirm } from '@/ui/confirm'
-import { useWayTo } from '@/ui/preparedPage'
+import { useWayTo } from '@/ui/wayTo'
 import { battles } from '@/w40k/battle/BattlesProvider'
 import { unsettledCrusadeGames } from '@/w40k/battle/rules/formats/crusade'
 import { isCrusadeForce } from '@/w40k/lists/crusade/records'
 import { refuseHeld } from '@/w40k/lists/editGuard'
-import { isSubmitted } from '@/w40k/lists/heldLists'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import type { Roster } from '@/w40k/lists/records'
+import { isSubmitted } from '@/w40k/lists/submittedLists'
 
 /** Warns of what is lost with a list besides the list itself. */
 function lossWith(roster: Roster, getRoster: (id: string) => Roster | undefined): string | undefined {

@@ -22,8 +22,8 @@ import { summaryPicture } from '@/w40k/battle/report/summaryPicture'
 import { reportTranscript } from '@/w40k/battle/report/transcript'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { ReopenBattle } from '../tracker/ReopenBattle'
-import { ClaimPanel } from './ClaimPanel'
 import { CrusadeReportPanel } from './CrusadeReportPanel'
+import { DisputePanel } from './DisputePanel'
 import { GamePanel } from './GamePanel'
 import { MatchupPanel } from './MatchupPanel'
 import { ReportPage } from './ReportPage'
@@ -74,7 +74,7 @@ const Summary = memo(function Summary({ battle }: { battle: BattleRecord }) {
       <ReopenBattle id={id} />
       <CrusadeReportPanel battle={battle} />
       <BattleNotesPanel title={title} notes={notes} onSave={(patch) => updateBattle(id, patch)} />
-      <ClaimPanel battle={battle} />
+      <DisputePanel battle={battle} />
       {place ? (
         <Text variant="caption" tone="secondary">
           {place}

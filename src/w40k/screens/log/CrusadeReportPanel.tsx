@@ -5,16 +5,16 @@ import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Panel } from '@/ui/Panel'
 import { usePageEffect } from '@/ui/pageOpening'
-import { useWayTo } from '@/ui/preparedPage'
 import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
+import { useWayTo } from '@/ui/wayTo'
 import { useBattles } from '@/w40k/battle/BattlesProvider'
 import type { BattleRecord } from '@/w40k/battle/records'
 import { crusadeGameOf } from '@/w40k/battle/rules/formats/crusade'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { SettleSheet } from '../crusade/SettleSheet'
-import { useLoggedResults } from '../crusade/useLoggedResults'
-import { useIsPlayedOn } from '../tracker/ReopenBattle'
+import { useUpdateTallyFromLog } from '../crusade/useLoggedResults'
+import { useIsReopened } from '../tracker/ReopenBattle'
 
 /** For a battle that a Crusade force fought: shows whether the force has its results, or a button to add them. */
 export function CrusadeReportPanel({ battle }: { battle: BattleRecord }) {
@@ -23,7 +23,7 @@ export function CrusadeReportPanel({ battle }: { battle: BattleRecord }) {
   // `lists` is only selected to re-render whenever a list changes.
   const { getRoster } = useRosters((state) => ({ getRoster: state.getRoster, lists: state.allRosters }))
   const settling = useSheetOf<'battle'>()
-  const isPlayedOn = useIsPlayedOn(battle.id)
+  const isReopened = useIsReopened(battle.id)
   const game = crusadeGameOf(battle, getRoster)
   const forceId = game?.force.id
   const settled = game?.settled === true
@@ -36,7 +36,7 @@ export function CrusadeReportPanel({ battle }: { battle: BattleRecord }) {
       updateBattle(battle.id, { crusade: { forceId, settledAt: new Date().toISOString() } })
   }, [unmarked, forceId, battle.id, updateBattle])
 
-  useLoggedResults(game?.force)
+  useUpdateTallyFromLog(game?.force)
   if (!game) return null
   const agendas = battle.crusadeGame?.agendas ?? []
   return (
@@ -62,7 +62,7 @@ export function CrusadeReportPanel({ battle }: { battle: BattleRecord }) {
           <AccentButton
             fullWidth
             title={tr('Settle the Battle')}
-            disabled={isPlayedOn}
+            disabled={isReopened}
             {...settling.way('battle')}
           />
         )}

@@ -27,7 +27,7 @@ import { playedList } from '@/w40k/battle/report/playedList'
 import { datasheetsProblem, ensureDatasheets, useDatasheetsOf } from '@/w40k/data/downloads'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { ArmySheet } from '../army/ArmySheet'
-import { tellLeftOut } from '../import/tellLeftOut'
+import { showLeftOutUnits } from '../import/tellLeftOut'
 import { PasteListSheet } from '../shared/PasteListSheet'
 import { ReportRow } from './ReportRow'
 import { sideColours } from './sideColours'
@@ -168,7 +168,7 @@ function useSaveAsNew(battle: BattleRecord) {
     const name = tr('{name} (as played {date})', { name: rosterName, date: formatBattleDate(date) })
     const id = importRoster({ ...played.roster, name })
     router.push({ pathname: '/roster/[id]', params: { id } })
-    if (played.whole) tellLeftOut(played.lost)
+    if (played.whole) showLeftOutUnits(played.lost)
     else tellWhatIsLost(played.lost)
   }
 }

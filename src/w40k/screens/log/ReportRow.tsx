@@ -5,8 +5,8 @@ import { Pressable } from '@/platform/Pressable'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { Icon } from '@/ui/Icon'
-import type { Way } from '@/ui/preparedPage'
 import { Text } from '@/ui/Text'
+import type { PressHandlers } from '@/ui/wayTo'
 
 interface ReportRowProps {
   label: string
@@ -17,7 +17,7 @@ interface ReportRowProps {
   accent?: string
   /** Shown as a warning. */
   note?: string
-  wayToList?: Way
+  wayToList?: PressHandlers
 }
 
 /** One fact of a game. */

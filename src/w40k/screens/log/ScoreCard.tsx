@@ -14,7 +14,7 @@ import { ThemedGradient } from '@/ui/ThemedGradient'
 import { useClaimOn } from '@/w40k/battle/BattlesProvider'
 import type { BattleRecord, BattleResult } from '@/w40k/battle/records'
 import { outcomeLines } from '@/w40k/battle/report/facts'
-import { seatName } from '@/w40k/battle/report/moves'
+import { sideName } from '@/w40k/battle/report/moves'
 import { RESULT_META } from '@/w40k/battle/rules/results'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { sideColours } from './sideColours'
@@ -43,7 +43,7 @@ export function ScoreCard({ battle, told }: ScoreCardProps) {
   const { scrim } = Palette
   const { tints } = sideColours(battle)
   const isDisputed = useClaimOn(battle.id) !== undefined
-  const seats = told?.seats ?? { me: seatName('me'), opponent: seatName('opponent') }
+  const seats = told?.seats ?? { me: sideName('me'), opponent: sideName('opponent') }
   return (
     <Panel accent padded={false} testID="score-card">
       <View style={[StyleSheet.absoluteFill, styles.art]}>

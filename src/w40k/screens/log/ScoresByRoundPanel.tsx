@@ -7,7 +7,7 @@ import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
 import type { BattleRecord } from '@/w40k/battle/records'
-import { seatName } from '@/w40k/battle/report/moves'
+import { sideName } from '@/w40k/battle/report/moves'
 import { bonusLabel, type SideRoundScore, type SideTotals, scoresByRound } from '@/w40k/battle/report/scores'
 import { secondariesPlayed } from '@/w40k/battle/rules/formats/gameTypes'
 import { sideColours } from './sideColours'
@@ -35,7 +35,7 @@ export function ScoresByRoundPanel({ battle, seats }: ReportPanelProps) {
         </Text>
         {SIDES.map((side) => (
           <Text key={side} variant="label" color={inks[side]} numberOfLines={1} style={styles.side}>
-            {seats?.[side] ?? seatName(side)}
+            {seats?.[side] ?? sideName(side)}
           </Text>
         ))}
       </View>

@@ -7,7 +7,7 @@ import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
 import type { SecondaryEvent } from '@/w40k/battle/records'
-import { seatName } from '@/w40k/battle/report/moves'
+import { sideName } from '@/w40k/battle/report/moves'
 import { type SecondaryStatus, secDetail, secondariesOf, secStatus } from '@/w40k/battle/report/scores'
 import type { ReportPanelProps } from './ScoresByRoundPanel'
 import { sideColours } from './sideColours'
@@ -29,9 +29,9 @@ export function SecondariesPanel({ battle, seats }: ReportPanelProps) {
   return (
     <Panel title={tr('Secondaries')}>
       <View style={styles.lists}>
-        <SecondaryList name={seats?.me ?? seatName('me')} ink={inks.me} events={mine} />
+        <SecondaryList name={seats?.me ?? sideName('me')} ink={inks.me} events={mine} />
         {theirs.length > 0 && (
-          <SecondaryList name={seats?.opponent ?? seatName('opponent')} ink={inks.opponent} events={theirs} />
+          <SecondaryList name={seats?.opponent ?? sideName('opponent')} ink={inks.opponent} events={theirs} />
         )}
       </View>
     </Panel>

@@ -6,7 +6,7 @@ import type { Audience, Club, MyShare } from '@/community/records'
 import { listMyClubs } from '@/community/service/clubs'
 import { listMyShares, shareGame, unshareGame } from '@/community/service/feed'
 import { getMyProfileExtras } from '@/community/service/profiles'
-import { useAnswer } from '@/community/useAnswer'
+import { useQuery } from '@/community/useQuery'
 import { tr, trc } from '@/i18n/tr'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
@@ -14,8 +14,8 @@ import { Chip } from '@/ui/Chip'
 import { Labelled } from '@/ui/Labelled'
 import { LinkButton } from '@/ui/LinkButton'
 import { Panel } from '@/ui/Panel'
-import { useWayTo } from '@/ui/preparedPage'
 import { Text } from '@/ui/Text'
+import { useWayTo } from '@/ui/wayTo'
 import type { BattleRecord } from '@/w40k/battle/records'
 import { pendingAutoShare } from '@/w40k/battle/report/autoShare'
 import { gamePayloadFor } from '@/w40k/battle/report/sharedGame'
@@ -68,7 +68,7 @@ async function read(userId: string, gameKey: string) {
 }
 
 function Share({ userId, battle }: { userId: string; battle: BattleRecord }) {
-  const { data: known, error, reload } = useAnswer(battle.id, () => read(userId, battle.id))
+  const { data: known, error, reload } = useQuery(battle.id, () => read(userId, battle.id))
   if (isBackendMissing(error)) return null
   if (known) return <ShareForm battle={battle} known={known} />
   return (

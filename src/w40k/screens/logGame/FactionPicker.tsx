@@ -1,9 +1,9 @@
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { FactionList } from '@/theme/factionThemes'
-import { type PickerProps, PickerRow, PickerSheet } from '@/ui/PickerSheet'
+import { PickerRow, PickerSheet, type SheetProps } from '@/ui/PickerSheet'
 
-interface FactionPickerProps extends PickerProps {
+interface FactionPickerProps extends SheetProps {
   eyebrow: string
   title: string
   chosen: string

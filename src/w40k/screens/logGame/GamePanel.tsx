@@ -1,5 +1,5 @@
 import { tg } from '@/i18n/content'
-import { decimalsLocal, paired, tr } from '@/i18n/tr'
+import { decimalsLocal, joinWithColon, tr } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { FieldButton } from '@/ui/FieldButton'
 import { FormPanel } from '@/ui/FormPanel'
@@ -9,7 +9,7 @@ import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import { PATROL_SETUP_LINES } from '@/w40k/battle/rules/formats/patrolBattle'
 import { DISPOSITIONS } from '@/w40k/data/missions'
-import { editionRules } from '@/w40k/lists/play'
+import { editionRules } from '@/w40k/lists/playRules'
 import { formatsOf } from '../shared/gameFormats'
 import { useForm } from './useForm'
 
@@ -49,9 +49,9 @@ function PatrolMissions() {
           {tr(PATROL_SETUP_LINES.needsPatrol)}
         </Text>
       )}
-      {missions.me && <Text variant="caption">{paired(tr('Your mission'), tg(missions.me))}</Text>}
+      {missions.me && <Text variant="caption">{joinWithColon(tr('Your mission'), tg(missions.me))}</Text>}
       {missions.opponent && (
-        <Text variant="caption">{paired(tr('Opponent’s mission'), tg(missions.opponent))}</Text>
+        <Text variant="caption">{joinWithColon(tr('Opponent’s mission'), tg(missions.opponent))}</Text>
       )}
       <Text variant="caption" tone="muted">
         {`${tr(PATROL_SETUP_LINES.ownMission)} ${tr(PATROL_SETUP_LINES.noSecondaries)}`}

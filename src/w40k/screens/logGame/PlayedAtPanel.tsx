@@ -5,7 +5,7 @@ import { listMyClubs } from '@/community/service/clubs'
 import { listFriends } from '@/community/service/friends'
 import { SHORTEST_SEARCH } from '@/community/service/lookups'
 import { listHomes } from '@/community/service/profiles'
-import { useAnswer } from '@/community/useAnswer'
+import { useQuery } from '@/community/useQuery'
 import { VenueFinder } from '@/community/VenueFinder'
 import { tr } from '@/i18n/tr'
 import { singleTap } from '@/platform/doubleTap'
@@ -54,7 +54,7 @@ interface PlaceFieldProps extends FieldProps {
 
 /** Where a game was played: a venue of the community, or any name. */
 function PlaceField({ userId, value, onChange, typed, onType }: PlaceFieldProps) {
-  const homes = useAnswer(userId, () => listHomes(userId!)).data ?? []
+  const homes = useQuery(userId, () => listHomes(userId!)).data ?? []
   const place = typed.trim()
   // One `singleTap` for all, since "Clear" appears where the other buttons were.
   const choose = singleTap((venueName?: string, venueId?: string) =>
@@ -109,8 +109,8 @@ function PlaceField({ userId, value, onChange, typed, onType }: PlaceFieldProps)
 
 /** The friend or club that organised the game. */
 function OrganizerField({ userId, value, onChange }: FieldProps & { userId: string }) {
-  const friends = useAnswer(userId, () => listFriends(userId)).data?.friends ?? []
-  const clubs = useAnswer(userId, () => listMyClubs(userId)).data ?? []
+  const friends = useQuery(userId, () => listFriends(userId)).data?.friends ?? []
+  const clubs = useQuery(userId, () => listMyClubs(userId)).data ?? []
   const mine = clubs.filter(({ status }) => status === 'active')
   if (!friends.length && !mine.length) return null
   const chip = (

@@ -1,6 +1,6 @@
 import { tg } from '@/i18n/content'
-import { paired, tr } from '@/i18n/tr'
-import { MakeFirst, useMakeFirst } from '@/lists/MakeFirst'
+import { joinWithColon, tr } from '@/i18n/tr'
+import { CreateFirst, useCreateFirst } from '@/lists/CreateFirst'
 import { EDITION_IDS, EDITION_NAMES } from '@/prefs/editions'
 import { Factions, listAccentOf } from '@/theme/factionThemes'
 import { useFactionTheme } from '@/theme/ThemeProvider'
@@ -8,7 +8,7 @@ import { accentOnPage, Palette } from '@/theme/tokens'
 import { FieldButton } from '@/ui/FieldButton'
 import { FormPanel } from '@/ui/FormPanel'
 import { Labelled } from '@/ui/Labelled'
-import { type PickerProps, PickerRow, PickerSheet } from '@/ui/PickerSheet'
+import { PickerRow, PickerSheet, type SheetProps } from '@/ui/PickerSheet'
 import { Segments } from '@/ui/Segments'
 import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
@@ -91,7 +91,7 @@ export function YourArmyPanel() {
   )
 }
 
-function ArmyPicker(props: PickerProps) {
+function ArmyPicker(props: SheetProps) {
   const { change } = useForm()
   const { setFaction } = useFactionTheme()
   const edition = useEditionId()
@@ -102,7 +102,7 @@ function ArmyPicker(props: PickerProps) {
     change((before) => withArmy(before, list))
     setFaction(list.factionId, list.colour)
   }
-  const make = useMakeFirst(ofEdition, onPick)
+  const make = useCreateFirst(ofEdition, onPick)
   const { awaited, pick } = useListPick(props, onPick)
   const rowsOf = (id: EditionId) => <Armies lists={listsOf(lists, id)} awaited={awaited} onPick={pick} />
   return (
@@ -114,7 +114,7 @@ function ArmyPicker(props: PickerProps) {
         </Labelled>
       ))}
       {!ofEdition.length && (
-        <MakeFirst
+        <CreateFirst
           text={elsewhere ? listsElsewhereText(elsewhere) : tr('No lists yet. Forge a list first.')}
           title={tr('New List')}
           onMake={() => {
@@ -263,7 +263,7 @@ function TheirBox() {
       </Text>
     )
   if (offered.length === 1)
-    return <Text variant="caption">{paired(tr('Combat Patrol'), tg(opponent.name))}</Text>
+    return <Text variant="caption">{joinWithColon(tr('Combat Patrol'), tg(opponent.name))}</Text>
   return (
     <PatrolBoxPicker
       boxes={offered}

@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs'
 import { afterEach, expect, test } from 'vitest'
 import { installContent, tg } from '@/i18n/content'
 import { installCatalog } from '@/i18n/tr'
-import { workTime } from '@/platform/testing/workTime'
+import { measureCpuTime } from '@/platform/testing/measureCpuTime'
 import primaryMissions from '@/w40k/data/primaryMissions.json'
 import { SECONDARY_INFO } from '@/w40k/data/secondaryCards'
 import { actionParts, actionsOf } from './actionText'
@@ -59,5 +59,5 @@ test.each(['en', 'de', 'fr', 'es', 'it', 'pl'] as const)(
 
 test('a very long action text is parsed within 3 seconds', () => {
   const text = `${'A'.repeat(200_000)}.${' '.repeat(200_000)}${'A B '.repeat(50_000)}${'. A'.repeat(50_000)}`
-  expect(workTime(() => actionParts(text))).toBeLessThan(3000)
+  expect(measureCpuTime(() => actionParts(text))).toBeLessThan(3000)
 })

@@ -13,7 +13,7 @@ import { Segments } from '@/ui/Segments'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { SheetHost, type SheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
-import { useLowScreen } from '@/ui/useLargeText'
+import { useShortScreen } from '@/ui/useLargeText'
 import {
   dropOpponentOrder,
   hideRowPriority,
@@ -55,7 +55,7 @@ export function PrioritiesSheet({ of: sheet, roster, accent, opponent }: Priorit
   const [phase, setPhase] = useState<PhaseId>('command')
   const [against, setAgainst] = useState(hasOwnOrder(priorities, opponent) ? opponent : undefined)
   const [dragging, setDragging] = useState(false)
-  const isLow = useLowScreen(HEIGHT)
+  const isLow = useShortScreen(HEIGHT)
   const parts = (
     <>
       <SheetHeader
@@ -131,7 +131,7 @@ interface RowsProps {
 
 function Rows({ roster, turn, phase, against, accent, dragging, onDragging }: RowsProps) {
   const priorities = useRowPriorities()
-  const isLow = useLowScreen(HEIGHT)
+  const isLow = useShortScreen(HEIGHT)
   const rows = useMemo(() => previewRows(previewForce(roster), phase, turn), [roster, phase, turn])
   const list = previewList(roster)
   const arranged = arrangePreview(rows, priorityView(priorities, against), list)

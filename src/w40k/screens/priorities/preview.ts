@@ -22,7 +22,7 @@ import {
 } from '@/w40k/battle/rules/rows/rowPriorities'
 import type { PhaseId } from '@/w40k/data/phases'
 import { memoByRecord } from '@/w40k/lists/memo'
-import { editionRules } from '@/w40k/lists/play'
+import { editionRules } from '@/w40k/lists/playRules'
 import type { Roster } from '@/w40k/lists/records'
 
 /** The phases that have a preview of their rows, which is worked out from a list alone. */

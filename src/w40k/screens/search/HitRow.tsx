@@ -4,8 +4,8 @@ import { Pressable } from '@/platform/Pressable'
 import { useFactionTheme, useTextScale } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { Icon } from '@/ui/Icon'
-import type { Way } from '@/ui/preparedPage'
 import { Text } from '@/ui/Text'
+import type { PressHandlers } from '@/ui/wayTo'
 import { useLayout } from '@/ui/windowLayout'
 import type { HitTexts } from './hitTexts'
 import { partStyle } from './partStyle'
@@ -17,7 +17,7 @@ interface HitRowProps {
   row: HitPart
   open: boolean
   onToggle: (id: string) => void
-  wayOf: (unit: UnitFound) => Way
+  wayOf: (unit: UnitFound) => PressHandlers
 }
 
 /** A search result. A unit opens its datasheet, everything else unfolds its rules. */

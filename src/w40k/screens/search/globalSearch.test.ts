@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test } from 'vitest'
 import { contentKey, installContent, installLate } from '@/i18n/content'
 import { installCatalog } from '@/i18n/tr'
-import { packedFaction } from '@/w40k/data/packedFactions'
+import { packedDataFile } from '@/w40k/data/packedFactions'
 import type { Datasheet, Detachment, Faction } from '@/w40k/data/records'
 import { getEditionFactions } from '@/w40k/data/registry'
 import { datasheet } from '@/w40k/data/testing'
@@ -128,7 +128,7 @@ test('a datasheet of several armies is one hit that names them all', () => {
 })
 
 test('the index that comes with the app finds the same as the full data of all armies', () => {
-  const index = readSearchIndex(packedFaction('search')[0]!)
+  const index = readSearchIndex(packedDataFile('search')[0]!)
   const found = (factions: readonly Faction[], query: string) =>
     (Object.values(globalSearch(factions, query)) as SearchHit<{ name?: string }>[][]).flatMap((hits) =>
       hits.map(({ item, armies, rank, reasons }) => [item.name, armies.map(({ id }) => id), rank, reasons]),

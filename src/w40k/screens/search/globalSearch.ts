@@ -1,4 +1,4 @@
-import { namesOneOf, normalizeSearch } from '@/basics/searching'
+import { nameHasWord, normalizeSearch } from '@/basics/searching'
 import { type GlossaryEntry, glossaryKey } from '@/i18n/glossary'
 import { filterCodexView } from '@/w40k/data/codex'
 import type {
@@ -54,12 +54,12 @@ export interface Search {
 }
 
 export function createSearch(edition: EditionId): Search {
-  const units = createShelf<Datasheet>()
-  const detachments = createShelf<Detachment>()
-  const stratagems = createShelf<Findable['stratagems']>()
-  const enhancements = createShelf<Findable['enhancements']>()
-  const armyRules = createShelf<ArmyRule>()
-  const coreRules = createShelf<GlossaryEntry>()
+  const units = createRecordIndex<Datasheet>()
+  const detachments = createRecordIndex<Detachment>()
+  const stratagems = createRecordIndex<Findable['stratagems']>()
+  const enhancements = createRecordIndex<Findable['enhancements']>()
+  const armyRules = createRecordIndex<ArmyRule>()
+  const coreRules = createRecordIndex<GlossaryEntry>()
   for (const entry of keywordsOf(edition).entries()) coreRules.add([entry.title], entry, soughtEntry(entry))
 
   function add(faction: Faction) {
@@ -174,7 +174,7 @@ const soughtDetachment = memoByRecord(({ name, rules = [] }: Detachment) => {
 
 function nameRank({ name, bothNames }: Sought, term: string): Rank | undefined {
   if (name.startsWith(term)) return 0
-  if (!bothNames.includes(term)) return namesOneOf(bothNames, term) ? 2 : undefined
+  if (!bothNames.includes(term)) return nameHasWord(bothNames, term) ? 2 : undefined
   return name.split(' ').some((word) => word.startsWith(term)) ? 1 : 2
 }
 
@@ -184,7 +184,7 @@ type Answer = Pick<SearchHit<unknown>, 'rank' | 'reasons'>
 function answerOf(sought: Sought, terms: readonly string[]): Answer | undefined {
   const { everything, bothNames } = sought
   // A quick check first, since few records contain all terms.
-  if (!terms.every((term) => everything.includes(term) || namesOneOf(bothNames, term))) return undefined
+  if (!terms.every((term) => everything.includes(term) || nameHasWord(bothNames, term))) return undefined
   let worst: Rank = 0
   const reasons = new Set<string>()
   for (const term of terms) {
@@ -215,7 +215,7 @@ const byName = ([{ sought: a }]: Thing<unknown>, [{ sought: b }]: Thing<unknown>
   a.name < b.name ? -1 : Number(a.name > b.name)
 
 /** All records of one kind. A record that several armies have is a single thing here, and gives a single hit. */
-function createShelf<T>() {
+function createRecordIndex<T>() {
   const things = new Map<string, Thing<T>>()
   let sorted: Thing<T>[] | undefined
   let latest: { terms: readonly string[]; found: Thing<T>[] } | undefined

@@ -1,7 +1,7 @@
 import { startTransition, useMemo, useState, useSyncExternalStore } from 'react'
-import { inPauses } from '@/platform/idle'
+import { runInSlices } from '@/platform/idle'
 import { usePageEffect } from '@/ui/pageOpening'
-import { packedFaction } from '@/w40k/data/packedFactions'
+import { packedDataFile } from '@/w40k/data/packedFactions'
 import type { EditionId, Faction } from '@/w40k/data/records'
 import { comesWithApp, dataVersion, getEditionFactions, subscribeEditions } from '@/w40k/data/registry'
 import { memoByRecord } from '@/w40k/lists/memo'
@@ -15,7 +15,7 @@ const SLICE_MS = 16
 type Source = readonly (string | Faction)[]
 
 const sourceOf = (edition: EditionId): Source =>
-  comesWithApp(edition) ? packedFaction('search') : getEditionFactions(edition)
+  comesWithApp(edition) ? packedDataFile('search') : getEditionFactions(edition)
 
 interface Read {
   coming?: Promise<void>
@@ -42,7 +42,7 @@ function* reading(source: Source, edition: EditionId): Generator<void, Search> {
 async function read(known: Read, source: Source, edition: EditionId): Promise<void> {
   // Let the page itself render first.
   await new Promise((resume) => setTimeout(resume))
-  known.search = await inPauses(reading(source, edition), SLICE_MS)
+  known.search = await runInSlices(reading(source, edition), SLICE_MS)
 }
 
 /**

@@ -1,6 +1,6 @@
 import { createContext, type ReactNode, type RefObject, use, useRef, useState } from 'react'
 import { Dimensions, View } from 'react-native'
-import { pageSection } from '@/platform/longPage'
+import { lazySection } from '@/platform/longPage'
 import { TextScales } from '@/theme/appearance'
 import { ThemeOfPage, useFactionTheme, useTextScale } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
@@ -35,7 +35,7 @@ export function LongPage({ children }: { children: ReactNode }) {
 }
 
 /** Whether the part that begins with this view is off-screen. For `ThemeOfPage`. */
-export function useIsFar(view: RefObject<View | null>): boolean {
+export function useIsOutOfSight(view: RefObject<View | null>): boolean {
   const { all, far } = use(Parts)
   usePageEffect(() => {
     all.add(view)
@@ -47,8 +47,8 @@ export function useIsFar(view: RefObject<View | null>): boolean {
 export function LowerPart({ children }: { children: ReactNode }) {
   const view = useRef<View>(null)
   return (
-    <View ref={view} style={[styles.part, pageSection]}>
-      <ThemeOfPage covered={useIsFar(view)}>{children}</ThemeOfPage>
+    <View ref={view} style={[styles.part, lazySection]}>
+      <ThemeOfPage covered={useIsOutOfSight(view)}>{children}</ThemeOfPage>
     </View>
   )
 }

@@ -2,8 +2,8 @@ import { memo, type Ref, useRef, useState } from 'react'
 import { View } from 'react-native'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
+import { afterNextPaint } from '@/platform/afterNextPaint'
 import { Pressable } from '@/platform/Pressable'
-import { whenAnswered } from '@/platform/whenAnswered'
 import { lookChoiceOf, type ModePref, type TextScale } from '@/theme/appearance'
 import { hexToRgba } from '@/theme/colour'
 import { DEFAULT_FACTION, FactionList } from '@/theme/factionThemes'
@@ -18,7 +18,7 @@ import { OptionRowBody } from '@/ui/OptionRowBody'
 import { Panel } from '@/ui/Panel'
 import { Segments } from '@/ui/Segments'
 import { Text } from '@/ui/Text'
-import { LowerPart, useIsFar } from './LowerPart'
+import { LowerPart, useIsOutOfSight } from './LowerPart'
 import { OnOffSwitch } from './OnOffSwitch'
 import { Setting, Settings } from './Setting'
 
@@ -47,11 +47,11 @@ export function ThemePanel({ onMixing }: ThemePanelProps) {
 }
 
 /** Shows the pressed option as chosen at once, since the page takes a while to follow. */
-function useChoice<T>(value: T, apply: (value: T) => unknown) {
+function useOptimisticChoice<T>(value: T, apply: (value: T) => unknown) {
   const [pressed, setPressed] = useState<T>()
   const choose = (next: T) => {
     setPressed(next)
-    whenAnswered(() => {
+    afterNextPaint(() => {
       apply(next)
       setPressed((latest) => (latest === next ? undefined : latest))
     })
@@ -61,7 +61,7 @@ function useChoice<T>(value: T, apply: (value: T) => unknown) {
 
 function LookSwitch() {
   const theme = useFactionTheme()
-  const [choice, choose] = useChoice(lookChoiceOf(theme.look, theme.artOn), (key) =>
+  const [choice, choose] = useOptimisticChoice(lookChoiceOf(theme.look, theme.artOn), (key) =>
     applyLookChoice(key, theme),
   )
   return (
@@ -81,7 +81,7 @@ function LookSwitch() {
 
 function ModeSwitch() {
   const { mode, modePref, setModePref } = useFactionTheme()
-  const [choice, choose] = useChoice(modePref, setModePref)
+  const [choice, choose] = useOptimisticChoice(modePref, setModePref)
   const option = (value: ModePref, label: string, icon: IconName) => ({
     value,
     label,
@@ -114,7 +114,7 @@ function ModeSwitch() {
 
 function TextSizeSwitch() {
   const { setTextScale } = useFactionTheme()
-  const [choice, choose] = useChoice(useTextScale(), setTextScale)
+  const [choice, choose] = useOptimisticChoice(useTextScale(), setTextScale)
   const option = (value: TextScale, label: string) => ({
     value,
     label,
@@ -188,7 +188,7 @@ const UPPER_PILLS = 8
 function LowerPills() {
   const first = useRef<View>(null)
   return (
-    <ThemeOfPage covered={useIsFar(first)}>
+    <ThemeOfPage covered={useIsOutOfSight(first)}>
       <FactionPills from={UPPER_PILLS} first={first} />
     </ThemeOfPage>
   )

@@ -5,17 +5,17 @@ import { useFactionTheme } from '@/theme/ThemeProvider'
 import { inkOn, Spacing } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Icon } from '@/ui/Icon'
-import { useWayTo } from '@/ui/preparedPage'
 import { Text } from '@/ui/Text'
+import { useWayTo } from '@/ui/wayTo'
 import { linkedSeat } from '@/w40k/battle/room/trackedBattle'
 import { returningSeatOffer } from '@/w40k/battle/rules/formats/doubles'
 import { type ArmyLegality, armyLegality, isIllegal } from '@/w40k/battle/setup/legality'
 import { ownMovesLeft } from '@/w40k/battle/setup/moves'
-import { beginNeed, needBesideMoves } from '@/w40k/battle/setup/readiness'
+import { beginNeed, needExceptMoves } from '@/w40k/battle/setup/readiness'
 import type { StepKey } from '@/w40k/battle/setup/steps'
 import { LegalitySheet } from './LegalitySheet'
 import { moveLabel } from './MoveRow'
-import { useBeginning } from './room/RoomProvider'
+import { useBeginState } from './room/RoomProvider'
 import { SizeSheet } from './room/SizeSheet'
 import { useOtherGameSizes } from './room/useOtherGameSizes'
 import { useSetup, useSetupStore } from './SetupProvider'
@@ -30,7 +30,7 @@ interface BeginButtonProps {
 
 /** What this phone can do now: begin, put right what the other player flagged, or watch their teammate's battle. */
 export function BeginButton(props: BeginButtonProps) {
-  const offer = useBeginning(({ declined, trackedIn }) =>
+  const offer = useBeginState(({ declined, trackedIn }) =>
     returningSeatOffer({
       hasSession: false,
       beginDeclined: declined,
@@ -113,7 +113,7 @@ function Begin({ step, onNeed }: BeginButtonProps) {
  */
 function MovesLeft() {
   const moves = useSetup((setup) =>
-    needBesideMoves(setup) ? '' : ownMovesLeft(setup).map(moveLabel).join(', '),
+    needExceptMoves(setup) ? '' : ownMovesLeft(setup).map(moveLabel).join(', '),
   )
   return (
     moves !== '' && (
@@ -126,7 +126,7 @@ function MovesLeft() {
 
 function WatchButton() {
   const wayTo = useWayTo()
-  const code = useBeginning(({ trackedIn }) => trackedIn)
+  const code = useBeginState(({ trackedIn }) => trackedIn)
   const team = useSetup(({ choices }) => linkedSeat(choices))
   return (
     <View style={STACK}>

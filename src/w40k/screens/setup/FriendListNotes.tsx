@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { useAnswer } from '@/community/useAnswer'
+import { useQuery } from '@/community/useQuery'
 import { tr } from '@/i18n/tr'
 import { LinkButton } from '@/ui/LinkButton'
 import { Text } from '@/ui/Text'
@@ -13,7 +13,7 @@ import {
   listFriendLists,
 } from '@/w40k/sharing/friendLists'
 import { leftOutLine } from '@/w40k/sharing/import/opponentList'
-import { useFriendsOffered } from './FriendSheet'
+import { useCanChooseFriends } from './FriendSheet'
 import { useChangeSetup, useSetup } from './SetupProvider'
 
 /** Tells the player what was left out of a friend's list, and whether the friend has changed or unshared it since. */
@@ -38,9 +38,9 @@ function Changes({ source, listId }: { source: FriendListSource; listId: string 
     typed: choices.opponentName.trim(),
     running: battle !== null,
   }))
-  const watched = useFriendsOffered() && !running
+  const watched = useCanChooseFriends() && !running
   const { ownerId, ownerName } = source
-  const { data: lists, reload } = useAnswer(watched ? ownerId : undefined, () => listFriendLists(ownerId))
+  const { data: lists, reload } = useQuery(watched ? ownerId : undefined, () => listFriendLists(ownerId))
   useOnReturn(reload)
   const [taking, setTaking] = useState(false)
   const [problem, setProblem] = useState<string>()

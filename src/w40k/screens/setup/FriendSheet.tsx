@@ -4,7 +4,7 @@ import { ActivityIndicator } from 'react-native'
 import { useAuth } from '@/account/AuthProvider'
 import type { FriendEntry } from '@/community/records'
 import { listFriends } from '@/community/service/friends'
-import { useAnswer } from '@/community/useAnswer'
+import { useQuery } from '@/community/useQuery'
 import { tg } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
 import { Factions } from '@/theme/factionThemes'
@@ -14,13 +14,13 @@ import { choiceListStyle } from '@/ui/ChoiceRow'
 import { sharedListDate } from '@/ui/dates'
 import { Icon } from '@/ui/Icon'
 import { Overlay } from '@/ui/Overlay'
-import { type PickerProps, PickerRow } from '@/ui/PickerSheet'
+import { PickerRow, type SheetProps } from '@/ui/PickerSheet'
 import { usePageEffect } from '@/ui/pageOpening'
-import type { Way } from '@/ui/preparedPage'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { SheetScrollView } from '@/ui/SwipeSheet'
 import { Text } from '@/ui/Text'
-import { playIn } from '@/w40k/battle/setup/setup'
+import type { PressHandlers } from '@/ui/wayTo'
+import { setupPlayRules } from '@/w40k/battle/setup/setup'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import {
   type FriendListSource,
@@ -34,18 +34,18 @@ import { useFriendListsOn } from '../share/useFriendListsOn'
 import { useSetup } from './SetupProvider'
 
 /** Whether the player can choose a friend. In a linked battle the other phones say who plays. */
-export function useFriendsOffered(): boolean {
+export function useCanChooseFriends(): boolean {
   const linked = useSetup(({ choices }) => choices.linkedCode !== undefined)
   return useFriendListsOn(useAuth().user?.id) && !linked
 }
 
-interface FriendButtonProps extends Way {
+interface FriendButtonProps extends PressHandlers {
   accent: string
 }
 
 /** Button that opens the sheet, if friends can be chosen. */
 export function FriendButton({ accent, ...way }: FriendButtonProps) {
-  if (!useFriendsOffered()) return null
+  if (!useCanChooseFriends()) return null
   return (
     <AccentButton
       fullWidth
@@ -58,7 +58,7 @@ export function FriendButton({ accent, ...way }: FriendButtonProps) {
   )
 }
 
-interface FriendSheetProps extends PickerProps {
+interface FriendSheetProps extends SheetProps {
   /** Called if only the friend's name is used, without a list. */
   onName: (name: string) => void
   onList: (army: SharedArmy, source: FriendListSource) => void
@@ -75,9 +75,9 @@ const nameOf = (friend: FriendEntry) => friendNameFor(friend) ?? tr('A player')
 
 function Sheet({ onName, onList, onClose }: Omit<FriendSheetProps, 'visible'>) {
   const userId = useAuth().user?.id
-  const edition = useSetup((setup) => playIn(setup).edition)
-  const known = useAnswer(userId, () => listFriends(userId!))
-  const shared = useAnswer(userId, () => listFriendLists())
+  const edition = useSetup((setup) => setupPlayRules(setup).edition)
+  const known = useQuery(userId, () => listFriends(userId!))
+  const shared = useQuery(userId, () => listFriendLists())
   const [friend, setFriend] = useState<FriendEntry>()
   const reload = () => {
     known.reload()

@@ -10,10 +10,10 @@ import { DataRow } from '@/ui/DataRow'
 import { FieldButton } from '@/ui/FieldButton'
 import { Icon, type IconName } from '@/ui/Icon'
 import { Labelled } from '@/ui/Labelled'
-import type { Way } from '@/ui/preparedPage'
 import { SectionLabel } from '@/ui/SectionLabel'
 import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
+import type { PressHandlers } from '@/ui/wayTo'
 import { FORCE_KIND_LABEL, FORCE_KIND_NOTE, forceKind } from '@/w40k/battle/rules/formats/doubles'
 import { myDisposition, myDispositionChoices } from '@/w40k/battle/setup/missions'
 import {
@@ -26,7 +26,7 @@ import {
   warlordOptions,
   warlordOwner,
 } from '@/w40k/battle/setup/pairs'
-import { playIn } from '@/w40k/battle/setup/setup'
+import { setupPlayRules } from '@/w40k/battle/setup/setup'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import { SharedArmyOpener } from '../army/ArmyOpener'
 import { ClearButton } from './ClearButton'
@@ -72,7 +72,7 @@ export function PartnerBlock({ side }: { side: Side }) {
 function Partner({ side, army }: { side: Side; army?: SharedArmy }) {
   const sides = useSideColours()
   const change = useChangeSetup()
-  const hasDisposition = useSetup((setup) => playIn(setup).missionCards)
+  const hasDisposition = useSetup((setup) => setupPlayRules(setup).missionCards)
   const theme = army && Factions[army.faction]
   const colours = theme ? { accent: theme.accent, bright: theme.accentBright } : sides[side]
   // Opened with the player's name, which is empty if it isn't known yet.
@@ -83,7 +83,7 @@ function Partner({ side, army }: { side: Side; army?: SharedArmy }) {
   const { open } = useRoomSheet()
   const target = side === 'me' ? 'myPartnerArmy' : 'opponentPartnerArmy'
   const title = side === 'me' ? tr('Your Partner') : tr('Their Partner')
-  const armyButton = (icon: IconName, name: string, way: Way) => (
+  const armyButton = (icon: IconName, name: string, way: PressHandlers) => (
     <AccentButton
       variant="outline"
       accentColor={colours.bright}

@@ -1,9 +1,9 @@
 import { Pressable } from '@/platform/Pressable'
-import type { Way } from '@/ui/preparedPage'
 import { Text } from '@/ui/Text'
+import type { PressHandlers } from '@/ui/wayTo'
 
 /** What has to be settled before the battle can begin; a press leads there. */
-export function RequiredNote({ text, ...way }: Partial<Way> & { text: string }) {
+export function RequiredNote({ text, ...way }: Partial<PressHandlers> & { text: string }) {
   const note = (
     <Text variant="caption" tone="danger">
       {text}

@@ -8,7 +8,7 @@ import { useSetup } from './SetupProvider'
 const ColoursContext = createContext<BySide<AccentPair> | null>(null)
 
 /** Provides both sides' colours to all sections, as finding one for the opponent is slow. */
-export function SideColours({ children }: { children: ReactNode }) {
+export function SideColoursProvider({ children }: { children: ReactNode }) {
   const { faction, mode } = useFactionTheme()
   const { accent, accentBright: bright } = faction
   // A choice is shown first, and takes its colour right after that.

@@ -13,7 +13,7 @@ import { Text } from '@/ui/Text'
 import { beginNeed, stepDone } from '@/w40k/battle/setup/readiness'
 import type { SetupStep, StepKey } from '@/w40k/battle/setup/steps'
 import { BeginButton } from './BeginButton'
-import { useBeginning } from './room/RoomProvider'
+import { useBeginState } from './room/RoomProvider'
 import { useSetup } from './SetupProvider'
 
 interface StepTrackerProps {
@@ -136,7 +136,7 @@ const Pill = memo(function Pill({ n, step, selected, isDone, onSelect }: PillPro
 function NextNeed({ steps, step, onSelect }: StepTrackerProps) {
   const { accent } = useFactionTheme().faction
   const need = useSetup(beginNeed)
-  const isTracked = useBeginning(({ trackedIn }) => trackedIn !== undefined)
+  const isTracked = useBeginState(({ trackedIn }) => trackedIn !== undefined)
   if (!need || isTracked) return <BeginButton />
   if (need.step === step?.key) return null
   const { key } = steps.find((each) => each.key === need.step) ?? steps.at(-1)!

@@ -17,7 +17,7 @@ import { SheetHeader } from '@/ui/SheetHeader'
 import { SheetScrollView } from '@/ui/SwipeSheet'
 import { TextField } from '@/ui/TextField'
 import { withDetachmentToggled } from '@/w40k/battle/setup/opponent'
-import { playIn } from '@/w40k/battle/setup/setup'
+import { setupPlayRules } from '@/w40k/battle/setup/setup'
 import { armyFromTyped, type TypedArmy, typedArmyOf } from '@/w40k/battle/setup/typedArmy'
 import { DISPOSITIONS } from '@/w40k/data/missions'
 import { getFactionData } from '@/w40k/data/registry'
@@ -58,7 +58,7 @@ interface PageProps {
 }
 
 function Sheet({ title, army, playerName, onSave, onClose }: Omit<TypedArmySheetProps, 'visible'>) {
-  const play = useSetup(playIn)
+  const play = useSetup(setupPlayRules)
   const [page, show] = useState<Page>('form')
   const [typed, setTyped] = useState(() => ({ ...typedArmyOf(army), ...(playerName && { playerName }) }))
   const change = (fields: Partial<TypedArmy>) => setTyped((now) => ({ ...now, ...fields }))

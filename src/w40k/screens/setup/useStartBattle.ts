@@ -3,13 +3,13 @@ import { useCallback } from 'react'
 import { battlePoints, battleTracking, manualDraws, oppManualDraws } from '@/prefs/commonPrefs'
 import { battles } from '@/w40k/battle/BattlesProvider'
 import { battleFromSetup } from '@/w40k/battle/setup/begin'
-import { battlePointsOf, realCardsSwitch, type Setup, trackingOf } from '@/w40k/battle/setup/setup'
+import { realCardsSwitch, type Setup, trackingOf, usesBattlePoints } from '@/w40k/battle/setup/setup'
 import { useSetupStore } from './SetupProvider'
 
 /** Makes these choices the defaults of the next setup. */
 function rememberChoices(setup: Setup): void {
   battleTracking.set(trackingOf(setup))
-  battlePoints.set(battlePointsOf(setup))
+  battlePoints.set(usesBattlePoints(setup))
   manualDraws.set(realCardsSwitch(setup, 'me'))
   if (!setup.choices.linkedCode) oppManualDraws.set(realCardsSwitch(setup, 'opponent'))
 }

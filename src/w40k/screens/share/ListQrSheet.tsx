@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { ScrollView } from 'react-native'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
-import { whenAnswered } from '@/platform/whenAnswered'
+import { afterNextPaint } from '@/platform/afterNextPaint'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Dialog } from '@/ui/Dialog'
@@ -53,7 +53,7 @@ function useQrPayload(roster: Roster): QrPayload | undefined {
   usePageEffect(() => {
     let wanted = true
     // Creating the code takes a moment, so let the sheet appear first.
-    const callOff = whenAnswered(async () => {
+    const callOff = afterNextPaint(async () => {
       const payload = await qrPayloadFor(shareCodeOf(roster))
       if (wanted) setMade({ roster, payload })
     })

@@ -8,7 +8,7 @@ import { stageDrawing } from '@/platform/capture'
 import { shareStagedFile } from '@/platform/share'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
-import { handOver, tellFailure } from '@/ui/handOver'
+import { handOver, showExportError } from '@/ui/handOver'
 import { usePageEffect } from '@/ui/pageOpening'
 import { Text } from '@/ui/Text'
 import type { Roster } from '@/w40k/lists/records'
@@ -52,7 +52,7 @@ export function PrettyImageCapture(props: PrettyImageCaptureProps) {
     let wanted = true
     const failed = (error: unknown) => {
       dropSheet()
-      tellFailure(tr('Couldn’t Build The Sheet'), error)
+      showExportError(tr('Couldn’t Build The Sheet'), error)
     }
     const draw = async (key: string) => {
       const { scene, lacksLink } = await buildScene(roster, player)

@@ -11,7 +11,7 @@ import { AccentButton } from '@/ui/AccentButton'
 import { choiceListStyle } from '@/ui/ChoiceRow'
 import { confirm } from '@/ui/confirm'
 import { Dialog } from '@/ui/Dialog'
-import { handOver, handOverText, tellFailure } from '@/ui/handOver'
+import { handOver, handOverText, showExportError } from '@/ui/handOver'
 import { IconButton } from '@/ui/IconButton'
 import { usePageEffect } from '@/ui/pageOpening'
 import { ShareRow } from '@/ui/ShareRow'
@@ -94,7 +94,7 @@ interface RowProps {
   present: (task: Task) => void
 }
 
-const tellNotBuilt = (error: unknown) => tellFailure(tr('Couldn’t Build The List'), error)
+const tellNotBuilt = (error: unknown) => showExportError(tr('Couldn’t Build The List'), error)
 
 /** Returns the result of `make`. If that fails, tells the player and returns undefined. */
 function built<T>(make: () => T, tell: (task: Task) => void): T | undefined {

@@ -3,7 +3,7 @@ import { useCallback, useMemo, useReducer, useRef, useState } from 'react'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { DocumentView } from '@/platform/DocumentView'
-import { usePlayerWaits } from '@/platform/waits'
+import { useMarkNetworkBusy } from '@/platform/networkIdle'
 import { EDITION_NAMES } from '@/prefs/editions'
 import { lastSystem, rememberSystem, systemOfEdition, systemOffered } from '@/prefs/gameSystems'
 import { AccentButton } from '@/ui/AccentButton'
@@ -35,7 +35,7 @@ import {
   SHORT_ID_RE,
 } from '@/w40k/sharing/listLinks'
 import { prettyDocument } from '@/w40k/sharing/paper/sharePdf'
-import { tellLeftOut } from '../import/tellLeftOut'
+import { showLeftOutUnits } from '../import/tellLeftOut'
 
 type Opened =
   | { kind: 'list'; roster: Roster; leftOut: string[] }
@@ -102,7 +102,7 @@ export function SharedListScreen() {
       wanted = false
     }
   }, [pointer, attempts])
-  usePlayerWaits(!opened)
+  useMarkNetworkBusy(!opened)
   if (opened?.kind === 'list') return <SharedList {...opened} />
   return (
     <Screen>
@@ -144,7 +144,7 @@ function SharedList({ roster, leftOut }: { roster: Roster; leftOut: string[] }) 
       setEdition(edition)
     }
     router.replace({ pathname: '/roster/[id]', params: { id: importRoster(roster) } })
-    tellLeftOut(leftOut)
+    showLeftOutUnits(leftOut)
   }
   return (
     <Screen>

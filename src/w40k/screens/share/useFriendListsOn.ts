@@ -1,6 +1,6 @@
-import { useAnswer } from '@/community/useAnswer'
+import { useQuery } from '@/community/useQuery'
 import { friendListsAvailable } from '@/w40k/lists/friendShares'
 
 /** Whether this user can share lists with friends. False until the backend has confirmed it. */
 export const useFriendListsOn = (userId: string | undefined): boolean =>
-  useAnswer(userId, async () => ({ data: await friendListsAvailable(), error: null })).data === true
+  useQuery(userId, async () => ({ data: await friendListsAvailable(), error: null })).data === true

@@ -1,14 +1,14 @@
 import { View, type ViewStyle } from 'react-native'
 import { tg } from '@/i18n/content'
 import { tr, trk } from '@/i18n/tr'
-import { FigureLines, UnitRow } from '@/lists/UnitRow'
+import { FactLines, UnitRow } from '@/lists/UnitRow'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { CollapsibleGroup } from '@/ui/Collapsible'
-import type { Way } from '@/ui/preparedPage'
 import { MatchHint } from '@/ui/SearchField'
 import { Text } from '@/ui/Text'
+import type { PressHandlers } from '@/ui/wayTo'
 import { fromSourcesLabel, type SpawnedUnitRef, sourcesLabel } from '@/w40k/datasheets/spawnedUnits'
 import { asPrinted, unitStatRows, unitStatSummary } from '@/w40k/datasheets/statRows'
 import { StatChip } from './StatChip'
@@ -23,7 +23,7 @@ interface AddedInBattleGroupProps {
   variant: 'editor' | 'list'
   open: boolean
   onToggle: () => void
-  wayOf: (reference: SpawnedUnitRef) => Way
+  wayOf: (reference: SpawnedUnitRef) => PressHandlers
   /** Key of the unit whose datasheet is shown beside the list. */
   activeKey?: string
   /** Why a search found them, by key. */
@@ -61,7 +61,7 @@ interface Tints {
   tintBright?: string
 }
 
-interface AddedInBattleRowProps extends Tints, Partial<Way> {
+interface AddedInBattleRowProps extends Tints, Partial<PressHandlers> {
   reference: SpawnedUnitRef
   variant: Variant
   hint?: string
@@ -106,7 +106,7 @@ export function AddedInBattleRow(props: AddedInBattleRowProps) {
       onPressIn={onPressIn}
     >
       {sheet ? <StatChips reference={reference} tint={tint} /> : <MatchHint hint={hint} />}
-      {variant === 'list' && <FigureLines text={unitStatSummary(asPrinted(data))} />}
+      {variant === 'list' && <FactLines text={unitStatSummary(asPrinted(data))} />}
       {sources.length > 0 && (
         <Text variant="caption" tone="secondary" numberOfLines={2}>
           {fromSourcesLabel(sources)}
@@ -125,7 +125,7 @@ export interface SpawnedUnit {
 }
 
 /** The row of a unit that was created during the running battle. */
-export function SpawnedUnitRow({ unit, ...props }: Tints & Partial<Way> & { unit: SpawnedUnit }) {
+export function SpawnedUnitRow({ unit, ...props }: Tints & Partial<PressHandlers> & { unit: SpawnedUnit }) {
   const { faction } = useFactionTheme()
   const { tint = faction.accent, tintBright = faction.accentBright, ...way } = props
   const values = { name: tg(unit.name), round: unit.round, from: tg(unit.fromName) }

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { View } from 'react-native'
 import { tg } from '@/i18n/content'
-import { paired, tr, trn } from '@/i18n/tr'
+import { joinWithColon, tr, trn } from '@/i18n/tr'
 import { Pressable } from '@/platform/Pressable'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
@@ -28,7 +28,7 @@ export function StratUseButton(props: StratUseButtonProps) {
   const { state, payer } = props
   const adjusting = useState(false)
   const added = useState(0)
-  const prefix = payer ? paired(payer, '') : ''
+  const prefix = payer ? joinWithColon(payer, '') : ''
   // A cost that is merely too high can still be lowered.
   return state.usable || state.block === 'cp' ? (
     <SpendRow {...props} prefix={prefix} adjusting={adjusting} added={added} />

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { tr } from '@/i18n/tr'
 import { confirm } from '@/ui/confirm'
-import type { PickerProps } from '@/ui/PickerSheet'
+import type { SheetProps } from '@/ui/PickerSheet'
 import { usePageEffect } from '@/ui/pageOpening'
 import { datasheetsProblem, ensureDatasheets } from '@/w40k/data/downloads'
 import { editionReady, rosterEdition } from '@/w40k/data/registry'
@@ -18,7 +18,7 @@ interface ListPick {
  * sheet stays open until they are there, so that nobody goes on with the list chosen before. The player can still close
  * it.
  */
-export function useListPick({ visible, onClose }: PickerProps, onPick: (roster: Roster) => void): ListPick {
+export function useListPick({ visible, onClose }: SheetProps, onPick: (roster: Roster) => void): ListPick {
   const [awaited, setAwaited] = useState<Roster>()
   const take = (roster: Roster) => {
     onClose()

@@ -9,9 +9,9 @@ import { Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { useLayoutLock } from '@/ui/arrange/arrangementPrefs'
 import { useCollapsedGroups } from '@/ui/Collapsible'
 import type { HoldHandlers } from '@/ui/Panel'
-import type { Way } from '@/ui/preparedPage'
 import { SearchField } from '@/ui/SearchField'
 import { Text } from '@/ui/Text'
+import type { PressHandlers } from '@/ui/wayTo'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { type Family, familyKey } from '@/w40k/lists/listItems'
 import { useRosters } from '@/w40k/lists/RostersProvider'
@@ -40,7 +40,7 @@ import {
 } from './sheetGroups'
 
 /** Opens a datasheet. `key` is that of the unit or reference. */
-export type WayToSheet = (key: string, params: SheetParams & { id: string }) => Way
+export type WayToSheet = (key: string, params: SheetParams & { id: string }) => PressHandlers
 
 interface ArmyListProps {
   roster: Roster
@@ -65,10 +65,10 @@ export function ArmyList({ roster, inBattle, sheets, selected, wayToSheet, onDra
   const dead = useBattleEngine(({ deadListRows }) =>
     inBattle ? [...deadListRows('me', roster.units)].join('\n') : '',
   )
-  const fallen = useMemo(() => new Set(dead.split('\n')), [dead])
+  const destroyed = useMemo(() => new Set(dead.split('\n')), [dead])
   const { sections, references, count, hints } = useMemo(
-    () => findSheets(roster, sheets, query, fallen),
-    [roster, sheets, query, fallen],
+    () => findSheets(roster, sheets, query, destroyed),
+    [roster, sheets, query, destroyed],
   )
   const wayOf = useCallback(
     (item: SheetItem) => wayToSheet(item.ru.uid, unitParams(roster, item, inBattle)),
@@ -89,7 +89,7 @@ export function ArmyList({ roster, inBattle, sheets, selected, wayToSheet, onDra
               : undefined
           }
           hint={hints.get(item.ru.uid)}
-          fallen={family.some(({ ru }) => fallen.has(ru.uid)) ? fallen : undefined}
+          destroyed={family.some(({ ru }) => destroyed.has(ru.uid)) ? destroyed : undefined}
           active={item.ru.uid === selected}
           wayOf={wayOf}
         />

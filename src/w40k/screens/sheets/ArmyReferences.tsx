@@ -6,7 +6,7 @@ import { Text } from '@/ui/Text'
 import { type ResolvedDetachment, resolveDetachments } from '@/w40k/data/detachments'
 import type { Stratagem } from '@/w40k/data/records'
 import { armyRulesFor, rosterFaction } from '@/w40k/data/registry'
-import { playOf } from '@/w40k/lists/play'
+import { playRulesOf } from '@/w40k/lists/playRules'
 import type { Roster } from '@/w40k/lists/records'
 import { StratSection } from '../shared/StratagemCard'
 import { RuleNames, RuleTexts } from './RuleTexts'
@@ -79,7 +79,7 @@ export function CoreStratagemReference({ roster }: { roster: Army }) {
       <Text variant="caption" tone="secondary">
         {tr('Every army can use these, whatever the faction or detachment.')}
       </Text>
-      <StratagemList stratagems={playOf(roster).coreStratagems} />
+      <StratagemList stratagems={playRulesOf(roster).coreStratagems} />
     </Panel>
   )
 }
@@ -87,7 +87,7 @@ export function CoreStratagemReference({ roster }: { roster: Army }) {
 /** The stratagems of all detachments in one list, then the core ones. */
 export function AllStratagemsReference({ roster }: { roster: Army }) {
   const detachments = useDetachments(roster)
-  const core = playOf(roster).coreStratagems
+  const core = playRulesOf(roster).coreStratagems
   const { stratagems, sources } = useMemo(() => {
     const holders = detachments.filter((detachment) => detachment.stratagems.length > 0)
     return {

@@ -1,6 +1,6 @@
 import { trc } from '@/i18n/tr'
 import { BannerButton } from '@/ui/BannerButton'
-import { useWayTo } from '@/ui/preparedPage'
+import { useWayTo } from '@/ui/wayTo'
 
 /** The button at the head of a running battle that opens the datasheets of its list. */
 export function BattleSheetsButton() {

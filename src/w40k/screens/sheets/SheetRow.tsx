@@ -2,16 +2,16 @@ import { memo, useMemo } from 'react'
 import { tgRule } from '@/i18n/content'
 import { gearLine } from '@/i18n/gearNames'
 import { tr, trc } from '@/i18n/tr'
-import { FigureLines, UnitRow } from '@/lists/UnitRow'
+import { FactLines, UnitRow } from '@/lists/UnitRow'
 import { copyKeyFor } from '@/photos/listPhotos'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { relicGold } from '@/theme/tokens'
 import type { HoldHandlers } from '@/ui/Panel'
-import type { Way } from '@/ui/preparedPage'
 import { MatchHint } from '@/ui/SearchField'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
-import { type Fallen, profileInList } from '@/w40k/datasheets/derived/viewInList'
+import type { PressHandlers } from '@/ui/wayTo'
+import { type DestroyedUnits, profileInList } from '@/w40k/datasheets/derived/viewInList'
 import { unitStatSummary } from '@/w40k/datasheets/statRows'
 import { isPatrol } from '@/w40k/lists/formats/patrolLists'
 import { unitPointsInRoster } from '@/w40k/lists/loadout/points'
@@ -31,20 +31,20 @@ interface SheetRowProps {
   /** Why a search found it. */
   hint?: string
   /** All destroyed units, if this unit or one attached to it is among them. */
-  fallen?: Fallen
+  destroyed?: DestroyedUnits
   active: boolean
-  wayOf: (item: SheetItem) => Way
+  wayOf: (item: SheetItem) => PressHandlers
 }
 
 /** A unit of the list, with its characteristics, its loadout and its points. */
 export const SheetRow = memo(function SheetRow(props: SheetRowProps) {
-  const { item, roster, hold, tag, hint, fallen, active, wayOf } = props
+  const { item, roster, hold, tag, hint, destroyed, active, wayOf } = props
   const { ru, data } = item
   const { mode } = useFactionTheme()
   const figures = useMemo(() => {
-    const sheet = profileInList(roster, ru, fallen)
+    const sheet = profileInList(roster, ru, destroyed)
     return sheet && unitStatSummary(sheet)
-  }, [roster, ru, fallen])
+  }, [roster, ru, destroyed])
   const loadout = useMemo(() => {
     const { composition, size } = shapeOf(data, ru)
     return composition ? loadoutSummary(composition, size, ru.comp, true) : []
@@ -77,7 +77,7 @@ export const SheetRow = memo(function SheetRow(props: SheetRowProps) {
         </Text>
       )}
       <MatchHint hint={hint} />
-      <FigureLines text={figures || (data.role ?? '')} />
+      <FactLines text={figures || (data.role ?? '')} />
       {relic && <Tag small lines={2} color={relicGold(mode)} label={tgRule(relic)} />}
       {loadout.length > 0 && (
         <Text variant="caption" tone="muted" numberOfLines={2}>

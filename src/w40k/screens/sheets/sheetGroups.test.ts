@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
 import { familyKey } from '@/w40k/lists/listItems'
-import { army, sheet, stageFaction } from '@/w40k/lists/rules/testing'
+import { army, sheet, stubFaction } from '@/w40k/lists/rules/testing'
 import { entry, list } from '@/w40k/lists/testing'
 import { armySheets, findSheets, orderPlace } from './sheetGroups'
 
-stageFaction('space-marines', {
+stubFaction('space-marines', {
   units: ['Alpha', 'Beta', 'Gamma', 'Delta'].map((name) => sheet(name, name === 'Beta' ? ['Fly'] : [])),
 })
 

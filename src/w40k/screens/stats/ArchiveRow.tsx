@@ -12,9 +12,9 @@ import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { accentOnPage, Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { CoverImage } from '@/ui/CoverImage'
 import { prettyDate } from '@/ui/dates'
-import type { Way } from '@/ui/preparedPage'
 import { Text } from '@/ui/Text'
 import { ThemedGradient } from '@/ui/ThemedGradient'
+import type { PressHandlers } from '@/ui/wayTo'
 import type { PublicBattle } from '@/w40k/battle/public/archive'
 import type { ArchivedList } from '@/w40k/lists/archive'
 import { ArmyRefButton } from '../army/ArmyRefButton'
@@ -52,7 +52,7 @@ interface ArchiveRowProps {
   battle: PublicBattle
   open: boolean
   onToggle: (id: string) => void
-  wayToList: (list: OpenList) => Way
+  wayToList: (list: OpenList) => PressHandlers
 }
 
 /** A finished game of the archive. Once opened, it shows both lists. */
@@ -126,7 +126,7 @@ interface ListBannerProps {
   score: number
   mission?: string
   battleId: string
-  wayToList: (list: OpenList) => Way
+  wayToList: (list: OpenList) => PressHandlers
 }
 
 function ListBanner({ list, player, score, mission, battleId, wayToList }: ListBannerProps) {

@@ -1,6 +1,6 @@
 import { useCallback, useDeferredValue, useMemo, useState } from 'react'
 import { ActivityIndicator, View } from 'react-native'
-import { remember } from '@/basics/remember'
+import { memoize } from '@/basics/memoize'
 import { normalizeSearch, searchable } from '@/basics/searching'
 import { tr, trk } from '@/i18n/tr'
 import { openLink } from '@/platform/openLink'
@@ -35,7 +35,7 @@ const WINDOWS = [
 const SEARCHED_FROM = 7
 
 /** The normalised texts by which an event is found. Cached. */
-const searchForms = remember((event: TourneyEvent): string[] => [
+const searchForms = memoize((event: TourneyEvent): string[] => [
   searchable(event.name),
   ...event.placings.flatMap((placing) =>
     [placing.playerName, placingFaction(placing), ...placing.detachments].map(searchable),

@@ -11,9 +11,9 @@ import { prettyDate } from '@/ui/dates'
 import { Icon } from '@/ui/Icon'
 import { LinkButton } from '@/ui/LinkButton'
 import { Panel } from '@/ui/Panel'
-import type { Way } from '@/ui/preparedPage'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
+import type { PressHandlers } from '@/ui/wayTo'
 import type { TourneyEvent, TourneyPlacing } from '@/w40k/battle/public/mirror'
 
 export const placingFaction = ({ factionId = '', factionRaw }: TourneyPlacing): string =>
@@ -46,7 +46,7 @@ interface TourneyPanelProps {
   event: TourneyEvent
   open: boolean
   onToggle: (id: string) => void
-  wayToList: (placing: TourneyPlacing) => Way
+  wayToList: (placing: TourneyPlacing) => PressHandlers
 }
 
 /** A tournament. Once opened, it shows the lists of its top players. */
@@ -98,7 +98,7 @@ export const TourneyPanel = memo(function TourneyPanel({
   )
 })
 
-function PlacingRow({ placing, ...way }: Way & { placing: TourneyPlacing }) {
+function PlacingRow({ placing, ...way }: PressHandlers & { placing: TourneyPlacing }) {
   const { ranking, playerName, record, detachments, parseStatus } = placing
   const accent = placingAccent(placing)
   const none = parseStatus === 'none'

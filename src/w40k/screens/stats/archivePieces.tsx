@@ -10,8 +10,8 @@ import { useFactionTheme, useThemeRepaint } from '@/theme/ThemeProvider'
 import { accentOnPage, Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Pill } from '@/ui/Pill'
-import { useWayTo, type Way } from '@/ui/preparedPage'
 import { Text } from '@/ui/Text'
+import { type PressHandlers, useWayTo } from '@/ui/wayTo'
 import type { OpenList } from './ArchivedListSheet'
 import { ArchiveRow } from './ArchiveRow'
 import { type Piece, Pills, titlePiece } from './pieces'
@@ -33,7 +33,7 @@ interface ArchivePiecesProps {
   recent: readonly EventGameResult[]
   openGame: string | undefined
   onToggle: (id: string) => void
-  wayToList: (list: OpenList) => Way
+  wayToList: (list: OpenList) => PressHandlers
 }
 
 /** Finished games with their lists, and below them the newest games of events. */

@@ -2,18 +2,22 @@ import { tg } from '@/i18n/content'
 import { formatNumberLocal, tr } from '@/i18n/tr'
 import { EDITION_NAMES } from '@/prefs/editions'
 import { Pill } from '@/ui/Pill'
-import type { Way } from '@/ui/preparedPage'
+import type { PressHandlers } from '@/ui/wayTo'
 import { MIN_RANKED_GAMES, type StatsRow } from '@/w40k/battle/log/stats'
 import { META_ATTRIBUTION } from '@/w40k/battle/public/mirror'
 import { UNNAMED_EDITION } from '@/w40k/data/editionIds'
-import type { Figures } from './figures'
+import type { FilteredStats } from './figures'
 import { notePiece, type Piece, Pills, rowsOr, titlePiece } from './pieces'
 import { FactionRow, StatRow } from './rows'
 import { factionTitle } from './texts'
 
 /** The tables of the statistics page, row by row. */
 
-export function factionPieces(figures: Figures, loaded: boolean, wayTo: (id: string) => Way): Piece[] {
+export function factionPieces(
+  figures: FilteredStats,
+  loaded: boolean,
+  wayTo: (id: string) => PressHandlers,
+): Piece[] {
   const { factions, mirroredGames, leavesOutTeams, leavesOutEditions, leavesOutPatrols } = figures
   const leftOut = [
     leavesOutTeams &&
@@ -70,7 +74,7 @@ const statPieces = (rows: readonly StatsRow[], type: string): Piece[] =>
     ),
   }))
 
-export function detachmentPieces(figures: Figures, loaded: boolean): Piece[] {
+export function detachmentPieces(figures: FilteredStats, loaded: boolean): Piece[] {
   const rows = statPieces(figures.detachments(), 'detachment')
   const dispositions = figures.dispositions()
   const empty = tr('No detachment data yet. Detachments come from games logged in Quorvel.')
@@ -101,7 +105,7 @@ export function detachmentPieces(figures: Figures, loaded: boolean): Piece[] {
 }
 
 export function missionPieces(
-  figures: Figures,
+  figures: FilteredStats,
   loaded: boolean,
   chosen: string,
   onChoose: (mission: string) => void,

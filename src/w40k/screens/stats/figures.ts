@@ -40,7 +40,7 @@ export interface StatsData {
 
 export type Source = 'all' | EventKind | 'personal'
 
-export interface Choices {
+export interface StatsFilters {
   source: Source
   range: DateRange
   /** Empty for all. */
@@ -76,7 +76,7 @@ function within({ from, to }: DateRange): (day: string) => boolean {
   return (day) => day >= first && day <= last
 }
 
-export function figuresOf(data: StatsData, { source, range, mission }: Choices) {
+export function filteredStats(data: StatsData, { source, range, mission }: StatsFilters) {
   const { games, weeks, matchups } = data
   const isInRange = within(range)
   const chosen = games.filter(
@@ -106,4 +106,4 @@ export function figuresOf(data: StatsData, { source, range, mission }: Choices) 
   }
 }
 
-export type Figures = ReturnType<typeof figuresOf>
+export type FilteredStats = ReturnType<typeof filteredStats>

@@ -8,9 +8,9 @@ import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { CoverImage } from '@/ui/CoverImage'
 import { useFactionArt } from '@/ui/factionArt'
 import { Icon } from '@/ui/Icon'
-import type { Way } from '@/ui/preparedPage'
 import { Text } from '@/ui/Text'
 import { ThemedGradient } from '@/ui/ThemedGradient'
+import type { PressHandlers } from '@/ui/wayTo'
 import { MIN_RANKED_GAMES, type Tally } from '@/w40k/battle/log/stats'
 import { factionTitle, type Played, recordText } from './texts'
 
@@ -178,7 +178,7 @@ export const StatRow = memo(function StatRow(props: StatRowProps) {
 interface FactionRowProps {
   rank: number
   stats: Tally & { factionId: string }
-  wayTo: (factionId: string) => Way
+  wayTo: (factionId: string) => PressHandlers
 }
 
 export const FactionRow = memo(function FactionRow({ rank, stats, wayTo }: FactionRowProps) {

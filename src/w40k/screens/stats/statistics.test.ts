@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { PublicGameStat } from '@/events/gameStats'
 import type { MetaFactionRow } from '@/w40k/battle/public/mirror'
-import { type Choices, figuresOf, sourcesOf } from './figures'
+import { filteredStats, type StatsFilters, sourcesOf } from './figures'
 import { fileNameFor, recordText } from './texts'
 
 const game = (more: Partial<PublicGameStat> = {}): PublicGameStat => ({
@@ -34,9 +34,9 @@ const times = (count: number, more: Partial<PublicGameStat>) =>
 
 const figures = (
   games: PublicGameStat[],
-  { weeks = [], ...choices }: Partial<Choices> & { weeks?: MetaFactionRow[] } = {},
+  { weeks = [], ...choices }: Partial<StatsFilters> & { weeks?: MetaFactionRow[] } = {},
 ) =>
-  figuresOf(
+  filteredStats(
     { games, weeks, recent: [], error: null, loaded: true, mirrored: true, matchups: [], weekends: [] },
     { source: 'all', range: {}, mission: '', ...choices },
   )

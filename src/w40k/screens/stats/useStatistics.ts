@@ -8,7 +8,7 @@ import {
   fetchMetaFactionStats,
   fetchTournamentsEnabled,
 } from '@/w40k/battle/public/mirror'
-import { type Choices, type Figures, figuresOf, type StatsData } from './figures'
+import { type FilteredStats, filteredStats, type StatsData, type StatsFilters } from './figures'
 
 const NOTHING: StatsData = {
   games: [],
@@ -54,5 +54,5 @@ export function useStatsData(): StatsData {
   return data
 }
 
-export const useFigures = (data: StatsData, choices: Choices): Figures =>
-  useMemo(() => figuresOf(data, choices), [data, choices])
+export const useFilteredStats = (data: StatsData, choices: StatsFilters): FilteredStats =>
+  useMemo(() => filteredStats(data, choices), [data, choices])

@@ -1,5 +1,5 @@
 import { StyleSheet, View } from 'react-native'
-import { paired } from '@/i18n/tr'
+import { joinWithColon } from '@/i18n/tr'
 import { Pressable } from '@/platform/Pressable'
 import { hexToRgba } from '@/theme/colour'
 import { Factions, themeForMode } from '@/theme/factionThemes'
@@ -8,11 +8,11 @@ import { accentOnPage, Palette, Radius, Spacing, themedSheet } from '@/theme/tok
 import { CoverImage } from '@/ui/CoverImage'
 import { useFactionArt } from '@/ui/factionArt'
 import { Icon } from '@/ui/Icon'
-import type { Way } from '@/ui/preparedPage'
 import { Text } from '@/ui/Text'
 import { ThemedGradient } from '@/ui/ThemedGradient'
+import type { PressHandlers } from '@/ui/wayTo'
 
-interface ArtHeaderProps extends Way {
+interface ArtHeaderProps extends PressHandlers {
   factionId?: string
   attacks: boolean
   role: string
@@ -34,7 +34,7 @@ export function ArtHeader({ factionId, attacks, role, title, subtitle, dim, ...p
   return (
     <Pressable
       accessibilityRole="button"
-      accessibilityLabel={paired(role, title)}
+      accessibilityLabel={joinWithColon(role, title)}
       {...press}
       style={({ pressed }) => [styles.header, pressed && styles.pressed]}
     >

@@ -5,10 +5,10 @@ import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Icon } from '@/ui/Icon'
 import { Text } from '@/ui/Text'
-import type { Match } from './useMatch'
+import type { Matchup } from './useMatchup'
 
 /** Shown instead of a result; says what is missing for one. */
-export function Hint({ match }: { match: Match }) {
+export function Hint({ match }: { match: Matchup }) {
   const { accent } = useFactionTheme().faction
   const { attacker, defender, run, failed, rules, retry } = match
   if (!attacker || !defender) return null

@@ -18,23 +18,23 @@ import { defaultChartBy, ROLL_COUNTS, rollRun } from '@/w40k/threat/dice/rollRun
 import type { AttackResult } from '@/w40k/threat/records'
 import type { ThreatRun } from '@/w40k/threat/run'
 import { Drawer } from './Drawer'
-import { chance } from './texts'
+import { chanceText } from './texts'
 
 /** The run of one attacker, or of all together, once it has a result. */
-export type Ended = ThreatRun & { result: AttackResult }
+export type RunWithResult = ThreatRun & { result: AttackResult }
 
-export const hasEnded = (run: ThreatRun | null): run is Ended => Boolean(run?.result)
+export const hasResult = (run: ThreatRun | null): run is RunWithResult => Boolean(run?.result)
 
 const one = (n: number) => decimalsLocal(n.toFixed(1))
 
-export function Summary({ run: { result, defenderModels, expSelfDamage } }: { run: Ended }) {
+export function Summary({ run: { result, defenderModels, expSelfDamage } }: { run: RunWithResult }) {
   const self = { label: tr('Self'), value: one(expSelfDamage), dim: true }
   return (
     <SummaryBar
       figures={[
         { label: tr('Damage'), value: one(result.expEffectiveDamage) },
         { label: tr('Slain'), value: `${one(result.expModelsSlain)}/${defenderModels}` },
-        { label: tr('Wipe'), value: chance(result.pUnitDestroyed) },
+        { label: tr('Wipe'), value: chanceText(result.pUnitDestroyed) },
         ...(expSelfDamage > 0 ? [self] : []),
       ]}
     />
@@ -42,7 +42,7 @@ export function Summary({ run: { result, defenderModels, expSelfDamage } }: { ru
 }
 
 /** The possible results of the attack: exact chances, or a sample of simulated games. */
-export const Results = memo(function Results({ run, matchup }: { run: Ended; matchup: string }) {
+export const Results = memo(function Results({ run, matchup }: { run: RunWithResult; matchup: string }) {
   const { result, defenderModels, expSelfDamage } = run
   const [chosen, setChosen] = useState<'damage' | 'slain'>()
   const [rolls, setRolls] = useState<number>(0)
@@ -140,7 +140,7 @@ const Name = ({ text }: { text: string }) => (
 )
 
 /** Lists every roll of the attack, and the assumptions that were made. */
-function Explanation({ run: { trail, assumptions } }: { run: Ended }) {
+function Explanation({ run: { trail, assumptions } }: { run: RunWithResult }) {
   useThemeRepaint()
   return (
     <View style={styles.math}>

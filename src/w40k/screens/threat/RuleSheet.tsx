@@ -4,7 +4,7 @@ import { tr } from '@/i18n/tr'
 import { AccentButton } from '@/ui/AccentButton'
 import { BottomSheet } from '@/ui/BottomSheet'
 import { Overlay } from '@/ui/Overlay'
-import type { PickerProps } from '@/ui/PickerSheet'
+import type { SheetProps } from '@/ui/PickerSheet'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { SheetScrollView } from '@/ui/SwipeSheet'
 import { Text } from '@/ui/Text'
@@ -17,7 +17,7 @@ function kindOf({ support, ability, rule, cost }: EffectToggle): string {
   return rule ? tr('Rule') : tr('{cost}CP Stratagem', { cost })
 }
 
-interface RuleSheetProps extends PickerProps {
+interface RuleSheetProps extends SheetProps {
   toggle: EffectToggle
 }
 

@@ -7,10 +7,10 @@ import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { FieldButton } from '@/ui/FieldButton'
 import { Panel } from '@/ui/Panel'
-import type { Way } from '@/ui/preparedPage'
 import { Segments } from '@/ui/Segments'
 import { Text } from '@/ui/Text'
-import { useSteady } from '@/ui/useSteady'
+import { useStableCallback } from '@/ui/useStableCallback'
+import type { PressHandlers } from '@/ui/wayTo'
 import { getFactionData } from '@/w40k/data/registry'
 import { unitPointsInRoster } from '@/w40k/lists/loadout/points'
 import { shapeOf, tierMakeupLabel, tierOrder } from '@/w40k/lists/loadout/unitSizes'
@@ -27,29 +27,29 @@ import { ArtHeader } from './ArtHeader'
 import { Block } from './Block'
 import { Drawer } from './Drawer'
 import { FavouriteTargets } from './FavouriteTargets'
-import { type Asked, detachmentsOf, factionOf, listOf, nextPicker, type PickerKind } from './options'
-import { DP_LIMIT, pointsUsed, type SidePatch, type SituationFlag, withSize, withSource } from './patches'
+import { detachmentsOf, factionOf, listOf, nextPicker, type PickerKind, type SideInfo } from './options'
+import { DP_LIMIT, pointsUsed, type SidePatch, type SituationFlag, sizePatch, sourcePatch } from './patches'
 import { StatRows } from './StatRows'
 import { AttackerSituation, DefenderSituation, ModifierSwitches, RuleSwitches } from './Switches'
 import { joined, modelsText, pointsText } from './texts'
 import { WeaponRow } from './WeaponRow'
 
-export type Who = 'attacker' | 'defender'
+export type AttackRole = 'attacker' | 'defender'
 
 /** Callbacks to the page. They stay the same, so that a card only re-renders when its own data changes. */
 export interface CardActions {
-  patch: (who: Who, fields: SidePatch) => void
+  patch: (who: AttackRole, fields: SidePatch) => void
   flag: (flag: SituationFlag) => void
-  ask: (who: Who, kind: PickerKind) => Way
+  ask: (who: AttackRole, kind: PickerKind) => PressHandlers
   /** Shows the rule behind a switch. */
-  tell: (toggle: EffectToggle) => void
+  showRule: (toggle: EffectToggle) => void
 }
 
 interface SideCardProps {
-  who: Who
+  who: AttackRole
   /** Number of the attacker, if there are several. */
   number?: number
-  asked: Asked
+  asked: SideInfo
   run: ThreatRun | null
   phase: ThreatPhase
   situation: ThreatSituation
@@ -99,7 +99,7 @@ const unitModels = ({ unit, entry }: SideUnit): number => shapeOf(unit, entry).s
 const modelsOf = ({ side }: ResolvedSide): number =>
   side.force.units.reduce((sum, unit) => sum + unitModels(unit), 0)
 
-function titleOf(asked: Asked, models: number): { title: string; subtitle: string } {
+function titleOf(asked: SideInfo, models: number): { title: string; subtitle: string } {
   const { setup, resolved, edition } = asked
   const faction = getFactionData(edition, factionOf(asked) ?? '')
   const list = listOf(asked)
@@ -134,7 +134,7 @@ const SOURCES = [
 
 interface Choosing {
   onPatch: (patch: SidePatch) => void
-  wayTo: (kind: PickerKind) => Way
+  wayTo: (kind: PickerKind) => PressHandlers
 }
 
 type SourceProps = Pick<SideCardProps, 'asked' | 'locked'> & Choosing
@@ -153,7 +153,7 @@ function Source({ asked, locked, onPatch, wayTo }: SourceProps) {
         <Segments
           options={SOURCES.map(({ value, label }) => ({ value, label: tr(label) }))}
           value={setup.source}
-          onChange={(source) => onPatch(withSource(source))}
+          onChange={(source) => onPatch(sourcePatch(source))}
         />
       )}
       <View style={styles.fields}>
@@ -187,7 +187,7 @@ function Source({ asked, locked, onPatch, wayTo }: SourceProps) {
                 label: tierMakeupLabel(own.unit, tiers[index]),
               }))}
               value={String(own.entry.tierIndex)}
-              onChange={(index) => onPatch(withSize(Number(index)))}
+              onChange={(index) => onPatch(sizePatch(Number(index)))}
             />
           </View>
         </View>
@@ -208,15 +208,17 @@ function UnitParts(props: SideCardProps & Choosing & { resolved: ResolvedSide; a
   const pick = pickShown(side)
 
   const named = (name: string) => toggles.find((row) => row.name === name)
-  const toggle = useSteady((name: string) => {
+  const toggle = useStableCallback((name: string) => {
     const tapped = named(name)
     if (tapped) onPatch({ activeStrats: [...tapStratToggle(setup.activeStrats, tapped, toggles)] })
   })
-  const modify = useSteady((key: string) => onPatch({ customFx: toggleCustomFx(setup.customFx, key) }))
-  const flag = useSteady((name: string) => actions.flag(name as SituationFlag))
-  const tell = useSteady((name: string) => {
+  const modify = useStableCallback((key: string) =>
+    onPatch({ customFx: toggleCustomFx(setup.customFx, key) }),
+  )
+  const flag = useStableCallback((name: string) => actions.flag(name as SituationFlag))
+  const showRule = useStableCallback((name: string) => {
     const held = named(name)
-    if (held) actions.tell(held)
+    if (held) actions.showRule(held)
   })
 
   return (
@@ -257,7 +259,7 @@ function UnitParts(props: SideCardProps & Choosing & { resolved: ResolvedSide; a
       ) : (
         <DefenderSituation situation={situation} run={run} onFlag={flag} />
       )}
-      <RuleSwitches toggles={toggles} onToggle={toggle} onTell={tell} />
+      <RuleSwitches toggles={toggles} onToggle={toggle} onShowRule={showRule} />
       <ModifierSwitches toggles={modifiers} onToggle={modify} />
     </>
   )
@@ -286,10 +288,10 @@ function Loadout({
   )
 }
 
-type WeaponsProps = Pick<Choosing, 'onPatch'> & { run: ThreatRun; setup: Asked['setup'] }
+type WeaponsProps = Pick<Choosing, 'onPatch'> & { run: ThreatRun; setup: SideInfo['setup'] }
 
 function Weapons({ run: { profiles }, setup, onPatch }: WeaponsProps) {
-  const press = useSteady((name: string) => {
+  const press = useStableCallback((name: string) => {
     const known = profiles.map(({ input, baseName, enabled }) => ({ name: input.name, baseName, enabled }))
     const tapped = known.find((profile) => profile.name === name)
     if (tapped) onPatch(toggleWeaponProfile(setup, tapped, known))

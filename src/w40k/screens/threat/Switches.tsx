@@ -131,8 +131,8 @@ interface TogglesProps {
 export function RuleSwitches({
   toggles,
   onToggle,
-  onTell,
-}: TogglesProps & { onTell: (name: string) => void }) {
+  onShowRule,
+}: TogglesProps & { onShowRule: (name: string) => void }) {
   const active = toggles.filter((toggle) => toggle.active).length
   if (!toggles.length) return null
   return (
@@ -150,8 +150,8 @@ export function RuleSwitches({
           tag={kindTag(toggle)}
           on={toggle.active}
           dim={!toggle.mathable}
-          onPress={toggle.mathable ? onToggle : onTell}
-          onHold={onTell}
+          onPress={toggle.mathable ? onToggle : onShowRule}
+          onHold={onShowRule}
         />
       ))}
       <Text variant="caption" tone="muted" style={styles.line}>

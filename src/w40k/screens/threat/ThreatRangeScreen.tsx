@@ -18,20 +18,20 @@ import { KeywordsOfEdition } from '@/w40k/datasheets/KeywordsOfEdition'
 import { togetherView } from '@/w40k/threat/compare'
 import type { EffectToggle } from '@/w40k/threat/offers'
 import type { ResolvedSide } from '@/w40k/threat/sides'
-import { addAttacker, editAttacker, editedPlace, removeAttacker } from '@/w40k/threat/state'
+import { addAttacker, editAttacker, editedIndex, removeAttacker } from '@/w40k/threat/state'
 import { Attackers } from './Attackers'
 import { Hint } from './Hint'
-import { type Asked, factionOf, nextPicker, type PickerKind } from './options'
-import { tappedSituation } from './patches'
-import { hasEnded, Results, Summary } from './Results'
+import { factionOf, nextPicker, type PickerKind, type SideInfo } from './options'
+import { toggledSituation } from './patches'
+import { hasResult, Results, Summary } from './Results'
 import { RuleSheet } from './RuleSheet'
-import { type CardActions, SideCard, type Who } from './SideCard'
+import { type AttackRole, type CardActions, SideCard } from './SideCard'
 import { SidePicker } from './SidePicker'
 import { resetState, type ThreatParams, useThreatState } from './screenState'
-import { useMatch } from './useMatch'
+import { useMatchup } from './useMatchup'
 
 /** The side that is asked about, and what is asked. */
-type Question = `${Who} ${PickerKind}`
+type Question = `${AttackRole} ${PickerKind}`
 
 const PHASES = ['shooting', 'fight'] as const
 
@@ -41,7 +41,7 @@ export function ThreatRangeScreen() {
   // Render the figures and the top of the page first, and the rest afterwards.
   const complete = useDeferredValue(true, false)
   const [state, change] = useThreatState(params)
-  const match = useMatch(state, params.dr, complete)
+  const match = useMatchup(state, params.dr, complete)
   const { attacker, defender, run, comparison, lists } = match
   const { rows, together } = comparison
   const edition = useEditionId()
@@ -58,18 +58,18 @@ export function ThreatRangeScreen() {
 
   const { phase, situation } = state
   const locked = params.lock === '1'
-  const editing = editedPlace(state)
+  const editing = editedIndex(state)
   const several = rows.length > 1
   const asked = {
-    attacker: useAsked({ edition, lists, setup: state.attacker, resolved: attacker }),
-    defender: useAsked({ edition, lists, setup: state.defender, resolved: defender }),
+    attacker: useSideInfo({ edition, lists, setup: state.attacker, resolved: attacker }),
+    defender: useSideInfo({ edition, lists, setup: state.defender, resolved: defender }),
   }
   const themes = {
     attacker: themeOf(factionOf(asked.attacker)),
     defender: themeOf(factionOf(asked.defender)),
   }
 
-  const asOne = several && wantsTogether && together && hasEnded(run) ? together : null
+  const asOne = several && wantsTogether && together && hasResult(run) ? together : null
   const shown = useMemo(() => {
     const names = rows.map((row) => ({
       label: row.resolved?.unit.name ?? tr('Choose a Unit'),
@@ -86,9 +86,9 @@ export function ThreatRangeScreen() {
   const actions = useMemo<CardActions>(
     () => ({
       patch: (who, fields) => change((now) => ({ ...now, [who]: { ...now[who], ...fields } })),
-      flag: (flag) => change((now) => ({ ...now, situation: tappedSituation(now.situation, flag) })),
+      flag: (flag) => change((now) => ({ ...now, situation: toggledSituation(now.situation, flag) })),
       ask: (who, kind) => picker.way(`${who} ${kind}`),
-      tell: (toggle) => rule.way(toggle).onPress(),
+      showRule: (toggle) => rule.way(toggle).onPress(),
     }),
     [change, picker, rule],
   )
@@ -124,7 +124,7 @@ export function ThreatRangeScreen() {
               value={phase}
               onChange={(next) => change((now) => ({ ...now, phase: next }))}
             />
-            {hasEnded(shown) && (
+            {hasResult(shown) && (
               <AccentScope {...themes.attacker}>
                 <Summary run={shown} />
               </AccentScope>
@@ -135,7 +135,7 @@ export function ThreatRangeScreen() {
           <>
             <SheetHost of={picker}>
               {(question, isOpen) => {
-                const [who, kind] = question.split(' ') as [Who, PickerKind]
+                const [who, kind] = question.split(' ') as [AttackRole, PickerKind]
                 return (
                   <AccentScope {...themes[who]}>
                     <SidePicker
@@ -159,7 +159,7 @@ export function ThreatRangeScreen() {
         }
       >
         <AccentScope {...themes.attacker}>
-          {hasEnded(shown) ? <Results run={shown} matchup={matchup} /> : <Hint match={match} />}
+          {hasResult(shown) ? <Results run={shown} matchup={matchup} /> : <Hint match={match} />}
           {several && (
             <Attackers
               rows={rows.map((row) => ({
@@ -210,7 +210,7 @@ export function ThreatRangeScreen() {
 }
 
 /** Returns the same record while its fields stay the same. */
-function useAsked({ edition, lists, setup, resolved }: Asked): Asked {
+function useSideInfo({ edition, lists, setup, resolved }: SideInfo): SideInfo {
   return useMemo(() => ({ edition, lists, setup, resolved }), [edition, lists, setup, resolved])
 }
 

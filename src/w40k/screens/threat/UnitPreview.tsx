@@ -15,7 +15,7 @@ import {
   attachersOf,
   attachRoleLabel,
   attachRoleOf,
-  unitLoadout,
+  loadoutPreview,
 } from '@/w40k/lists/rules/attachment/attachment'
 import { familyContextFor } from '@/w40k/lists/stats/familyContext'
 import { unitStatBlocks } from '@/w40k/lists/stats/statBlocks'
@@ -58,7 +58,7 @@ function Member({ list, unit }: { list: Roster; unit: RosterUnit }) {
     ? unitStatBlocks({ data, roster: list, rosterUnit: unit, family: familyContextFor(list, unit) })
     : []
   const pick = enhancementName || upgradeName
-  const { weapons } = unitLoadout(list, unit)
+  const { weapons } = loadoutPreview(list, unit)
   return (
     <View style={styles.member}>
       <View style={styles.head}>

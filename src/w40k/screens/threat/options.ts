@@ -15,36 +15,36 @@ import { pickShown } from '@/w40k/threat/sides'
 import { enhancementOptionKey, enhancementOptions, NO_PICK } from '@/w40k/threat/state'
 import {
   detachmentPoints,
+  detachmentsPatch,
+  factionPatch,
   isOverBudget,
+  listPatch,
+  listUnitPatch,
   type SidePatch,
+  sheetPatch,
   toggledDetachment,
-  withDetachments,
-  withFaction,
-  withList,
-  withListUnit,
-  withSheet,
 } from './patches'
 import { joined, modelsText, pointsText } from './texts'
 
 /** The choices that a side can offer. */
 export type PickerKind = 'faction' | 'sheet' | 'list' | 'listUnit' | 'detachment' | 'enhancement'
 
-export interface Asked {
+export interface SideInfo {
   edition: EditionId
   lists: readonly Roster[]
   setup: SideSetup
   resolved: ResolvedSide | null
 }
 
-export const listOf = ({ lists, setup }: Pick<Asked, 'lists' | 'setup'>): Roster | undefined =>
+export const listOf = ({ lists, setup }: Pick<SideInfo, 'lists' | 'setup'>): Roster | undefined =>
   setup.source === 'roster' ? lists.find(({ id }) => id === setup.rosterId) : undefined
 
-export const factionOf = ({ setup, resolved, lists }: Omit<Asked, 'edition'>): string | undefined =>
+export const factionOf = ({ setup, resolved, lists }: Omit<SideInfo, 'edition'>): string | undefined =>
   resolved?.side.force.factionId ??
   (setup.source === 'build' ? setup.factionId : listOf({ lists, setup })?.factionId)
 
 /** The next choice that a side needs. A faction or list that no longer exists counts as missing. */
-export function nextPicker(asked: Asked, locked: boolean): PickerKind {
+export function nextPicker(asked: SideInfo, locked: boolean): PickerKind {
   if (locked) return 'listUnit'
   const { edition, setup } = asked
   if (setup.source === 'roster') return listOf(asked) ? 'listUnit' : 'list'
@@ -52,7 +52,7 @@ export function nextPicker(asked: Asked, locked: boolean): PickerKind {
 }
 
 /** The detachments that the side can choose from, those it has, and their Enhancements. */
-export function detachmentsOf(asked: Asked) {
+export function detachmentsOf(asked: SideInfo) {
   const list = asked.resolved?.side.force.roster
   const offered = offeredDetachments(
     getFactionData(asked.edition, list?.factionId ?? factionOf(asked) ?? ''),
@@ -75,7 +75,7 @@ interface Choice {
   several?: boolean
 }
 
-const CHOICES: Record<PickerKind, (asked: Asked) => Omit<Choice, 'chosen'> & { chosen?: string }> = {
+const CHOICES: Record<PickerKind, (asked: SideInfo) => Omit<Choice, 'chosen'> & { chosen?: string }> = {
   faction: ({ edition, setup }) => ({
     title: tr('Pick a Faction'),
     options: getEditionFactions(edition).map(({ id, name }) => ({
@@ -84,7 +84,7 @@ const CHOICES: Record<PickerKind, (asked: Asked) => Omit<Choice, 'chosen'> & { c
       colour: accentOnPage(Factions[id]?.accent ?? Palette.textMuted),
     })),
     chosen: setup.factionId,
-    pick: withFaction,
+    pick: factionPatch,
   }),
   sheet: ({ edition, setup }) => ({
     title: tr('Pick a Unit'),
@@ -94,7 +94,7 @@ const CHOICES: Record<PickerKind, (asked: Asked) => Omit<Choice, 'chosen'> & { c
       return { key: id, label: name, sub }
     }),
     chosen: setup.unitId,
-    pick: withSheet,
+    pick: sheetPatch,
     long: true,
   }),
   list: ({ lists, setup }) => ({
@@ -106,7 +106,7 @@ const CHOICES: Record<PickerKind, (asked: Asked) => Omit<Choice, 'chosen'> & { c
       colour: accentOnPage(listTheme(factionId, colour).accent),
     })),
     chosen: setup.rosterId,
-    pick: withList,
+    pick: listPatch,
   }),
   listUnit: (asked) => {
     const list = listOf(asked)
@@ -123,7 +123,7 @@ const CHOICES: Record<PickerKind, (asked: Asked) => Omit<Choice, 'chosen'> & { c
       }),
       // A leader is chosen with the unit that it leads.
       chosen: asked.resolved?.side.force.units[0].entry.uid ?? asked.setup.unitUid,
-      pick: withListUnit,
+      pick: listUnitPatch,
       long: clusters.length > 20,
     }
   },
@@ -144,7 +144,7 @@ const CHOICES: Record<PickerKind, (asked: Asked) => Omit<Choice, 'chosen'> & { c
       pick: (name) => {
         const tapped = offered.find((row) => row.name === name)
         const next = tapped && toggledDetachment(chosen, tapped, offered)
-        return next && withDetachments(next)
+        return next && detachmentsPatch(next)
       },
       several: true,
     }
@@ -175,7 +175,7 @@ const CHOICES: Record<PickerKind, (asked: Asked) => Omit<Choice, 'chosen'> & { c
   },
 }
 
-export function choiceOf(kind: PickerKind, asked: Asked): Choice {
+export function choiceOf(kind: PickerKind, asked: SideInfo): Choice {
   const { chosen, ...choice } = CHOICES[kind](asked)
   const several = choice.several ? detachmentsOf(asked).chosen : []
   return { ...choice, chosen: chosen === undefined ? several : [chosen] }

@@ -1,8 +1,8 @@
 import { expect, onTestFinished, test } from 'vitest'
 import { contentKey, installContent } from '@/i18n/content'
 import { installCatalog } from '@/i18n/tr'
-import { isOverBudget, type SituationFlag, tappedSituation, toggledDetachment } from './patches'
-import { chance, comparedFigure, switchText } from './texts'
+import { isOverBudget, type SituationFlag, toggledDetachment, toggledSituation } from './patches'
+import { chanceText, comparedFigure, switchText } from './texts'
 
 const flags = (text: string) =>
   Object.fromEntries(text.split(' ').flatMap((flag) => (flag ? [[flag, true]] : [])))
@@ -14,7 +14,7 @@ test.each<[SituationFlag, string, string]>([
   ['overwatch', 'stationary advanced defenderInCover', 'stationary overwatch defenderInCover'],
   ['stationary', 'advanced overwatch', 'stationary overwatch'],
 ])('a tap on "%s" while %s', (flag, before, after) => {
-  expect(tappedSituation(flags(before), flag)).toEqual(flags(after))
+  expect(toggledSituation(flags(before), flag)).toEqual(flags(after))
 })
 
 test('the chosen detachments can’t cost more than three points together', () => {
@@ -27,7 +27,7 @@ test('the chosen detachments can’t cost more than three points together', () =
 })
 
 test('chances and average results are rounded for the table', () => {
-  expect([0.0999, 0.1, 1, 0.004, 0].map(chance)).toEqual(['10.0%', '10%', '100%', '0.4%', '0.0%'])
+  expect([0.0999, 0.1, 1, 0.004, 0].map(chanceText)).toEqual(['10.0%', '10%', '100%', '0.4%', '0.0%'])
   const result = {
     effectiveDamage: new Array(11).fill(0),
     expEffectiveDamage: 2.5,

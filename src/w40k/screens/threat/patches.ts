@@ -11,34 +11,34 @@ const AS_IT_COMES = { comp: undefined, tierIndex: undefined, ...NO_PICKS, ...ALL
 const NO_DETACHMENTS = { detachmentNames: undefined } satisfies SidePatch
 
 /** What was picked from the other source is kept, in case the player switches back. */
-export const withSource = (source: SideSetup['source']): SidePatch => ({
+export const sourcePatch = (source: SideSetup['source']): SidePatch => ({
   source,
   ...NO_DETACHMENTS,
   ...AS_IT_COMES,
 })
 
-export const withFaction = (factionId: string): SidePatch => ({
+export const factionPatch = (factionId: string): SidePatch => ({
   factionId,
   unitId: undefined,
   ...NO_DETACHMENTS,
   ...AS_IT_COMES,
 })
 
-export const withSheet = (unitId: string): SidePatch => ({ unitId, ...AS_IT_COMES })
+export const sheetPatch = (unitId: string): SidePatch => ({ unitId, ...AS_IT_COMES })
 
-export const withList = (rosterId: string): SidePatch => ({
+export const listPatch = (rosterId: string): SidePatch => ({
   rosterId,
   unitUid: undefined,
   ...NO_DETACHMENTS,
   ...AS_IT_COMES,
 })
 
-export const withListUnit = (unitUid: string): SidePatch => ({ unitUid, ...AS_IT_COMES })
+export const listUnitPatch = (unitUid: string): SidePatch => ({ unitUid, ...AS_IT_COMES })
 
-export const withSize = (tierIndex: number): SidePatch => ({ tierIndex, comp: undefined })
+export const sizePatch = (tierIndex: number): SidePatch => ({ tierIndex, comp: undefined })
 
 /** Resets the stratagems, which depend on the detachments. The weapons stay as they are. */
-export const withDetachments = (detachmentNames: string[]): SidePatch => ({
+export const detachmentsPatch = (detachmentNames: string[]): SidePatch => ({
   detachmentNames,
   activeStrats: [],
 })
@@ -85,7 +85,7 @@ const EXCLUDES: Partial<Record<SituationFlag, readonly SituationFlag[]>> = {
   overwatch: ['advanced', 'fellBack', 'charged', 'engaged', 'noLineOfSight', 'indirectSpotter'],
 }
 
-export function tappedSituation(now: ThreatSituation, flag: SituationFlag): ThreatSituation {
+export function toggledSituation(now: ThreatSituation, flag: SituationFlag): ThreatSituation {
   const on = new Set(SITUATION_FLAGS.filter((own) => now[own]))
   if (on.delete(flag)) {
     // A spotter is only asked about without line of sight.

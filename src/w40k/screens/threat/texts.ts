@@ -1,10 +1,10 @@
 import { tg, tgModel, tgRule } from '@/i18n/content'
-import { decimalsLocal, paired, tr, trk, trn } from '@/i18n/tr'
+import { decimalsLocal, joinWithColon, tr, trk, trn } from '@/i18n/tr'
 import type { StatBlock } from '@/w40k/lists/stats/statBlocks'
 import type { AttackResult } from '@/w40k/threat/records'
 
 /** "25%", and "0.4%" below a tenth. */
-export const chance = (share: number): string =>
+export const chanceText = (share: number): string =>
   `${decimalsLocal((share * 100).toFixed(share >= 0.1 ? 0 : 1))}%`
 
 /** Matches the name of an ability, such as "Soul Sight (Psychic)", but not a condition. */
@@ -18,7 +18,7 @@ export function switchText(name: string): string {
   const [rule = '', ...more] = name.split(': ')
   const whole = more.length ? tg(name) : name
   const parts = more.map((part) => (TELLS_ITS_KIND.test(part) ? tgRule(part) : tg(part)))
-  return whole === name ? [tgRule(rule), ...parts].reduce(paired) : whole
+  return whole === name ? [tgRule(rule), ...parts].reduce(joinWithColon) : whole
 }
 
 export const modelsText = (n: number): string => trn(n, '{n} model', '{n} models')
@@ -50,7 +50,7 @@ export type Metric = (typeof METRICS)[number]['key']
 export function comparedFigure(metric: Metric, result: AttackResult | null) {
   if (metric === 'wipe') {
     const share = result?.pUnitDestroyed ?? 0
-    return { figure: chance(share), share }
+    return { figure: chanceText(share), share }
   }
   const damage = metric === 'damage'
   const most = ((damage ? result?.effectiveDamage : result?.modelsSlain)?.length ?? 1) - 1

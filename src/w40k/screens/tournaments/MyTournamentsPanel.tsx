@@ -7,9 +7,9 @@ import { accentOnPage, Palette, Radius, Spacing, themedSheet } from '@/theme/tok
 import { AccentButton } from '@/ui/AccentButton'
 import { FormPanel } from '@/ui/FormPanel'
 import { Icon } from '@/ui/Icon'
-import { useWayTo, type Way } from '@/ui/preparedPage'
 import { useSheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
+import { type PressHandlers, useWayTo } from '@/ui/wayTo'
 import { recordLine, type TournamentRunView } from '@/w40k/battle/log/tournamentRuns'
 import { tournamentRuns, useTournamentRuns } from '@/w40k/battle/log/useTournamentRuns'
 import { StartTournamentSheet } from './StartTournamentSheet'
@@ -47,7 +47,7 @@ export function MyTournamentsPanel() {
   )
 }
 
-function RunRow({ view, ...press }: Way & { view: TournamentRunView }) {
+function RunRow({ view, ...press }: PressHandlers & { view: TournamentRunView }) {
   useThemeRepaint()
   const { name, factionId } = view.run
   const accent = Factions[factionId]?.accent

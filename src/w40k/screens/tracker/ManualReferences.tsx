@@ -5,12 +5,12 @@ import { KotcBattlefield } from './battlefield/KotcBattlefield'
 import { PatrolBattlefield } from './battlefield/PatrolBattlefield'
 import type { SteadySectionProps } from './steadySection'
 import { StratagemReference } from './stratagems/StratagemReference'
-import { useSession } from './useSession'
+import { useBattleSession } from './useSession'
 
 /** Reference panels for the table: the Stratagems and, if the game format has one, its battlefield. */
 export function ManualReferences({ view: { sides }, hold }: SteadySectionProps) {
-  const isKotc = useSession(isKotcGame)
-  const isPatrol = useSession(isPatrolGame)
+  const isKotc = useBattleSession(isKotcGame)
+  const isPatrol = useBattleSession(isPatrolGame)
   return (
     <View style={styles.panels}>
       {isKotc && <KotcBattlefield sides={sides} showTwist hold={hold} />}

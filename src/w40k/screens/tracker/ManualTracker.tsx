@@ -9,8 +9,8 @@ import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { BattleArmies } from '../army/BattleArmies'
+import { DeferredSections, immediateSection, readOnlySection } from './deferredSections'
 import type { BattleEnd } from './endBattle'
-import { Following, leadingSection, reportingSection } from './following'
 import { HeaderTools } from './HeaderTools'
 import { Approval } from './link/Approval'
 import { EventLog } from './log/EventLog'
@@ -18,27 +18,27 @@ import { ManualReferences } from './ManualReferences'
 import { SpokenTurn } from './SpokenTurn'
 import { Boards } from './scoreboard/Boards'
 import { ScoreSheet } from './scoreboard/ScoreSheet'
-import { SheetKeeper } from './scoring/openSheet'
 import { RoundScoring } from './scoring/RoundScoring'
 import { ScoringSheets } from './scoring/ScoringSheets'
+import { ScoringSheetsProvider } from './scoring/ScoringSheetsProvider'
 import { steadySection } from './steadySection'
 import { TurnPanel } from './TurnPanel'
-import { useSession } from './useSession'
+import { useBattleSession } from './useSession'
 import { useTrackerView, useView, ViewContext } from './view'
 import { useViewedRound } from './viewedRound'
 
 const SECTIONS = {
-  turn: { title: trk('Turn'), Body: leadingSection(TurnPanel) },
-  boards: { title: trk('Scores'), Body: reportingSection(Boards) },
+  turn: { title: trk('Turn'), Body: immediateSection(TurnPanel) },
+  boards: { title: trk('Scores'), Body: readOnlySection(Boards) },
   scoring: { title: trk('Round Scoring'), Body: RoundScoring },
-  sheet: { title: trk('Score Sheet'), Body: reportingSection(ScoreSheet) },
+  sheet: { title: trk('Score Sheet'), Body: readOnlySection(ScoreSheet) },
   stratagems: { title: trk('Stratagems'), Body: steadySection(ManualReferences) },
   log: { title: trk('Event Log'), Body: steadySection(EventLog) },
 } as const
 
 /** The tracker for players who keep the scores, cards and command points themselves, as on a paper sheet. */
 export function ManualTracker({ end }: { end: BattleEnd }) {
-  const round = useSession((session) => session.round)
+  const round = useBattleSession((session) => session.round)
   const [viewed, showRound] = useViewedRound(round)
   return <Viewed end={end} viewed={viewed} showRound={showRound} />
 }
@@ -53,9 +53,9 @@ interface ViewedProps {
 const Viewed = memo(function Viewed({ end, viewed, showRound }: ViewedProps) {
   return (
     <ViewContext value={useTrackerView(viewed, { showRound, askEnd: end.askEnd })}>
-      <SheetKeeper>
+      <ScoringSheetsProvider>
         <Page end={end} />
-      </SheetKeeper>
+      </ScoringSheetsProvider>
     </ViewContext>
   )
 })
@@ -77,9 +77,9 @@ const Page = memo(function Page({ end }: { end: BattleEnd }) {
       stickyFooter={<BattleArmies />}
       stickyHeader={<Header askAbandon={askAbandon} />}
     >
-      <Following>
+      <DeferredSections>
         <Sections onDragging={setDragging} />
-      </Following>
+      </DeferredSections>
       <EndEarly />
     </Screen>
   )

@@ -7,17 +7,17 @@ import { Text } from '@/ui/Text'
 import { useBattles } from '@/w40k/battle/BattlesProvider'
 
 /** Whether this battle has been resumed. Its record still shows how it ended before. */
-export const useIsPlayedOn = (id: string): boolean => useBattles(({ session }) => session?.endedAs === id)
+export const useIsReopened = (id: string): boolean => useBattles(({ session }) => session?.endedAs === id)
 
 /** Resumes a battle that has just ended, so that its scores can be corrected in the tracker. */
 export function ReopenBattle({ id }: { id: string }) {
   const router = useRouter()
-  const isPlayedOn = useIsPlayedOn(id)
+  const isReopened = useIsReopened(id)
   const { isOffered, reopenBattle } = useBattles(({ canReopen, reopenBattle }) => ({
     isOffered: canReopen(id),
     reopenBattle,
   }))
-  if (!isOffered && !isPlayedOn) return null
+  if (!isOffered && !isReopened) return null
   const resume = () => {
     if (isOffered) reopenBattle(id)
     router.replace('/battle/track')

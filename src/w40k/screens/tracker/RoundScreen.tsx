@@ -13,7 +13,7 @@ import { keywordsOf } from '@/w40k/datasheets/editionKeywords'
 import { AutomaticTracker } from './automatic/AutomaticTracker'
 import { type BattleEnd, useBattleEnd } from './endBattle'
 import { ManualTracker } from './ManualTracker'
-import { useSessionFields } from './useSession'
+import { useBattleSessionFields } from './useSession'
 
 /**
  * The running battle in its manual or automatic tracker. Redirects to the setup if there is none. Memoised, so that a
@@ -38,7 +38,7 @@ export const RoundScreen = memo(function RoundScreen() {
 
 /** In the colours of the player's list. */
 const Tracker = memo(function Tracker({ isManual, end }: { isManual: boolean; end: BattleEnd }) {
-  const { edition, myFactionId } = useSessionFields('edition', 'myFactionId')
+  const { edition, myFactionId } = useBattleSessionFields('edition', 'myFactionId')
   const colour = useBattleEngine(({ ownList }) => ownList?.colour)
   usePageFaction(myFactionId, colour)
   return (

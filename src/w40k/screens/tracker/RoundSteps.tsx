@@ -3,7 +3,7 @@ import { Pressable } from '@/platform/Pressable'
 import { themedSheet } from '@/theme/tokens'
 import { Text } from '@/ui/Text'
 import { FormatMark } from './battlefield/FormatMark'
-import { useSessionFields } from './useSession'
+import { useBattleSessionFields } from './useSession'
 import type { TrackerView } from './view'
 
 interface RoundStepsProps {
@@ -16,7 +16,7 @@ interface RoundStepsProps {
 /** The viewed round with arrows to the others, and the game format. */
 export function RoundSteps({ view, tint, inLine = false }: RoundStepsProps) {
   const { viewed, round, showRound } = view
-  const { gameType, doubles } = useSessionFields('gameType', 'doubles')
+  const { gameType, doubles } = useBattleSessionFields('gameType', 'doubles')
   return (
     <>
       {/* In the first round there is no earlier one, so no space is kept for its arrow. */}

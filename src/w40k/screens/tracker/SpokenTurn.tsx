@@ -3,7 +3,7 @@ import type { Side } from '@/battle/sides'
 import { tr } from '@/i18n/tr'
 import { finalScores } from '@/w40k/battle/rules/results'
 import { phaseTitle } from '@/w40k/battle/rules/rows/phaseTexts'
-import { useSession, useSessionFields } from './useSession'
+import { useBattleSession, useBattleSessionFields } from './useSession'
 import { turnTitle, useView } from './view'
 
 /**
@@ -22,7 +22,7 @@ export function SpokenTurn({ byPhase = false }: { byPhase?: boolean }) {
 
 function Turn({ byPhase }: { byPhase: boolean }) {
   const { viewed, isPast, sides } = useView()
-  const { phase, activeTurn } = useSessionFields('phase', 'activeTurn')
+  const { phase, activeTurn } = useBattleSessionFields('phase', 'activeTurn')
   const round = tr('Round {n}', { n: viewed })
   if (isPast) return <SpokenPlace parts={[tr('Round Complete'), round]} />
   const turn = turnTitle(sides, activeTurn)
@@ -31,7 +31,7 @@ function Turn({ byPhase }: { byPhase: boolean }) {
 
 function Score({ side }: { side: Side }) {
   const { name } = useView().sides[side]
-  const n = useSession((session) => finalScores(session)[side])
-  const cp = useSession((session) => session[side].cp)
+  const n = useBattleSession((session) => finalScores(session)[side])
+  const cp = useBattleSession((session) => session[side].cp)
   return <SpokenPlace testID={`score-${side}`} parts={[name, tr('{n} VP', { n }), `${tr('CP')} ${cp}`]} />
 }

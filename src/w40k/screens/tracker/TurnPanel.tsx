@@ -15,14 +15,14 @@ import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { turnColourSide } from '@/w40k/battle/rules/sides'
 import { askAboutLink, LinkState } from './link/LinkState'
 import { RoundSteps } from './RoundSteps'
-import { useSession, useSessionFields } from './useSession'
+import { useBattleSession, useBattleSessionFields } from './useSession'
 import { type SectionProps, type TrackerView, turnTitle } from './view'
 
 /** Whose turn it is, with the button that ends it. */
 export function TurnPanel({ view, hold }: SectionProps) {
   useThemeRepaint()
   const { sides, round, isPast } = view
-  const { activeTurn, startedAt } = useSessionFields('activeTurn', 'startedAt')
+  const { activeTurn, startedAt } = useBattleSessionFields('activeTurn', 'startedAt')
   const tint = sides[turnColourSide(activeTurn, isPast)].accent
   return (
     <Panel accent accentColor={tint} hold={hold}>
@@ -58,7 +58,7 @@ function TurnState({ view }: { view: TrackerView }) {
     reconnect,
     goSolo,
   }))
-  const isSecond = useSession(({ activeTurn, firstTurn }) => activeTurn !== firstTurn)
+  const isSecond = useBattleSession(({ activeTurn, firstTurn }) => activeTurn !== firstTurn)
   return link.linked ? (
     <LinkState
       connected={link.connected}

@@ -1,17 +1,17 @@
 import { expect, vi } from 'vitest'
 import { shuffle } from '@/basics/shuffle'
 import type { Side } from '@/battle/sides'
-import { type Chance, playCourses } from '@/platform/testing/courses'
+import { type Chance, playRandomCourses } from '@/platform/testing/courses'
 import type { BattleSession, TickCounts } from '@/w40k/battle/records'
-import { cardTicks, turnKey } from '@/w40k/battle/rules/cards/scoringWindows'
+import { cardTicks, cardTurnKey } from '@/w40k/battle/rules/cards/scoringWindows'
 import { secondaryModeFor } from '@/w40k/battle/rules/cards/secondaryDeck'
 import { FREE_SECONDARY } from '@/w40k/battle/rules/cards/secondaryEvents'
-import { roundSecondaries, secondaryRoundMost } from '@/w40k/battle/rules/cards/secondaryRounds'
+import { roundSecondaries, secondaryCardMax } from '@/w40k/battle/rules/cards/secondaryRounds'
 import { SECONDARY_MISSIONS } from '@/w40k/data/missions'
-import type { SheetOf } from './automatic/flow/sheets'
+import type { TrackerSheetOf } from './automatic/flow/sheets'
 import { cardSheetForm, scoreCardSheet, scoredWith } from './automatic/scores/cardForm'
 import { scorePrimarySheet } from './automatic/scores/primaryForm'
-import { countTicks, pointsOf, type ScoringForm, secondaryForm, shownTicks } from './scoring/scoringForm'
+import { effectiveTicks, pointsOf, type ScoringForm, secondaryForm, shownTicks } from './scoring/scoringForm'
 import { scoringOf } from './scoring/scoringOf'
 import {
   anyPlace,
@@ -111,7 +111,7 @@ function tapForm(form: ScoringForm, ticked: TickCounts, chance: Chance): TickCou
   return ticks
 }
 
-async function answer(table: ScoreTable, sheet: SheetOf<'card'>, chance: Chance): Promise<string> {
+async function answer(table: ScoreTable, sheet: TrackerSheetOf<'card'>, chance: Chance): Promise<string> {
   const { session, flow } = table.windows[0]!
   const asked = flow.data.getState().dueScores.find(({ id }) => id === sheet.due)
   const form = cardSheetForm(session, sheet, asked?.ended)
@@ -155,12 +155,12 @@ async function answer(table: ScoreTable, sheet: SheetOf<'card'>, chance: Chance)
   if (asked && chance.oneIn(4)) {
     if ((scoredWith(session, sheet) ?? 0) > form.base) return scoreTurn(asked.ended, {}, {})
     await tap(table, ({ engine }) => {
-      engine.noteAnswer(turnKey(sheet, asked.ended))
+      engine.noteAnswer(cardTurnKey(sheet, asked.ended))
       flow.close()
     })
     return `${key} is kept`
   }
-  const ticks = countTicks(form, tapForm(form, form.ticked, chance))
+  const ticks = effectiveTicks(form, tapForm(form, form.ticked, chance))
   if (!pointsOf(form, ticks)) return close()
   const lines = linesOf(form, ticks)
   return asked ? scoreTurn(asked.ended, lines, ticks) : score(totalOf(lines), { lines }, ticks)
@@ -176,12 +176,12 @@ async function enter(table: ScoreTable, card: Card, chance: Chance): Promise<str
   const form = row && secondaryForm(name, secondaryModeFor(session, side))
   if (form) {
     const ticked = cardTicks(session, { ...row, ...card })
-    const shown = shownTicks(form, ticked, entry.vp, secondaryRoundMost(session, side, round, name))
+    const shown = shownTicks(form, ticked, entry.vp, secondaryCardMax(session, side, round, name))
     if (shown === ticked) expect(linesOf(form, shown)).toEqual(entry.vp ? countable(form, entry.lines) : {})
     if (chance.oneIn(2)) {
       // Keep only the ticks that count: a closed line remembers its own, and the points of the next turn could open it
       // again.
-      const ticks = countTicks(form, tapLine(form, shown, chance))
+      const ticks = effectiveTicks(form, tapLine(form, shown, chance))
       const lines = linesOf(form, ticks)
       const after = entered(table, card, totalOf(lines), { lines })
       await tap(table, () => byHand.tickSecondary(form, ticks, name), after)
@@ -232,7 +232,7 @@ function setup(chance: Chance): Partial<BattleSession> {
   }
 }
 
-playCourses(
+playRandomCourses(
   'secondary cards give what was entered for them, however the battle is tracked',
   scoreCourses({
     times: 20,

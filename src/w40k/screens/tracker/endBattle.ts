@@ -7,7 +7,7 @@ import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import type { BattleEngine } from '@/w40k/battle/engine/engine'
 import { isKotcGame } from '@/w40k/battle/rules/formats/gameTypes'
 import { playerNames } from './names'
-import { useSession } from './useSession'
+import { useBattleSession } from './useSession'
 
 /** How a battle leaves its tracker: into the log, or without a trace. */
 
@@ -30,9 +30,9 @@ export type BattleEnd = ReturnType<typeof useBattleEnd>
 
 export function useBattleEnd({ byPhase = false } = {}) {
   const router = useRouter()
-  const oppName = useSession((session) => playerNames(session).opponent)
-  const isLogged = useSession(({ endedAs }) => endedAs !== undefined)
-  const isKotc = useSession(isKotcGame)
+  const oppName = useBattleSession((session) => playerNames(session).opponent)
+  const isLogged = useBattleSession(({ endedAs }) => endedAs !== undefined)
+  const isKotc = useBattleSession(isKotcGame)
   const { endBattle, abandonBattle, isPlayed, linked, connected } = useBattleEngine((engine) => ({
     endBattle: engine.endBattle,
     abandonBattle: engine.abandonBattle,

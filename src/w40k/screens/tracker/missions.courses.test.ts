@@ -1,14 +1,14 @@
 import { expect, vi } from 'vitest'
 import type { Side } from '@/battle/sides'
-import { type Chance, playCourses } from '@/platform/testing/courses'
+import { type Chance, playRandomCourses } from '@/platform/testing/courses'
 import type { BattleSession } from '@/w40k/battle/records'
 import { missionOf } from '@/w40k/battle/rules/cards/primaryMissions'
 import { roundTicks } from '@/w40k/battle/rules/cards/primaryWindows'
 import missions from '@/w40k/data/primaryMissions.json'
 import { patrolBoxes } from '@/w40k/lists/formats/patrolBoxes'
-import type { SheetOf } from './automatic/flow/sheets'
+import type { TrackerSheetOf } from './automatic/flow/sheets'
 import { primarySheetForm, scorePrimarySheet, tickedPoints } from './automatic/scores/primaryForm'
-import { answered, wholeRound } from './automatic/scores/queue'
+import { wholeRoundSheet, withScoreAnswered } from './automatic/scores/queue'
 import { primaryForm } from './scoring/scoringForm'
 import { scoringOf } from './scoring/scoringOf'
 import {
@@ -55,7 +55,7 @@ function counted(table: ScoreTable, side: Side): number[] {
   })
 }
 
-async function answer(table: ScoreTable, sheet: SheetOf<'primary'>, chance: Chance): Promise<string> {
+async function answer(table: ScoreTable, sheet: TrackerSheetOf<'primary'>, chance: Chance): Promise<string> {
   const { side, round, window, adjust, due } = sheet
   const { session } = table.windows[0]!
   const form = primarySheetForm(session, sheet)
@@ -77,7 +77,7 @@ async function answer(table: ScoreTable, sheet: SheetOf<'primary'>, chance: Chan
   }
   if (window !== 'all' && !form.cap) {
     await tap(table, ({ flow }) => {
-      flow.change((now) => answered(now, due))
+      flow.change((now) => withScoreAnswered(now, due))
       flow.close()
     })
     return `${key} is full`
@@ -120,7 +120,7 @@ async function score(table: ScoreTable, chance: Chance) {
   const { side, round } = anyPlace(table, chance)
   if (!isByHand(table)) {
     const vp = counted(table, side)[round - 1]!
-    await tap(table, ({ flow }) => flow.open(wholeRound(side, round, vp)))
+    await tap(table, ({ flow }) => flow.open(wholeRoundSheet(side, round, vp)))
     return settle(table, chance, `the primary sheet of ${keyOf(side, round)}`)
   }
   const told = [`${keyOf(side, round)} by hand`]
@@ -131,7 +131,7 @@ async function score(table: ScoreTable, chance: Chance) {
 const names = missions.map(({ name }) => name)
 const boxes = patrolBoxes().map(({ mission }) => mission.name)
 
-playCourses(
+playRandomCourses(
   'a primary mission gives what was entered for it, however the battle is tracked',
   scoreCourses({
     times: 20,

@@ -5,7 +5,7 @@ import type { BattleSession } from '@/w40k/battle/records'
 import { teamLabel } from '@/w40k/battle/rules/formats/teams'
 
 /** The fields of a battle that name its players. */
-export const NAMED = [
+export const PLAYER_NAME_FIELDS = [
   'doubles',
   'myName',
   'myPartnerName',
@@ -14,7 +14,7 @@ export const NAMED = [
   'opponentFactionId',
 ] as const
 
-type Named = Pick<BattleSession, (typeof NAMED)[number]>
+type Named = Pick<BattleSession, (typeof PLAYER_NAME_FIELDS)[number]>
 
 /** Each player as the screens of a battle name them. */
 export const playerNames = (battle: Named) => ({

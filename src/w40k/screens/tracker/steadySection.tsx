@@ -4,9 +4,9 @@ import type { SectionProps as PropsOfSection } from '@/battle/TrackerSections'
 import type { SectionProps, TrackerView } from './view'
 
 /** The part of the view that doesn't depend on the viewed round. */
-export type Players = Pick<TrackerView, 'sides' | 'opponentName'>
+export type SteadyView = Pick<TrackerView, 'sides' | 'opponentName'>
 
-export type SteadySectionProps = PropsOfSection<Players>
+export type SteadySectionProps = PropsOfSection<SteadyView>
 
 /**
  * A section that looks the same in every round. Viewing another one doesn't re-render it, only those parts that read

@@ -9,7 +9,7 @@ import type { TrackerSheet } from './automatic/flow/sheets'
 import { startEndRun } from './automatic/scores/endRun'
 import { advance, undo } from './automatic/scores/queue'
 import type { OpenTracker } from './automatic/testing'
-import { countTicks, pickLine, type ScoringForm, tickLine } from './scoring/scoringForm'
+import { effectiveTicks, pickLine, type ScoringForm, tickLine } from './scoring/scoringForm'
 
 // For random courses: a battle tracked by phases, by hand, or with changes between the two, in two windows of one
 // browser. Players undo what they did, and the app is killed at any moment.
@@ -112,7 +112,7 @@ export const namesOn = ({ blocks }: ScoringForm): string[] =>
 
 /** The points of each line that players see ticked. */
 export function linesOf(form: ScoringForm, ticked: TickCounts): Lines {
-  const counts = countTicks(form, ticked)
+  const counts = effectiveTicks(form, ticked)
   const points = form.blocks.flatMap((block, b) =>
     block.lines.map((line, l) => [lineName(block, line), line.vp * (counts[lineKey(b, l)] ?? 0)] as const),
   )
@@ -121,7 +121,7 @@ export function linesOf(form: ScoringForm, ticked: TickCounts): Lines {
 
 /** Ticks or counts one of the lines that are open. */
 export function tapLine(form: ScoringForm, ticked: TickCounts, chance: Chance): TickCounts {
-  const counts = countTicks(form, ticked)
+  const counts = effectiveTicks(form, ticked)
   const open = form.blocks.flatMap((block, b) =>
     block.lines.flatMap((line, l) => (primaryLineOpen(block, b, l, counts) ? [{ block, b, line, l }] : [])),
   )

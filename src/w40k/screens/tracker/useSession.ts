@@ -3,12 +3,12 @@ import { NO_SESSION } from '@/w40k/battle/engine/battle'
 import type { BattleSession } from '@/w40k/battle/records'
 
 /** Reads the running battle. If it has just ended, the page reads an empty one until it closes. */
-export const useSession = <T>(select: (session: BattleSession) => T): T =>
+export const useBattleSession = <T>(select: (session: BattleSession) => T): T =>
   useBattleEngine(({ session }) => select(session ?? NO_SESSION))
 
 /** Some of its fields, as one value that stays the same while they do. */
-export const useSessionFields = <Name extends keyof BattleSession>(...names: Name[]) =>
-  useSession(
+export const useBattleSessionFields = <Name extends keyof BattleSession>(...names: Name[]) =>
+  useBattleSession(
     (session) =>
       Object.fromEntries(names.map((name) => [name, session[name]])) as unknown as Pick<BattleSession, Name>,
   )

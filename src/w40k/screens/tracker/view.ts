@@ -5,8 +5,8 @@ import { tr } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette } from '@/theme/tokens'
 import { opponentAccentOnPage } from '@/w40k/battle/sideAccents'
-import { NAMED, playerNames, sideNames } from './names'
-import { useSession, useSessionFields } from './useSession'
+import { PLAYER_NAME_FIELDS, playerNames, sideNames } from './names'
+import { useBattleSession, useBattleSessionFields } from './useSession'
 
 /** A side as the screen names and colours it. */
 export interface SideLook {
@@ -59,8 +59,8 @@ export function useTrackerView(viewed: number, { showRound, askEnd, onDragging }
   const { faction } = useFactionTheme()
   const { accent, accentBright } = faction
   const fallback = Palette.textSecondary
-  const round = useSession((session) => session.round)
-  const battle = useSessionFields(...NAMED, 'opponentArmy')
+  const round = useBattleSession((session) => session.round)
+  const battle = useBattleSessionFields(...PLAYER_NAME_FIELDS, 'opponentArmy')
   // biome-ignore lint/correctness/useExhaustiveDependencies: the live palette gives another colour in another mode
   const players = useMemo(() => {
     const names = sideNames(battle)

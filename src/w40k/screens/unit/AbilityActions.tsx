@@ -10,14 +10,14 @@ import { unitTriggeredCp } from '@/w40k/battle/rules/rows/cpSources'
 import { claimableCpGrant } from '@/w40k/datasheets/derived/cpClaims'
 import type { BattlegearItem } from '@/w40k/datasheets/derived/records'
 import { UseToggle } from '../shared/UseToggle'
-import { createdBy, type Sheet } from './sheet'
+import { createdBy, type ShownDatasheet } from './sheet'
 
 /** What players do with an ability on the sheet of a unit in battle. */
 
 type Ability = Parameters<typeof rowUseTarget>[0]
 
 /** Wargear counts as an ability of the one member that carries it. */
-export function gearAbility({ view }: Sheet, { name, text }: BattlegearItem): Ability | undefined {
+export function gearAbility({ view }: ShownDatasheet, { name, text }: BattlegearItem): Ability | undefined {
   const carries = view.members.map(({ state }) => state.battlegear.some((item) => item.name === name))
   const memberIdx = carries.indexOf(true)
   return memberIdx >= 0 && memberIdx === carries.lastIndexOf(true)
@@ -26,7 +26,7 @@ export function gearAbility({ view }: Sheet, { name, text }: BattlegearItem): Ab
 }
 
 /** Who uses the ability, and whether it has been used up; undefined if it can be used at will. */
-export function useLimitedUse({ play, view }: Sheet, ability: Ability | undefined) {
+export function useLimitedUse({ play, view }: ShownDatasheet, ability: Ability | undefined) {
   const target = play.reads && ability ? rowUseTarget(ability, view.members, play.list) : null
   const { used, pieces } = useBattleEngine((engine) => {
     if (!target || !ability) return { used: false, pieces: '' }
@@ -37,7 +37,7 @@ export function useLimitedUse({ play, view }: Sheet, ability: Ability | undefine
 }
 
 interface LimitedUseProps {
-  sheet: Sheet
+  sheet: ShownDatasheet
   use: ReturnType<typeof useLimitedUse>
 }
 
@@ -63,7 +63,7 @@ export function LimitedUse({ sheet: { play }, use }: LimitedUseProps) {
 // ---- Command points ----
 
 /** The command points that the player can claim for the ability. */
-export function claimOf({ play, view, edition, list }: Sheet, ability: string) {
+export function claimableCpOf({ play, view, edition, list }: ShownDatasheet, ability: string) {
   if (!play.own) return undefined
   const hasWarlord = !list || list.units.some(({ warlord }) => warlord)
   return claimableCpGrant(view, ability, (factionId, unit) =>
@@ -71,9 +71,9 @@ export function claimOf({ play, view, edition, list }: Sheet, ability: string) {
   )
 }
 
-export function ClaimButton({ sheet, ability }: { sheet: Sheet; ability: string }) {
+export function ClaimButton({ sheet, ability }: { sheet: ShownDatasheet; ability: string }) {
   const { accent } = useFactionTheme().faction
-  const claim = claimOf(sheet, ability)
+  const claim = claimableCpOf(sheet, ability)
   const { taken, claimAbilityCp } = useBattleEngine(({ session, claimAbilityCp }) => ({
     taken: session !== null && bonusUsed(session.cpLog, 'me', session.round),
     claimAbilityCp,
@@ -95,7 +95,7 @@ export function ClaimButton({ sheet, ability }: { sheet: Sheet; ability: string 
 
 // ---- New units ----
 
-export function SpawnButtons({ sheet, ability }: { sheet: Sheet; ability: string }) {
+export function SpawnButtons({ sheet, ability }: { sheet: ShownDatasheet; ability: string }) {
   const { accent } = useFactionTheme().faction
   const { play } = sheet
   const { spawnedUnits, spawnUnit } = useBattleEngine(({ spawnedUnits, spawnUnit }) => ({

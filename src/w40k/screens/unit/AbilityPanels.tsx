@@ -16,18 +16,18 @@ import { isWellKnownCoreAbility } from '@/w40k/datasheets/derived/abilityRows'
 import type { UnitAbilityRow } from '@/w40k/datasheets/derived/records'
 import { foldsRule, RuleFold } from '@/w40k/screens/shared/RuleFold'
 import { coreNames } from '../shared/sheetPrefs'
-import { ClaimButton, claimOf, LimitedUse, SpawnButtons, useLimitedUse } from './AbilityActions'
-import { Faded, useDowned } from './downed'
+import { ClaimButton, claimableCpOf, LimitedUse, SpawnButtons, useLimitedUse } from './AbilityActions'
+import { Faded, useDestroyedMembers } from './destroyedMembers'
 import { enhancementRowPoints, isEnhancementRow } from './enhancementRows'
 import type { SectionProps } from './sheet'
-import { forceRuleRows, isUsedByArmy, ownAbilityRows, type Sheet } from './sheet'
+import { forceRuleRows, isUsedByArmy, ownAbilityRows, type ShownDatasheet } from './sheet'
 
 /** What the unit itself can do. */
 export function AbilityPanel({ sheet, hold }: SectionProps) {
   const [asNames] = usePref(coreNames)
   const rows = ownAbilityRows(sheet)
   const asName = ({ name, attachedTo, description }: UnitAbilityRow) =>
-    (asNames || !description) && !attachedTo && isWellKnownCoreAbility(name) && !claimOf(sheet, name)
+    (asNames || !description) && !attachedTo && isWellKnownCoreAbility(name) && !claimableCpOf(sheet, name)
   const named = rows.filter(asName)
   const firstNamed = rows.findIndex(asName)
   const full = (part: readonly UnitAbilityRow[]) =>
@@ -87,14 +87,14 @@ function carriers({ memberName, memberNames }: UnitAbilityRow): string[] {
   return names.length ? [names.map(tg).join(' + ')] : []
 }
 
-function AbilityRowView({ row, sheet }: { row: UnitAbilityRow; sheet: Sheet }) {
+function AbilityRowView({ row, sheet }: { row: UnitAbilityRow; sheet: ShownDatasheet }) {
   const { mode } = useFactionTheme()
   const { name, description, tag, attachedTo } = row
   const relic = isEnhancementRow(row)
   const core = relic ? undefined : coreAbilityRule(name, sheet.edition)
-  const downed = useDowned(sheet)
+  const isDestroyed = useDestroyedMembers(sheet)
   const use = useLimitedUse(sheet, isUsedByArmy(row) ? undefined : row)
-  const faded = use?.used || (row.memberName !== undefined && downed(row.memberIdx))
+  const faded = use?.used || (row.memberName !== undefined && isDestroyed(row.memberIdx))
   return (
     <View
       style={[
@@ -145,7 +145,7 @@ function AbilityRowView({ row, sheet }: { row: UnitAbilityRow; sheet: Sheet }) {
   )
 }
 
-function RelicTag({ row: { name, tag = '' }, sheet }: { row: UnitAbilityRow; sheet: Sheet }) {
+function RelicTag({ row: { name, tag = '' }, sheet }: { row: UnitAbilityRow; sheet: ShownDatasheet }) {
   const { mode } = useFactionTheme()
   const points = enhancementRowPoints(sheet.list, name, sheet.listUnit)
   const price = points === undefined ? [] : [tr('{points} pts', { points })]

@@ -12,12 +12,12 @@ import { coreAbilityRule } from '@/w40k/datasheets/coreAbilities'
 import { isSupport } from '@/w40k/lists/rules/attachment/attachClauses'
 import { attachRoleOf, attachVerbFor } from '@/w40k/lists/rules/attachment/attachment'
 import type { SectionProps } from './sheet'
-import { leadNames, soleState } from './sheet'
+import { canLeadNames, firstMemberState } from './sheet'
 
 /** The unit that the character is attached to, if only its entry in the list is known and no datasheet. */
 export function LeadingPanel({ sheet, hold }: SectionProps) {
   const { list, listUnit } = sheet
-  const { bodyguard, led } = soleState(sheet)
+  const { bodyguard, led } = firstMemberState(sheet)
   if (!bodyguard || !led) return null
   const name = tg(bodyguard.name)
   return (
@@ -43,7 +43,7 @@ export function LeadingPanel({ sheet, hold }: SectionProps) {
 
 /** The units that the character may be attached to. */
 export function CanLeadPanel({ sheet, hold }: SectionProps) {
-  const names = leadNames(sheet)
+  const names = canLeadNames(sheet)
   const { canLeadNote, members } = sheet.view
   const role = members[0] && isSupport(members[0].unit) ? 'Support' : 'Leader'
   return (

@@ -14,11 +14,11 @@ import { Text } from '@/ui/Text'
 import { spawnedReferences, spawnSourcesFor } from '@/w40k/datasheets/derived/spawned'
 import { fromSourcesLabel } from '@/w40k/datasheets/spawnedUnits'
 import { isPatrol } from '@/w40k/lists/formats/patrolLists'
-import { familyLine, memberName, type Sheet, sheetPhotoKey } from './sheet'
+import { familyLine, memberName, type ShownDatasheet, sheetPhotoKey } from './sheet'
 import { datasheetLink, LINKED_EDITION } from './sheetLinks'
 
 interface DatasheetBannerProps {
-  sheet: Sheet
+  sheet: ShownDatasheet
   /** The army is another player's. */
   shared: boolean
   showBack: boolean
@@ -73,7 +73,7 @@ export function DatasheetBanner({ sheet, shared, showBack }: DatasheetBannerProp
   )
 }
 
-function headOf({ edition, factionId, unit, list, listUnit, reference, view }: Sheet) {
+function headOf({ edition, factionId, unit, list, listUnit, reference, view }: ShownDatasheet) {
   const title = tg(unit.name)
   if (reference) {
     const sources = list

@@ -8,17 +8,17 @@ import { Panel } from '@/ui/Panel'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
 import type { UnitViewMember } from '@/w40k/datasheets/derived/records'
-import { Faded, useDowned } from './downed'
+import { Faded, useDestroyedMembers } from './destroyedMembers'
 import type { SectionProps } from './sheet'
 import { ruleRefs } from './sheet'
 
 export function KeywordPanel({ sheet, hold }: SectionProps) {
   const { view } = sheet
-  const downed = useDowned(sheet)
+  const isDestroyed = useDestroyedMembers(sheet)
   /** Whether everybody who has the keyword has been destroyed. */
   const gone = (keyword: string, ofMember: (member: UnitViewMember) => readonly string[]) => {
     const carriers = view.members.flatMap((member, at) => (ofMember(member).includes(keyword) ? at : []))
-    return carriers.length > 0 && carriers.every(downed)
+    return carriers.length > 0 && carriers.every(isDestroyed)
   }
   const isGone = (keyword: string) => gone(keyword, ({ unit }) => unit.keywords)
   const { shownKeywords, shownExtraKeywords, factionKeywords, factionGranted } = view

@@ -13,19 +13,19 @@ import type { BattlegearItem } from '@/w40k/datasheets/derived/records'
 import type { ModelLoadout } from '@/w40k/lists/loadout/instances'
 import { tierOrder } from '@/w40k/lists/loadout/unitSizes'
 import { gearAbility, LimitedUse, useLimitedUse } from './AbilityActions'
-import { Faded, useDowned } from './downed'
+import { Faded, useDestroyedMembers } from './destroyedMembers'
 import { LoadoutCount } from './MemberMarks'
-import type { SectionProps, Sheet } from './sheet'
+import type { SectionProps, ShownDatasheet } from './sheet'
 
 /** What each group of models carries, where they differ. */
 export function LoadoutPanel({ sheet, hold }: SectionProps) {
-  const downed = useDowned(sheet)
+  const isDestroyed = useDestroyedMembers(sheet)
   return (
     <Panel title={tr('Weapons by model')} hold={hold}>
       <View style={styles.rows}>
         {sheet.view.members.flatMap(({ state }, at) =>
           state.modelLoadouts.map((loadout) => (
-            <Faded key={`${at} ${loadoutKey(loadout)}`} when={downed(at)}>
+            <Faded key={`${at} ${loadoutKey(loadout)}`} when={isDestroyed(at)}>
               <Loadout sheet={sheet} at={at} loadout={loadout} />
             </Faded>
           )),
@@ -35,7 +35,7 @@ export function LoadoutPanel({ sheet, hold }: SectionProps) {
   )
 }
 
-function Loadout({ sheet, at, loadout }: { sheet: Sheet; at: number; loadout: ModelLoadout }) {
+function Loadout({ sheet, at, loadout }: { sheet: ShownDatasheet; at: number; loadout: ModelLoadout }) {
   const { count, ranged, melee, gear } = loadout
   const name = tgModel(modelLabel(loadout.name))
   return (
@@ -114,7 +114,7 @@ export function BattlegearPanel({ sheet, hold }: SectionProps) {
   )
 }
 
-function Gear({ sheet, item }: { sheet: Sheet; item: BattlegearItem }) {
+function Gear({ sheet, item }: { sheet: ShownDatasheet; item: BattlegearItem }) {
   const { name, count, text } = item
   const use = useLimitedUse(sheet, gearAbility(sheet, item))
   return (

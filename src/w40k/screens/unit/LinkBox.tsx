@@ -2,10 +2,10 @@ import { Pressable } from '@/platform/Pressable'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import type { HoldHandlers } from '@/ui/Panel'
-import type { Way } from '@/ui/preparedPage'
 import { Text } from '@/ui/Text'
+import type { PressHandlers } from '@/ui/wayTo'
 
-interface LinkBoxProps extends Way {
+interface LinkBoxProps extends PressHandlers {
   title: string
   lines: readonly string[]
   accessibilityLabel?: string

@@ -6,22 +6,22 @@ import { MarkToggle } from '@/ui/MarkToggle'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { lossRows, type Standing, standing } from '@/w40k/battle/rules/modelLosses'
 import { ModelCount } from '../shared/ModelCount'
-import { DimmedContext, keepsMarks, markOf, useDowned } from './downed'
-import { memberName, type Sheet } from './sheet'
+import { DimmedContext, keepsMarks, markOf, useDestroyedMembers } from './destroyedMembers'
+import { memberName, type ShownDatasheet } from './sheet'
 
 interface MemberProps {
-  sheet: Sheet
+  sheet: ShownDatasheet
   /** The member's place in the unit. */
   at: number
 }
 
-const rowsOf = ({ view }: Sheet, at: number) => {
+const rowsOf = ({ view }: ShownDatasheet, at: number) => {
   const { modelLoadouts, size } = view.members[at]!.state
   return lossRows(modelLoadouts, size)
 }
 
 /** How many of the member's models are still in the battle; undefined for a single model. */
-export function useStanding(sheet: Sheet, at: number): Standing | undefined {
+export function useModelsLeft(sheet: ShownDatasheet, at: number): Standing | undefined {
   const { play } = sheet
   const losses = useBattleEngine(({ modelsLost }) => (play.reads ? modelsLost[play.side] : undefined))
   return useMemo(() => {
@@ -32,7 +32,7 @@ export function useStanding(sheet: Sheet, at: number): Standing | undefined {
 }
 
 /** Takes a model with the loadout off the table, or brings one back. */
-function useModelSteps(sheet: Sheet, at: number) {
+function useModelSteps(sheet: ShownDatasheet, at: number) {
   const stepModelLoss = useBattleEngine((engine) => engine.stepModelLoss)
   if (!keepsMarks(sheet, at)) return () => ({})
   const step = (loadout: string, by: 1 | -1) => () =>
@@ -52,7 +52,7 @@ export function MemberMarks(props: MemberProps) {
 }
 
 function MemberCount({ sheet, at }: MemberProps) {
-  const now = useStanding(sheet, at)
+  const now = useModelsLeft(sheet, at)
   const steps = useModelSteps(sheet, at)
   if (!now) return null
   const [row, ...others] = now.rows
@@ -70,7 +70,7 @@ function MemberCount({ sheet, at }: MemberProps) {
 /** Name of a group of models. If the unit has several groups, also how many models of this one are left. */
 export function LoadoutCount(props: MemberProps & { loadout: string; name: string; head: ReactNode }) {
   const { sheet, at, loadout, name, head } = props
-  const now = useStanding(sheet, at)
+  const now = useModelsLeft(sheet, at)
   const steps = useModelSteps(sheet, at)
   const row = now && now.rows.length > 1 ? now.rows.find(({ key }) => key === loadout) : undefined
   if (!row) return head
@@ -80,7 +80,7 @@ export function LoadoutCount(props: MemberProps & { loadout: string; name: strin
 function DestroyedToggle({ sheet, at }: MemberProps) {
   const { play, view } = sheet
   const { toggle } = use(DimmedContext)
-  const downed = useDowned(sheet)(at)
+  const isDestroyed = useDestroyedMembers(sheet)(at)
   const toggleUnitDestroyed = useBattleEngine((engine) => engine.toggleUnitDestroyed)
   // Marked as destroyed by the opponent, whose unit it is, so it can't be changed here.
   const theirMark = play.reads && !play.writes && view.members[at]!.dead
@@ -91,8 +91,10 @@ function DestroyedToggle({ sheet, at }: MemberProps) {
   }
   return (
     <MarkToggle
-      text={theirMark ? tr('DESTROYED') : downed ? tr('DESTROYED - TAP TO RESTORE') : tr('MARK DESTROYED')}
-      on={downed}
+      text={
+        theirMark ? tr('DESTROYED') : isDestroyed ? tr('DESTROYED - TAP TO RESTORE') : tr('MARK DESTROYED')
+      }
+      on={isDestroyed}
       disabled={theirMark}
       onPress={press}
     />

@@ -17,15 +17,15 @@ import { attachRoleLabel } from '@/w40k/lists/rules/attachment/attachment'
 import { profileInvuln } from '@/w40k/lists/stats/modelSaves'
 import { fnpFromRows, invulnFromRows } from '@/w40k/lists/stats/saves'
 import type { StatBlock } from '@/w40k/lists/stats/statBlocks'
-import { Faded, useDowned } from './downed'
-import { MemberMarks, useStanding } from './MemberMarks'
+import { Faded, useDestroyedMembers } from './destroyedMembers'
+import { MemberMarks, useModelsLeft } from './MemberMarks'
 import type { SectionProps } from './sheet'
-import { memberName, type Sheet, sheetPhotoKey } from './sheet'
+import { memberName, type ShownDatasheet, sheetPhotoKey } from './sheet'
 
 /** The characteristics, for each member of an attached unit. */
 export function ProfilePanel({ sheet, hold }: SectionProps) {
   const { view } = sheet
-  const downed = useDowned(sheet)
+  const isDestroyed = useDestroyedMembers(sheet)
   const [first] = view.members
   if (!view.family && !first?.unit.statlines.length) {
     return (
@@ -42,7 +42,7 @@ export function ProfilePanel({ sheet, hold }: SectionProps) {
     <Panel accent title={tr('Profile')} headerRight={<SheetPhoto sheet={sheet} />} hold={hold}>
       {view.members.map((member, at) => (
         <View key={member.ru?.uid ?? at} style={at > 0 && styles.next}>
-          <Faded when={downed(at)}>
+          <Faded when={isDestroyed(at)}>
             {view.family && <MemberHead member={member} />}
             <BlocksInPlay sheet={sheet} at={at} />
           </Faded>
@@ -53,7 +53,7 @@ export function ProfilePanel({ sheet, hold }: SectionProps) {
   )
 }
 
-function SheetPhoto({ sheet }: { sheet: Sheet }) {
+function SheetPhoto({ sheet }: { sheet: ShownDatasheet }) {
   const { unit, list, listUnit } = sheet
   const key = sheetPhotoKey(sheet)
   return key && <AddPhotoButton photoKey={key} title={tg(unit.name)} copies={copiesInList(list, listUnit)} />
@@ -94,9 +94,9 @@ function uniformBase(blocks: readonly StatBlock[]): string | undefined {
 }
 
 /** The stat blocks, with the number of models that are still in the battle. */
-function BlocksInPlay({ sheet, at }: { sheet: Sheet; at: number }) {
+function BlocksInPlay({ sheet, at }: { sheet: ShownDatasheet; at: number }) {
   const member = sheet.view.members[at]!
-  const now = useStanding(sheet, at)
+  const now = useModelsLeft(sheet, at)
   const { unit, ru, state } = member
   const left = useMemo(() => {
     if (!now || !ru || now.left === now.total) return undefined

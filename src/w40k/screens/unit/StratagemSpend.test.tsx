@@ -5,7 +5,7 @@ import { expect, test, vi } from 'vitest'
 import { FactionThemeProvider } from '@/theme/ThemeProvider'
 import { table } from '@/w40k/battle/engine/testing'
 import { pushCp } from '@/w40k/battle/rules/ledger'
-import { told } from '@/w40k/battle/testing'
+import { ledgerSummary } from '@/w40k/battle/testing'
 import { CORE_STRATAGEMS } from '@/w40k/data/coreStratagems'
 import { StratagemSpend } from './StratagemSpend'
 
@@ -34,6 +34,6 @@ test('a Stratagem on the player’s own unit is paid for by that player, even in
     ),
   )
   await act(async () => document.querySelector('button')!.click())
-  expect(told(game.session.cpLog)).toBe('me +1, me -1')
+  expect(ledgerSummary(game.session.cpLog)).toBe('me +1, me -1')
   await act(async () => root.unmount())
 })

@@ -1,5 +1,5 @@
 import { tr } from '@/i18n/tr'
-import { useWayTo } from '@/ui/preparedPage'
+import { useWayTo } from '@/ui/wayTo'
 import { LinkBox } from './LinkBox'
 import type { SectionProps } from './sheet'
 

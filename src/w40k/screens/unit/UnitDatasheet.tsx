@@ -16,7 +16,7 @@ import {
   sheetLayoutToSave,
   withArrangement,
 } from '@/ui/arrange/sheetLayout'
-import { useOpened } from '@/ui/pageOpening'
+import { usePageOpened } from '@/ui/pageOpening'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { SheetHost, useSheetOf } from '@/ui/SheetOf'
@@ -26,12 +26,12 @@ import { usePageFaction } from '@/ui/usePageFaction'
 import { keywordsOf } from '@/w40k/datasheets/editionKeywords'
 import { coreNames } from '../shared/sheetPrefs'
 import { DatasheetBanner } from './DatasheetBanner'
-import { DimmedContext, useDimmedMembers } from './downed'
+import { DimmedContext, useDimmedMembers } from './destroyedMembers'
 import { EmbeddedContext } from './embedded'
 import { SECTION_BODIES } from './sectionBodies'
 import { presentSections, type SectionKey } from './sections'
-import { type SectionProps, type Sheet, sheetThemeFaction } from './sheet'
-import { type SheetParams, useSheet } from './useSheet'
+import { type SectionProps, type ShownDatasheet, sheetThemeFaction } from './sheet'
+import { type SheetParams, useShownDatasheet } from './useSheet'
 
 /** All editions share one arrangement of the sections, stored under this key. */
 const LAYOUT = '11e'
@@ -45,7 +45,7 @@ interface UnitDatasheetProps extends SheetParams {
 
 /** A unit's datasheet in full. */
 export function UnitDatasheet({ embedded = false, ...params }: UnitDatasheetProps) {
-  const { sheet, own, army, fromShare, waits } = useSheet(params)
+  const { sheet, own, army, fromShare, waits } = useShownDatasheet(params)
   const [dragging, setDragging] = useState(false)
   const { id, uid, roster, army: whose, view } = params
   const dimmed = useDimmedMembers([id, uid, roster, whose, view].join())
@@ -85,13 +85,13 @@ export function UnitDatasheet({ embedded = false, ...params }: UnitDatasheetProp
   )
 }
 
-const sectionRows = (sheet: Sheet) =>
+const sectionRows = (sheet: ShownDatasheet) =>
   Object.fromEntries(
     presentSections(sheet, SHEET_SECTIONS_40K).map(({ key, label }) => [key, { key, title: tr(label) }]),
   )
 
 interface SectionsProps {
-  sheet: Sheet
+  sheet: ShownDatasheet
   onDragging: (dragging: boolean) => void
 }
 
@@ -102,7 +102,7 @@ function Sections({ sheet, onDragging }: SectionsProps) {
   const [asNames, setAsNames] = usePref(coreNames)
   const [layoutLocked] = useLayoutLock()
   const arranging = useSheetOf<'sections'>()
-  const complete = useDeferredValue(useOpened(), false)
+  const complete = useDeferredValue(usePageOpened(), false)
 
   const layout = normalizeSheetLayout(layouts[LAYOUT], LAYOUT)
   const shown = presentSections(sheet, shownKeys(layout), complete ? undefined : FIRST)

@@ -1,5 +1,5 @@
 import { printedDateLocal, tr } from '@/i18n/tr'
-import { useWayTo } from '@/ui/preparedPage'
+import { useWayTo } from '@/ui/wayTo'
 import { LATEST_UPDATE } from '@/w40k/data/latestUpdate'
 import { unitUpdateLines } from '../update/updateView'
 import { LinkBox } from './LinkBox'

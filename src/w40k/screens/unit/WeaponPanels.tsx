@@ -13,10 +13,10 @@ import type { WeaponKind, WeaponProfile } from '@/w40k/data/records'
 import { grantNotePlacement } from '@/w40k/datasheets/derived/grantNotes'
 import type { WeaponKeywordGrant } from '@/w40k/lists/stats/familyRecords'
 import { useDatasheetFolds } from '../shared/sheetPrefs'
-import { Faded, useDowned } from './downed'
-import { useStanding } from './MemberMarks'
+import { Faded, useDestroyedMembers } from './destroyedMembers'
+import { useModelsLeft } from './MemberMarks'
 import type { SectionProps } from './sheet'
-import { memberName, type Sheet } from './sheet'
+import { memberName, type ShownDatasheet } from './sheet'
 import { WeaponCard, WeaponLabelStrip } from './WeaponCard'
 
 export function WeaponPanels({ sheet, hold }: SectionProps) {
@@ -30,14 +30,14 @@ export function WeaponPanels({ sheet, hold }: SectionProps) {
 
 interface WeaponPanelProps {
   kind: WeaponKind
-  sheet: Sheet
+  sheet: ShownDatasheet
   hold: HoldHandlers
 }
 
 /** The weapons of one kind. If the player collapses them, that applies to every datasheet. */
 function WeaponPanel({ kind, sheet, hold }: WeaponPanelProps) {
   const { view } = sheet
-  const downed = useDowned(sheet)
+  const isDestroyed = useDestroyedMembers(sheet)
   const [folds, setFolds] = useDatasheetFolds()
   const armed = view.members.filter(({ state }) => state[kind].length > 0)
   if (!armed.length) return null
@@ -61,7 +61,7 @@ function WeaponPanel({ kind, sheet, hold }: WeaponPanelProps) {
         const at = view.members.indexOf(member)
         return (
           <View key={member.ru?.uid ?? at} style={place > 0 && styles.next}>
-            <Faded when={downed(at)}>
+            <Faded when={isDestroyed(at)}>
               {view.family && <MemberHead name={memberName(member)} />}
               <Weapons kind={kind} sheet={sheet} at={at} />
               <GrantNotes grants={under.get(member)} />
@@ -86,9 +86,9 @@ function MemberHead({ name }: { name: string }) {
   )
 }
 
-function Weapons({ kind, sheet, at: member }: { kind: WeaponKind; sheet: Sheet; at: number }) {
+function Weapons({ kind, sheet, at: member }: { kind: WeaponKind; sheet: ShownDatasheet; at: number }) {
   const { state } = sheet.view.members[member]!
-  const now = useStanding(sheet, member)
+  const now = useModelsLeft(sheet, member)
   const compact = isCompact()
   const counted = kind === 'ranged' ? state.rangedCount : state.meleeCount
   const cards = useMemo(

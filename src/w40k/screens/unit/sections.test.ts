@@ -5,7 +5,7 @@ import { spawnedView } from '@/w40k/datasheets/derived/spawned'
 import { deriveUnitView } from '@/w40k/datasheets/derived/unitView'
 import { entry, list } from '@/w40k/lists/testing'
 import { presentSections } from './sections'
-import { createdBy, familyLine, type Sheet } from './sheet'
+import { createdBy, familyLine, type ShownDatasheet } from './sheet'
 
 const PLACE = { edition: '11e', factionId: 'space-marines' } as const
 
@@ -19,7 +19,7 @@ const LIST = list(
   { factionId: 'space-marines', detachmentNames: ['Gladius Task Force'] },
 )
 
-function sheet(id: string, uid?: string, reference = false): Sheet {
+function sheet(id: string, uid?: string, reference = false): ShownDatasheet {
   const unit = getUnit('11e', 'space-marines', id)!
   const list = uid ? LIST : undefined
   const listUnit = LIST.units.find((entry) => entry.uid === uid)
@@ -32,7 +32,7 @@ function sheet(id: string, uid?: string, reference = false): Sheet {
 
 const THEIRS = { side: 'opponent', list: undefined, reads: true, writes: true, own: false } as const
 
-test.each<[string, Sheet, string[], string[]]>([
+test.each<[string, ShownDatasheet, string[], string[]]>([
   ['a squad in the book', sheet('intercessor-squad'), ['points', 'options', 'weaponsByModel'], ['lead']],
   ['a vehicle of one size', sheet('land-raider'), ['options'], ['points', 'lead', 'weaponsByModel']],
   ['a character on its own', sheet('captain', 'd'), ['lead', 'forceRules', 'notes'], ['points', 'options']],
@@ -63,7 +63,15 @@ test('new units that a squad can create are also offered on its leader’s sheet
   const listUnit = horrors.units[0]!
   const view = deriveUnitView({ ...place, roster: horrors, rosterUnit: listUnit })
   const play = { side: 'me', list: undefined, reads: true, writes: true, own: true } as const
-  const opened: Sheet = { ...place, list: horrors, listUnit, own: true, reference: false, play, view }
+  const opened: ShownDatasheet = {
+    ...place,
+    list: horrors,
+    listUnit,
+    own: true,
+    reference: false,
+    play,
+    view,
+  }
   const created = view.abilityRows.flatMap(({ name }) => createdBy(opened, name))
   expect(created.map(({ data, by }) => [data.name, by.ru?.uid])).toEqual([['Blue Horrors', 'pink']])
 })

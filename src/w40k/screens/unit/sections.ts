@@ -1,28 +1,28 @@
 import { trk } from '@/i18n/tr'
 import type { SheetSection } from '@/ui/arrange/sheetLayout'
-import { editionRules } from '@/w40k/lists/play'
+import { editionRules } from '@/w40k/lists/playRules'
 import { isCrusadeList } from '@/w40k/lists/rules/openPlay'
 import { unitUpdateLines } from '../update/updateView'
 import {
+  canLeadNames,
+  firstMemberState,
   forceRuleRows,
-  isPlain,
-  leadNames,
+  isAsPrinted,
   optionsOf,
   ownAbilityRows,
   ruleRefs,
-  type Sheet,
-  soleState,
+  type ShownDatasheet,
 } from './sheet'
 
 interface Section {
   /** In English, to be translated with `tr`. */
   label: string
   /** Whether the unit has anything to show there. */
-  present: (sheet: Sheet) => boolean
+  present: (sheet: ShownDatasheet) => boolean
 }
 
-const leadsSomeone = (sheet: Sheet) => {
-  const { bodyguard, led } = soleState(sheet)
+const leadsSomeone = (sheet: ShownDatasheet) => {
+  const { bodyguard, led } = firstMemberState(sheet)
   return !sheet.view.family && bodyguard !== undefined && led !== undefined
 }
 
@@ -50,7 +50,7 @@ const SECTIONS = {
     label: trk('Points by size'),
     present: (sheet) => {
       const [tier, second] = sheet.unit.pricing
-      return isPlain(sheet) && tier !== undefined && (second !== undefined || tier.models !== 1)
+      return isAsPrinted(sheet) && tier !== undefined && (second !== undefined || tier.models !== 1)
     },
   },
   leading: { label: trk('Leading'), present: leadsSomeone },
@@ -90,7 +90,7 @@ const SECTIONS = {
   },
   options: {
     label: trk('Wargear Options'),
-    present: (sheet) => isPlain(sheet) && optionsOf(sheet.unit) !== undefined,
+    present: (sheet) => isAsPrinted(sheet) && optionsOf(sheet.unit) !== undefined,
   },
   rules: {
     label: trk('Rules in play'),
@@ -99,7 +99,7 @@ const SECTIONS = {
   lead: {
     label: trk('Can lead'),
     present: (sheet) =>
-      !sheet.view.family && !sheet.view.settled && !leadsSomeone(sheet) && leadNames(sheet).length > 0,
+      !sheet.view.family && !sheet.view.settled && !leadsSomeone(sheet) && canLeadNames(sheet).length > 0,
   },
 } satisfies Partial<Record<SheetSection, Section>>
 
@@ -112,7 +112,7 @@ interface FirstSections {
 }
 
 /** The sections with something to show, in the order of the keys. For some, finding out is slow. */
-export function presentSections(sheet: Sheet, keys: readonly string[], first?: FirstSections) {
+export function presentSections(sheet: ShownDatasheet, keys: readonly string[], first?: FirstSections) {
   const sections: { key: SectionKey; label: string }[] = []
   for (const key of keys as readonly SectionKey[]) {
     if (first && (sections.length === first.most || sections.at(-1)?.key === first.upTo)) break

@@ -6,7 +6,7 @@ import { getFactionData, getUnit } from '@/w40k/data/registry'
 import { deriveUnitView } from '@/w40k/datasheets/derived/unitView'
 import type { RosterUnit } from '@/w40k/lists/records'
 import { figureRoom, fittedFigureSize } from './figures'
-import { forceRuleRows, isUsedByArmy, ruleRefs, type Sheet } from './sheet'
+import { forceRuleRows, isUsedByArmy, ruleRefs, type ShownDatasheet } from './sheet'
 import { choicesIn, sheetBattle } from './sheetBattle'
 import { datasheetLink } from './sheetLinks'
 
@@ -81,7 +81,7 @@ test.each([
       }
       const place = { edition: '11e', factionId: ally, unit } as const
       const view = deriveUnitView({ ...place, roster: list, rosterUnit: list.units[0] })
-      const sheet = { ...place, list, view } as unknown as Sheet
+      const sheet = { ...place, list, view } as unknown as ShownDatasheet
       return [...forceRuleRows(sheet).map((row) => row.name), ...ruleRefs(sheet)].filter(
         (row) => row === rule,
       )

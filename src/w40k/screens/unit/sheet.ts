@@ -22,7 +22,7 @@ import type { AttachRole } from '@/w40k/lists/rules/attachment/attachment'
 import type { SheetPlay } from './sheetBattle'
 
 /** The datasheet on screen, with the list and the battle that it is shown for. */
-export interface Sheet {
+export interface ShownDatasheet {
   edition: EditionId
   factionId: string
   unit: Datasheet
@@ -51,26 +51,26 @@ export function sheetPhotoKey({
   reference,
   factionId,
   unit,
-}: Sheet): string | undefined {
+}: ShownDatasheet): string | undefined {
   if (reference || !own) return undefined
   return list && listUnit ? copyKeyFor(list, listUnit) : photoKey(factionId, unit.id)
 }
 
 /** Props of every section. */
 export interface SectionProps {
-  sheet: Sheet
+  sheet: ShownDatasheet
   /** Drag handlers for moving the section. */
   hold: HoldHandlers
 }
 
 /** Whether the datasheet is shown as printed, and not for a particular unit. */
-export const isPlain = ({ listUnit, reference }: Sheet): boolean => !listUnit && !reference
+export const isAsPrinted = ({ listUnit, reference }: ShownDatasheet): boolean => !listUnit && !reference
 
 /**
  * The units that an ability of this unit, or of one attached to it, can create, each with the member that has the
  * ability.
  */
-export function createdBy({ play, list, view }: Sheet, ability: string) {
+export function createdBy({ play, list, view }: ShownDatasheet, ability: string) {
   if (!play.own || !play.writes || !list) return []
   return spawnedReferences(list).flatMap((created) => {
     const by = view.members.find(({ ru }) =>
@@ -93,23 +93,24 @@ const isForceRuleRow = ({ tag }: UnitAbilityRow) => FORCE_TAGS.includes(tag)
 /** Whether the rule is used once for the whole army: the tracker records that, not each unit's sheet. */
 export const isUsedByArmy = (row: UnitAbilityRow): boolean =>
   row.band === 'rules' && isForceRuleRow(row) && countsForArmy(row.description)
-const shownRows = ({ view }: Sheet) => view.abilityRows.filter((row) => !row.repeatsStat)
+const shownRows = ({ view }: ShownDatasheet) => view.abilityRows.filter((row) => !row.repeatsStat)
 
 /** The rows that come from the army, its detachments and the running battle. */
-export const forceRuleRows = (sheet: Sheet): UnitAbilityRow[] => shownRows(sheet).filter(isForceRuleRow)
-export const ownAbilityRows = (sheet: Sheet): UnitAbilityRow[] =>
+export const forceRuleRows = (sheet: ShownDatasheet): UnitAbilityRow[] =>
+  shownRows(sheet).filter(isForceRuleRow)
+export const ownAbilityRows = (sheet: ShownDatasheet): UnitAbilityRow[] =>
   shownRows(sheet).filter((row) => !isForceRuleRow(row))
 
 /** The first member's own sheet, which is the unit's if nobody is attached. */
-export const soleState = ({ view }: Sheet): DerivedSheet => view.members[0]!.state
+export const firstMemberState = ({ view }: ShownDatasheet): DerivedSheet => view.members[0]!.state
 
-export const leadNames = (sheet: Sheet): string[] => {
-  const { names, phrases } = soleState(sheet).canLead
+export const canLeadNames = (sheet: ShownDatasheet): string[] => {
+  const { names, phrases } = firstMemberState(sheet).canLead
   return [...names, ...phrases]
 }
 
 /** Names of the rules in play. Army rules that a member loses in this list are left out. */
-export function ruleRefs({ edition, factionId, list, view }: Sheet): string[] {
+export function ruleRefs({ edition, factionId, list, view }: ShownDatasheet): string[] {
   const refs = view.members.flatMap(({ unit, ru }) => {
     if (!list) return unit.ruleRefs
     const memberFaction = ru ? (ru.alliedFactionId ?? list.factionId) : factionId

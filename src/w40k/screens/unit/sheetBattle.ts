@@ -8,8 +8,8 @@ import {
   cardChoicesFor,
   choiceOptions,
   choiceRow,
+  detachmentRowsFor,
   preBattleChoicesFor,
-  rowsBeside,
   teamSharesRule,
 } from '@/w40k/battle/rules/choices/armyChoices'
 import { forceKindOf } from '@/w40k/battle/rules/formats/doubles'
@@ -92,7 +92,7 @@ function rowsOf(
     const options = choice ? choiceOptions(choice, faction, list?.detachmentNames) : []
     return [
       choiceRow(choice, pick, options, faction, list?.detachmentNames),
-      ...rowsBeside(pick, faction, list?.detachmentNames),
+      ...detachmentRowsFor(pick, faction, list?.detachmentNames),
     ]
   })
 }

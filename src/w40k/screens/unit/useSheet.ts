@@ -13,7 +13,7 @@ import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import type { Roster } from '@/w40k/lists/records'
 import { viewedArmy } from '@/w40k/screens/shared/viewedArmies'
-import type { Sheet } from './sheet'
+import type { ShownDatasheet } from './sheet'
 import { type BattleRoute, choicesIn, sheetBattle } from './sheetBattle'
 
 /** What a datasheet is opened with: the parameters of its route. */
@@ -30,7 +30,7 @@ export type SheetParams = BattleRoute & {
 }
 
 interface Opened {
-  sheet?: Sheet
+  sheet?: ShownDatasheet
   /** The user's own list. */
   own?: Roster
   /** Another player's army. */
@@ -43,7 +43,7 @@ interface Opened {
 
 const holds = ({ units }: Roster, uid: string | undefined): boolean => units.some((unit) => unit.uid === uid)
 
-export function useSheet(params: SheetParams): Opened {
+export function useShownDatasheet(params: SheetParams): Opened {
   const { id, faction, edition: asked, roster, uid, view, opp } = params
   const shown = useEditionId()
   const waits = useBattles(({ loaded }) => !loaded) && (params.battle === '1' || opp === '1')

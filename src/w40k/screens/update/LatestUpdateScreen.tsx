@@ -11,11 +11,11 @@ import { useCollapsedGroups } from '@/ui/Collapsible'
 import { Icon } from '@/ui/Icon'
 import { Labelled } from '@/ui/Labelled'
 import { Panel } from '@/ui/Panel'
-import { useWayTo, type Way } from '@/ui/preparedPage'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
 import { ThemedGradient } from '@/ui/ThemedGradient'
+import { type PressHandlers, useWayTo } from '@/ui/wayTo'
 import { PRESENT_EDITION } from '@/w40k/data/editionIds'
 import { dataVersion } from '@/w40k/data/registry'
 import { useRosters } from '@/w40k/lists/RostersProvider'
@@ -169,7 +169,7 @@ function Group({ group, factionId, ink }: GroupProps) {
   )
 }
 
-interface RowProps extends Partial<Way> {
+interface RowProps extends Partial<PressHandlers> {
   row: UpdateRow
   ink: string
 }

@@ -1,7 +1,7 @@
 import { groupBy } from '@/basics/grouping'
 import { tg, tgRule } from '@/i18n/content'
 import { titleCaseWeapon } from '@/i18n/naming'
-import { currentLanguage, ordinalLabel, paired, tr, trk, trn } from '@/i18n/tr'
+import { currentLanguage, joinWithColon, ordinalLabel, tr, trk, trn } from '@/i18n/tr'
 import { profileLabel, weaponLabel } from '@/i18n/weaponStrip'
 import { PRESENT_EDITION } from '@/w40k/data/editionIds'
 import {
@@ -147,7 +147,7 @@ function changeLine(line: ChangeLine): string {
     })
     .join(' · ')
   if (!line.of) return figures
-  return paired(isWeapon(line.figures) ? weaponShown(line.of) : tg(line.of), figures)
+  return joinWithColon(isWeapon(line.figures) ? weaponShown(line.of) : tg(line.of), figures)
 }
 
 // ---- One unit ----
@@ -198,7 +198,8 @@ export function unitUpdateLines(
     ...unitChanges(factionId, unitId, sections, rulesOf).flatMap(({ kind, name, text, lines = [] }) => {
       const values = { name: tgRule(name), text: text && tg(text) }
       const told =
-        text && (kind === 'faq' ? tr('{name} (FAQ): {text}', values) : paired(values.name, values.text))
+        text &&
+        (kind === 'faq' ? tr('{name} (FAQ): {text}', values) : joinWithColon(values.name, values.text))
       return [...(told ? [told] : []), ...besideWeapons(lines)]
     }),
     ...(price ? priceLines(price.was, price.now) : []),

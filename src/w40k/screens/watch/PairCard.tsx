@@ -8,8 +8,8 @@ import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { useListArt } from '@/ui/factionArt'
 import { Panel } from '@/ui/Panel'
-import type { Way } from '@/ui/preparedPage'
 import { Text } from '@/ui/Text'
+import type { PressHandlers } from '@/ui/wayTo'
 import type { LiveState } from '@/w40k/battle/link/messages'
 import { isCombatPatrolType } from '@/w40k/battle/rules/formats/gameTypes'
 import { BATTLE_READY_VP, isBattleReady } from '@/w40k/data/missions'
@@ -88,7 +88,7 @@ function WatchedArmy({ army, isOwn }: { army: SharedArmy; isOwn: boolean }) {
   const colours = Factions[army.faction] ?? faction
   const list = useRosters((state) => (isOwn && army.listId ? state.getRoster(army.listId) : undefined))
   const art = useListArt(list, army.faction)
-  const wayToSheet = (id: string, factionId: string, more: Record<string, string>): Way => ({
+  const wayToSheet = (id: string, factionId: string, more: Record<string, string>): PressHandlers => ({
     onPress() {
       const params = { id, faction: factionId, edition: army.edition, view: holdWatchedArmy(army), ...more }
       router.push({ pathname: '/unit/[id]', params })

@@ -1,6 +1,6 @@
 import { View } from 'react-native'
 import { tg, tgRule } from '@/i18n/content'
-import { paired, tr, trk } from '@/i18n/tr'
+import { joinWithColon, tr, trk } from '@/i18n/tr'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
@@ -93,7 +93,7 @@ function PlayRow({ play, asked, onAsk }: { play: Play; asked: boolean; onAsk: ()
           variant="outline"
           disabled={isOff}
           title={buttonTitle(play, asked)}
-          accessibilityLabel={paired(tgRule(row.name), buttonTitle(play, asked))}
+          accessibilityLabel={joinWithColon(tgRule(row.name), buttonTitle(play, asked))}
           onPress={onAsk}
         />
       )}

@@ -5,9 +5,9 @@ import { usePageEffect } from '@/ui/pageOpening'
 import type { Seat } from '@/w40k/battle/link/messages'
 import { createLiveWatch } from '@/w40k/battle/room/liveWatch'
 import {
-  askFor,
   type Play,
   positionOfWatched,
+  teamActionFor,
   type Watched,
   withArmy,
   withHeard,
@@ -63,7 +63,7 @@ export function useWatchedBattle(
     isAsked: ({ row, isUsed }: Play) => !isUsed && names.includes(row.name),
     ask(play: Play): void {
       if (!position || play.isUsed || play.isTooDear || names.includes(play.row.name)) return
-      const action = askFor(play, position, seat, count.current + 1, by)
+      const action = teamActionFor(play, position, seat, count.current + 1, by)
       if (!watch.sendTeamAction(action, seat)) return
       count.current += 1
       setAsked({ moment, names: [...names, play.row.name] })

@@ -1,10 +1,10 @@
 import { groupBy } from '@/basics/grouping'
-import { remember } from '@/basics/remember'
+import { memoize } from '@/basics/memoize'
 import { type ListVoice, listSizeName } from '@/i18n/listWords'
 import { canonDisposition } from '@/w40k/data/missions'
 import { PATROL, rosterPatrol } from '@/w40k/lists/formats/patrolLists'
 import { sectionRank } from '@/w40k/lists/listItems'
-import { pickPrice, rosterPoints, unitPointsInRoster } from '@/w40k/lists/loadout/points'
+import { enhancementPrice, rosterPoints, unitPointsInRoster } from '@/w40k/lists/loadout/points'
 import { timesLabel } from '@/w40k/lists/loadout/summary'
 import { modelsFielded } from '@/w40k/lists/loadout/unitSizes'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
@@ -63,16 +63,16 @@ function rowOf(roster: Roster, ru: RosterUnit): ExportRow {
     gear: [...loadoutParts(ru, datasheet), ...(chosen ? [timesLabel(models, chosen)] : [])],
     pick: enhancementName || upgradeName || undefined,
     pickPoints: enhancementName
-      ? pickPrice(roster, ru, 'Enhancement')
+      ? enhancementPrice(roster, ru, 'Enhancement')
       : upgradeName
-        ? pickPrice(roster, ru, 'Upgrade')
+        ? enhancementPrice(roster, ru, 'Upgrade')
         : 0,
     warlord: Boolean(ru.warlord),
   }
 }
 
 export function exportedArmy(roster: Roster): ExportedArmy {
-  const row = remember((unit: RosterUnit) => rowOf(roster, unit))
+  const row = memoize((unit: RosterUnit) => rowOf(roster, unit))
   const clusters = clusterByAttachment(roster, roster.units).map((units) => units.map(row))
   return {
     roster,
@@ -101,10 +101,10 @@ export const readingOrder = ({ solo, families }: ExportedArmy): ExportRow[] => [
 ]
 
 /** "5× Bolt Rifle" as other tools write it. */
-export const plainCount = (item: string): string => item.replace(/^(\d+)×\s*/, '$1x ')
+export const withPlainCount = (item: string): string => item.replace(/^(\d+)×\s*/, '$1x ')
 
 /** The size of the game in the words of the list's language. */
-export function voicedSize({ roster, box }: ExportedArmy, voice: ListVoice): string {
+export function localizedSize({ roster, box }: ExportedArmy, voice: ListVoice): string {
   if (box) return `${listSizeName(voice, PATROL.name)}: ${voice.name(box)}`
   return `${listSizeName(voice, gameSizeName(roster))} (${voice.count('points', roster.pointsLimit)})`
 }

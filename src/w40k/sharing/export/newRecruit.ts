@@ -1,7 +1,7 @@
 import { groupBy } from '@/basics/grouping'
 import type { Roster } from '@/w40k/lists/records'
 import { attachRoleOf } from '@/w40k/lists/rules/attachment/attachment'
-import { type ExportedArmy, type ExportRow, englishSize, exportedArmy, plainCount } from './exportedArmy'
+import { type ExportedArmy, type ExportRow, englishSize, exportedArmy, withPlainCount } from './exportedArmy'
 
 /** The number of each character ("Char1"), by which other lines refer to it. */
 type Tags = ReadonlyMap<ExportRow, string>
@@ -64,7 +64,7 @@ export function newRecruitText(roster: Roster): string {
   const characterBlocks = characters.flatMap((row) => {
     const extras = [
       ...(row.warlord ? ['Warlord'] : []),
-      ...row.gear.map((item) => plainCount(item).replace(/^1x\s*/, '')),
+      ...row.gear.map((item) => withPlainCount(item).replace(/^1x\s*/, '')),
     ]
     const head = `${tags.get(row)}: 1x ${row.name}${price(`${row.points}`)}`
     return [[head, ...(extras.length ? [extras.join(', ')] : [])].join(': '), ...closing(row), '']

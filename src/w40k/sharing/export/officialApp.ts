@@ -1,6 +1,6 @@
 import { type ListVoice, type ListWord, labelled } from '@/i18n/listWords'
 import { getFactionData, rosterEdition } from '@/w40k/data/registry'
-import { detachmentPicking } from '@/w40k/lists/play'
+import { detachmentPicking } from '@/w40k/lists/playRules'
 import type { Roster } from '@/w40k/lists/records'
 import { attachRoleOf } from '@/w40k/lists/rules/attachment/attachment'
 import {
@@ -8,8 +8,8 @@ import {
   type ExportedArmy,
   type ExportRow,
   exportedArmy,
-  plainCount,
-  voicedSize,
+  localizedSize,
+  withPlainCount,
 } from './exportedArmy'
 
 const HEADINGS = new Map<string, ListWord>([
@@ -37,7 +37,7 @@ function unitBlock({ box }: ExportedArmy, row: ExportRow, voice: ListVoice, atta
     ...(attachedAs
       ? [`${labelled(voice, 'Attached as')} ${word(attachedAs)} (${role ? word(role) : ''})`]
       : []),
-    ...row.gear.map((item) => plainCount(gear(item))),
+    ...row.gear.map((item) => withPlainCount(gear(item))),
   ]
   return [
     `${name(row.name)}${box ? '' : ` (${count('points', row.points)})`}`,
@@ -89,7 +89,7 @@ export function officialAppText(roster: Roster, voice: ListVoice): string {
     '',
     voice.name(roster.factionName),
     ...detachmentLines(roster, voice),
-    voicedSize(army, voice),
+    localizedSize(army, voice),
     ...(disposition ? [`${labelled(voice, 'Force Disposition')} ${voice.name(disposition)}`] : []),
     ...attachedUnits(army, voice),
     ...roleSections(army, voice),

@@ -1,6 +1,6 @@
 import type { ListVoice } from '@/i18n/listWords'
 import type { Roster } from '@/w40k/lists/records'
-import { byRole, englishSize, exportedArmy, plainCount, readingOrder } from './exportedArmy'
+import { byRole, englishSize, exportedArmy, readingOrder, withPlainCount } from './exportedArmy'
 
 /** The layout of ListForge. */
 export function listForgeText(roster: Roster): string {
@@ -13,7 +13,7 @@ export function listForgeText(roster: Roster): string {
       `${row.name}${box ? '' : ` (${row.points} pts)`}`,
       ...(row.warlord ? ['• Warlord'] : []),
       ...(row.pick ? [`• E: ${row.pick}`] : []),
-      ...(row.gear.length ? [`• B: ${row.gear.map(plainCount).join(', ')}`] : []),
+      ...(row.gear.length ? [`• B: ${row.gear.map(withPlainCount).join(', ')}`] : []),
     ]),
   ])
   const head = [roster.name, roster.factionName, roster.detachmentNames.join(', ')].join(' - ')

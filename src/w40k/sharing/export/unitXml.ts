@@ -9,7 +9,7 @@ import { CRUCIBLE_MARK } from '@/w40k/lists/formats/crucibleIds'
 import { isPatrol } from '@/w40k/lists/formats/patrolLists'
 import { groupModelInstances, type ModelInstance, modelInstances } from '@/w40k/lists/loadout/instances'
 import { weaponKey } from '@/w40k/lists/loadout/nameKeys'
-import { pickPrice, unitPointsInRoster } from '@/w40k/lists/loadout/points'
+import { enhancementPrice, unitPointsInRoster } from '@/w40k/lists/loadout/points'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { chosenKeyword } from '@/w40k/lists/rules/chosenKeyword'
 import { loadoutParts } from '@/w40k/lists/rules/loadoutText'
@@ -109,7 +109,7 @@ function picks(unit: FieldedUnit): XmlElement[] {
   const { roster, ru, datasheet } = unit
   const name = pickName(ru)
   const text = enhancementRow(unit)?.description
-  const price = pickPrice(roster, ru, ru.enhancementName ? 'Enhancement' : 'Upgrade')
+  const price = enhancementPrice(roster, ru, ru.enhancementName ? 'Enhancement' : 'Upgrade')
   const chosen = chosenKeyword(roster, ru)
   return [
     ...(ru.warlord ? [upgrade('Warlord')] : []),

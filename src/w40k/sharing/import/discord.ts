@@ -1,6 +1,7 @@
 import { attachedGroups } from './attachedGroups'
 import { listForgeTitle } from './listForge'
 import {
+  applyDeclaredSize,
   hasToolBullet,
   isSizeLine,
   isTotal,
@@ -8,7 +9,6 @@ import {
   labelledText,
   listLines,
   pricedLine,
-  readSize,
 } from './listLines'
 import { detachmentNamesIn, emptyArmy, type ParsedArmy, type ParsedUnit } from './parsedArmy'
 import { numberedName } from './weaponTokens'
@@ -92,7 +92,7 @@ export function parseDiscord(text: string): ParsedArmy {
     if (!line || isPartHeader(line) || isTotal(line)) continue
     if (afterTitle && isSizeLine(line)) {
       const [size = '', disposition] = line.split(/\s-\s/)
-      readSize(army, size)
+      applyDeclaredSize(army, size)
       army.disposition = disposition?.trim()
     } else {
       const unit = unitOf(line.replace(/^\+\s+/, ''))

@@ -1,4 +1,4 @@
-import { remember } from '@/basics/remember'
+import { memoize } from '@/basics/memoize'
 import type { Datasheet, Faction } from '@/w40k/data/records'
 import { pricingFor } from '@/w40k/data/registry'
 import { type KnownNames, knownNames } from './knownNames'
@@ -38,22 +38,19 @@ export function matchFaction(name: string | undefined, factions: readonly Factio
 // ---- By name ----
 
 /** The names of a faction's datasheets, ready to be compared. The first call reads the faction's data. */
-export const factionNames: (faction: Faction) => KnownNames<Datasheet> = remember(
-  ({ name, units }: Faction) =>
-    knownNames(
-      [
-        ...units.map((datasheet) => [datasheet.name, datasheet] as const),
-        ...units.flatMap((datasheet) =>
-          (datasheet.legacyNames ?? []).map((old) => [old, datasheet] as const),
-        ),
-      ],
-      name,
-    ),
+export const unitNamesOf: (faction: Faction) => KnownNames<Datasheet> = memoize(({ name, units }: Faction) =>
+  knownNames(
+    [
+      ...units.map((datasheet) => [datasheet.name, datasheet] as const),
+      ...units.flatMap((datasheet) => (datasheet.legacyNames ?? []).map((old) => [old, datasheet] as const)),
+    ],
+    name,
+  ),
 )
 
 // ---- By weapons ----
 
-const weaponKeysOf = remember(
+const weaponKeysOf = memoize(
   (datasheet: Datasheet) => new Set(datasheet.weapons.map(({ name }) => weaponKey(name))),
 )
 
@@ -119,7 +116,7 @@ export function unitNamed(
 ): FoundUnit | undefined {
   for (const way of ways) {
     for (const [at, faction] of factions.entries()) {
-      const unit = faction && factionNames(faction)[way](name)
+      const unit = faction && unitNamesOf(faction)[way](name)
       if (unit) return { unit, ...(at > 0 && { alliedFactionId: faction.id }) }
     }
   }
@@ -132,7 +129,7 @@ const IN_SHORT = ['same', 'start', 'part'] as const
  * Finds a unit of the list's own faction or an allied one by its name. The "Wardens" of Custodes aren't Knight Wardens,
  * and the "Raider" of Aeldari is that of the Ynnari.
  */
-export const resolveNearby = (
+export const resolveOwnOrAllied = (
   name: string,
   faction: Faction,
   allies: readonly Faction[],
@@ -152,13 +149,13 @@ function costsAlike({ points, size = 1 }: ParsedUnit, { unit, alliedFactionId }:
 /** Sorts the allies. If several have a unit of that name, the one with the price in the text comes first. */
 function byPrice({ name, points }: ParsedUnit, allies: readonly Faction[]): Faction[] {
   const sells = (ally: Faction) => {
-    const rows = pricingFor(factionNames(ally).exact(name), true) ?? []
+    const rows = pricingFor(unitNamesOf(ally).exact(name), true) ?? []
     return rows.some((row) => row.points === points)
   }
   return [...allies].sort((a, b) => Number(sells(b)) - Number(sells(a)))
 }
 
-/** Like `resolveNearby`, then in the only other faction that has the name, then by its weapons. */
+/** Like `resolveOwnOrAllied`, then in the only other faction that has the name, then by its weapons. */
 export function resolveUnit(
   unit: ParsedUnit,
   faction: Faction,
@@ -166,15 +163,15 @@ export function resolveUnit(
   allies: readonly Faction[],
 ): FoundUnit | undefined {
   // The daemons of a legion are its own units, although lists name them among the allies.
-  const isOwn = factionNames(faction).same(unit.name)?.keywords.includes('Summoned')
+  const isOwn = unitNamesOf(faction).same(unit.name)?.keywords.includes('Summoned')
   const ally =
     unit.allied && !isOwn
       ? unitNamed(unit.name, [undefined, ...byPrice(unit, allies)], ['exact', 'same'])
       : undefined
-  const nearby = ally ?? resolveNearby(unit.name, faction, allies)
+  const nearby = ally ?? resolveOwnOrAllied(unit.name, faction, allies)
   if (nearby) return nearby
   const elsewhere = factions.flatMap((other) => {
-    const datasheet = other === faction ? undefined : factionNames(other).same(unit.name)
+    const datasheet = other === faction ? undefined : unitNamesOf(other).same(unit.name)
     return datasheet ? [{ unit: datasheet, alliedFactionId: other.id }] : []
   })
   if (elsewhere.length === 1) return elsewhere[0]

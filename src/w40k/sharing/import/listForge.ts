@@ -1,5 +1,6 @@
 import { canonDisposition } from '@/w40k/data/missions'
 import {
+  applyDeclaredSize,
   dispositionIn,
   isBulletedDetail,
   isHeading,
@@ -7,7 +8,6 @@ import {
   labelledText,
   listLines,
   pricedLine,
-  readSize,
   SIZE_LABEL,
   SMALLEST_LIST,
   stripBullet,
@@ -102,7 +102,7 @@ export function parseListForge(text: string, lexiconOf?: LexiconOf): ParsedArmy 
     const size = labelledText(line, SIZE_LABEL)
     const disposition = dispositionIn(line)
     const detail = unit && (isBulletedDetail(line) || (isIndented(line) && !unitLine(line)))
-    if (size !== undefined) readSize(army, size)
+    if (size !== undefined) applyDeclaredSize(army, size)
     else if (disposition) army.disposition = disposition
     else if (unit && detail) readDetail(unit, stripBullet(line))
     else if (isHeading(line)) section = underHeading(line)

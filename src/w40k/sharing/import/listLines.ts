@@ -147,7 +147,7 @@ export const titlePieces = (title: string): string[] =>
   title.split(/\s[-–—|/](?:\s|$)|,/).flatMap((piece) => piece.trim() || [])
 
 /** Reads the declared size of the game. */
-export function readSize(army: ParsedArmy, text: string): void {
+export function applyDeclaredSize(army: ParsedArmy, text: string): void {
   const limit = readSizeLimit(text)
   if (limit !== undefined) {
     army.pointsLimit = limit

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { datasheet, group, model, stageTenth, unit, weapon } from '@/w40k/data/testing'
+import { datasheet, group, model, stubTenthEdition, unit, weapon } from '@/w40k/data/testing'
 import { buildImportedRoster } from './importedRoster'
 import { buildLoadout } from './loadout/buildLoadout'
 import { leftOutOf, matchArmy, surplusOf } from './matchArmy'
@@ -43,7 +43,7 @@ test('names that were split at a comma are joined again', () => {
 })
 
 test('daemons of a legion are its own units, even if the list has them among its allies', () => {
-  stageTenth('world-eaters', 'chaos-daemons')
+  stubTenthEdition('world-eaters', 'chaos-daemons')
   const units = [{ name: 'Bloodletters', points: 90, allied: true as const }]
   const army = { ...emptyArmy(), factionName: 'World Eaters', detachments: ['Khorne Daemonkin'], units }
   const [found] = matchArmy(army, '10e').units

@@ -1,6 +1,6 @@
 import { groupBy } from '@/basics/grouping'
+import { memoize } from '@/basics/memoize'
 import { clampPointsLimit } from '@/basics/pointsLimit'
-import { remember } from '@/basics/remember'
 import { tr } from '@/i18n/tr'
 import { canonDisposition, offeredDispositions } from '@/w40k/data/missions'
 import type { Datasheet, Detachment, EditionId, Faction } from '@/w40k/data/records'
@@ -13,11 +13,11 @@ import type { Roster } from '@/w40k/lists/records'
 import { alliedUnitSources } from '@/w40k/lists/rules/allies/listAllies'
 import { snapPointsLimit } from '@/w40k/lists/rules/sizes'
 import { namesEnhancement, pickName } from './enhancements'
-import { factionNames, matchFaction, resolveNearby, unitNamed } from './findUnits'
+import { matchFaction, resolveOwnOrAllied, unitNamed, unitNamesOf } from './findUnits'
 import { knownNames } from './knownNames'
 import { SMALLEST_LIST, titlePieces } from './listLines'
 import { singularKey, withoutNumber } from './loadout/keys'
-import { type MatchedUnit, matchedUnits, namesModel, unmatchedUnit } from './matchUnits'
+import { type MatchedUnit, matchUnitsSteps, namesModel, unmatchedUnit } from './matchUnits'
 import { TELLS_WHERE } from './namedUnits'
 import { namesWithin, wordsKey } from './namesWithin'
 import { GREETING } from './officialApp'
@@ -77,7 +77,7 @@ export function factionOf(army: ParsedArmy, factions: readonly Faction[]): Facti
 const withoutNote = (name: string): string => name.replace(/\s*\([^()]*\)$/, '')
 
 /** Names of detachments by the keys of their various forms. Cached, since each part of a title is looked up. */
-const detachmentForms = remember((offered: readonly Detachment[]) => {
+const detachmentForms = memoize((offered: readonly Detachment[]) => {
   const under = (keyOf: (text: string) => string, formOf = (name: string) => name) =>
     groupBy(
       offered.map((row) => row.name),
@@ -133,16 +133,16 @@ function readDetachments(
   }
 }
 
-const factionKeywordsOf = remember(
+const factionKeywordsOf = memoize(
   ({ units }: Faction) =>
     new Set(units.flatMap(({ cardFactionKeywords = [] }) => cardFactionKeywords.map(nameKey))),
 )
-const keywordsOf = remember(
+const keywordsOf = memoize(
   ({ units }: Faction) => new Set(units.flatMap(({ keywords }) => keywords.map(nameKey))),
 )
 
 /** Whether a name only tells the faction, like "Imperium", "Adeptus Astartes" or "Ultramarines". */
-function tellsFaction(name: string, faction: Faction | undefined, factions: readonly Faction[]): boolean {
+function namesFaction(name: string, faction: Faction | undefined, factions: readonly Faction[]): boolean {
   const key = nameKey(name)
   const ofFaction = faction !== undefined && factionKeywordsOf(faction).has(key)
   return ofFaction || ALLIANCES.includes(key) || matchFaction(name, factions) !== undefined
@@ -256,12 +256,12 @@ function* unitsAmong(
   },
 ): Generator<void, { named: ParsedUnit[]; others: string[] }> {
   const isOf = (above: ParsedUnit, gear: ParsedUnit) => {
-    const found = faction && !above.weapons && resolveNearby(above.name, faction, allies)
+    const found = faction && !above.weapons && resolveOwnOrAllied(above.name, faction, allies)
     return found && (!gear.weapons || hasGearOf(found.unit, gear.weapons))
   }
   /** Adds a line without a bullet to the unit above it, if it is an Enhancement or wargear of that unit. */
   const withPicks = (above: ParsedUnit, line: string): ParsedUnit | undefined => {
-    const found = faction && resolveNearby(above.name, faction, allies)
+    const found = faction && resolveOwnOrAllied(above.name, faction, allies)
     // A second Skull Cannon, not the weapon of that name.
     if (!found || nameKey(found.unit.name) === nameKey(line)) return undefined
     const name = line.replace(/\s*\(\+\d+\)$/, '')
@@ -332,7 +332,7 @@ function nextListAmong(
 }
 
 /** `matchArmy` as a generator, to work in steps. */
-export function* matchingArmy(army: ParsedArmy, edition: EditionId): Generator<void, MatchedArmy> {
+export function* matchArmySteps(army: ParsedArmy, edition: EditionId): Generator<void, MatchedArmy> {
   const factions = getEditionFactions(edition)
   const faction = factionOf(army, factions)
   if (faction && army.gameType === PATROL_TYPE && edition === PATROL.edition) {
@@ -342,13 +342,13 @@ export function* matchingArmy(army: ParsedArmy, edition: EditionId): Generator<v
 
   const offered = offeredDetachments(faction, {})
   const labelled = readDetachments(army.detachments, offered)
-  const ofFaction = (name: string) => tellsFaction(name, faction, factions)
+  const ofFaction = (name: string) => namesFaction(name, faction, factions)
   /** Whether a text means units, and isn't short for a detachment: "Slaanesh", "Guardians x10". */
   const tellsUnits = (text: string) => {
     const { name } = numberedName(text)
     return (
       faction !== undefined &&
-      (factionNames(faction).same(name) !== undefined || keywordsOf(faction).has(nameKey(name)))
+      (unitNamesOf(faction).same(name) !== undefined || keywordsOf(faction).has(nameKey(name)))
     )
   }
   const readHead = (names: readonly string[]) =>
@@ -399,7 +399,7 @@ export function* matchingArmy(army: ParsedArmy, edition: EditionId): Generator<v
     read: (line) => (line.unsure ? readUnsure(line) : readName(line)),
   })
   const units = faction
-    ? yield* matchedUnits(named, { edition, faction, factions, allies, detachmentNames })
+    ? yield* matchUnitsSteps(named, { edition, faction, factions, allies, detachmentNames })
     : named.map(unmatchedUnit)
   const kotc = army.gameType === 'kotc' && edition === KOTC.edition
   const limitOf = army.pointsLimitDeclared ? clampPointsLimit : snapPointsLimit
@@ -437,7 +437,7 @@ export function* matchingArmy(army: ParsedArmy, edition: EditionId): Generator<v
 
 /** Matches a parsed list with the game data of an edition. */
 export function matchArmy(army: ParsedArmy, edition: EditionId): MatchedArmy {
-  const steps = matchingArmy(army, edition)
+  const steps = matchArmySteps(army, edition)
   for (;;) {
     const step = steps.next()
     if (step.done) return step.value

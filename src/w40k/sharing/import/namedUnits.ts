@@ -65,7 +65,7 @@ const nameIn = (line: string): string =>
 const AS_WARLORD = /^warlord\s*[:–—-]\s+/i
 
 /** The possible names in a text: all of it, then ever less of its additions. */
-export const withoutAdditions = (text: string): string[] => [
+export const namesWithoutAdditions = (text: string): string[] => [
   text,
   ...[...text.matchAll(ADDITION)].map(({ index }) => text.slice(0, index)).reverse(),
 ]
@@ -81,7 +81,7 @@ function partsOf(text: string, { unitNamed }: Lexicon): string[] {
     const [before = '', mark = '', behind = ''] = parts.slice(at)
     const isName = () =>
       !pricedLine(before, /^/) &&
-      withoutAdditions(behind).some(
+      namesWithoutAdditions(behind).some(
         (end) => end && unitNamed(nameIn(`${before}${mark} ${end}`), / in$/i.test(mark)),
       )
     // "100 - Warboss" stays together, but "Orks - Warboss" is an army and its unit.
@@ -247,7 +247,7 @@ function readLine(text: string, at: number, unitNamed: (name: string) => Datashe
     asWarlord,
     called: name,
   }
-  for (const called of mayBeUnit ? withoutAdditions(name) : []) {
+  for (const called of mayBeUnit ? namesWithoutAdditions(name) : []) {
     const unit = unitNamed(called)
     // "Boyz (10): Big choppa"
     const bare = numberedName(called)

@@ -1,5 +1,5 @@
 import { tr, trn } from '@/i18n/tr'
-import { inPauses } from '@/platform/idle'
+import { runInSlices } from '@/platform/idle'
 import { PRESENT_EDITION, UNNAMED_EDITION } from '@/w40k/data/editionIds'
 import type { EditionId } from '@/w40k/data/records'
 import { otherEditionCodeMessage } from '@/w40k/lists/shareCode'
@@ -9,7 +9,7 @@ import { armyOfCode, type CodedArmy } from './codedArmy'
 import { buildImportedRoster } from './importedRoster'
 import { parseArmyInLanguage } from './language/parseInLanguage'
 import { detectListLanguage, type LocalNames } from './language/readingRules'
-import { leftOutOf, matchingArmy, surplusOf } from './matchArmy'
+import { leftOutOf, matchArmySteps, surplusOf } from './matchArmy'
 import { mayHaveUnits } from './parsedArmy'
 
 export type OpponentListResult =
@@ -54,7 +54,7 @@ async function readArmy(
   const names = language === 'en' ? undefined : await loadNames?.(language).catch(() => undefined)
   const { format, army } = parseArmyInLanguage(text, language, names, edition)
   if (!mayHaveUnits(army)) return { kind: 'no-units' }
-  const matched = await inPauses(matchingArmy(army, edition))
+  const matched = await runInSlices(matchArmySteps(army, edition))
   // A text may hold nothing but headings and remarks.
   if (!matched.units.length) return { kind: 'no-units' }
   const roster = buildImportedRoster(matched)

@@ -106,7 +106,7 @@ const isBlank = (line: string | undefined): boolean => !line?.trim()
  * The text's lines. Mail programs double the line breaks, which is undone, or drop the blank lines between units
  * (`isDense`).
  */
-function partedLines(text: string): { lines: readonly string[]; isDense: boolean } {
+function normalisedLines(text: string): { lines: readonly string[]; isDense: boolean } {
   const lines = listLines(text)
   const start = lines.findIndex((line) => FACTION.test(line.trim()))
   const list = lines.slice(Math.max(0, start), lines.findLastIndex((line) => unitLineOf(line)) + 1)
@@ -119,7 +119,7 @@ function partedLines(text: string): { lines: readonly string[]; isDense: boolean
 
 /** Reads a list that the app itself has written. */
 export function parseQuorvel(text: string): ParsedArmy {
-  const { lines, isDense } = partedLines(text)
+  const { lines, isDense } = normalisedLines(text)
   const title = titleLines(lines)
   const army = emptyArmy()
   // A greeting may come before the name.

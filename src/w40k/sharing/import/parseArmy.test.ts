@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { workTime } from '@/platform/testing/workTime'
+import { measureCpuTime } from '@/platform/testing/measureCpuTime'
 import { detectListLanguage, normalizeListText } from './language/readingRules'
 import { parseArmy } from './parseArmy'
 import { detachmentNameFrom, nameKey, type ParsedUnit } from './parsedArmy'
@@ -222,7 +222,7 @@ test.each([
 })
 
 test('a hundred thousand blank lines are read within half a second', () => {
-  expect(workTime(() => parseArmy(`${'\n'.repeat(100_000)}${GW}`))).toBeLessThan(500)
+  expect(measureCpuTime(() => parseArmy(`${'\n'.repeat(100_000)}${GW}`))).toBeLessThan(500)
 })
 
 test.each([' ', '\u00a0', '7', '(', '[', '·', '(1', '- ', 'a,', '× '])(
@@ -236,7 +236,7 @@ test.each([' ', '\u00a0', '7', '(', '[', '·', '(1', '- ', 'a,', '× '])(
       normalizeListText(text, 'de')
       parseArmy(text)
     }
-    expect(workTime(() => [line, rest + line].forEach(read))).toBeLessThan(200)
+    expect(measureCpuTime(() => [line, rest + line].forEach(read))).toBeLessThan(200)
   },
 )
 

@@ -1,4 +1,4 @@
-import { unquoted } from '@/lists/pastedText'
+import { cleanPastedText } from '@/lists/pastedText'
 import { PATROL_TYPE } from '@/w40k/lists/formats/patrols'
 import { patrolNameFromLine } from '@/w40k/lists/formats/patrolText'
 import { parseBattleScribe } from './battleScribe'
@@ -94,7 +94,7 @@ function firstOf(text: string): ReturnType<typeof firstList> {
 
 /** Reads the first list in a text from any of the tools. Unreadable text gives a list without units. */
 export function parseArmy(pasted: string, lexiconOf?: LexiconOf): ParsedText {
-  const whole = unquoted(pasted)
+  const whole = cleanPastedText(pasted)
   const { list: text, next } = firstOf(whole)
   const format = detectFormat(text)
   // If New Recruit's own header is missing, its units are read like typed ones.

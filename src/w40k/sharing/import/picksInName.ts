@@ -1,6 +1,6 @@
-import { remember } from '@/basics/remember'
+import { memoize } from '@/basics/memoize'
 import type { Datasheet, Faction } from '@/w40k/data/records'
-import { tellsArchetype } from '@/w40k/lists/crucible/fromList'
+import { namesArchetype } from '@/w40k/lists/crucible/fromList'
 import { namesEnhancement } from './enhancements'
 import { unitNamed } from './findUnits'
 import { wargearNames } from './language/nameIndex'
@@ -26,12 +26,10 @@ const ADDED_POINTS = /(?:\s*\+\s?|(?<=[a-z])\s)\d+(?:\s?(?:pts?|points?))?(?=\s*
 const MODELS = /^(\d+)x?(?:\s+models?)?$/i
 
 /** All wargear that a unit may have. */
-export const gearKeysOf = remember(
-  (datasheet: Datasheet) => new Set(wargearNames(datasheet).map(singularKey)),
-)
+export const gearKeysOf = memoize((datasheet: Datasheet) => new Set(wargearNames(datasheet).map(singularKey)))
 
 /** The single words of that wargear: players write "reapers" for gauss reapers, and "melta" for a meltagun. */
-const gearWordsOf = remember((datasheet: Datasheet) => {
+const gearWordsOf = memoize((datasheet: Datasheet) => {
   const words = [...gearKeysOf(datasheet)].flatMap((key) => key.split(' '))
   return new Set(words.flatMap((word) => [word, word.replace(/(?<=.)gun$/, '')]))
 })
@@ -42,7 +40,7 @@ const gearWordsOf = remember((datasheet: Datasheet) => {
 export function withPicksOfName(unit: ParsedUnit, { faction, allies, detachmentNames }: Sources): ParsedUnit {
   // Players name the characters that they build as they like, so these names aren't split: "Captain – Fist of the
   // Wall".
-  if (unit.weapons?.some(tellsArchetype) || unit.name.length > LONGEST_UNIT) return unit
+  if (unit.weapons?.some(namesArchetype) || unit.name.length > LONGEST_UNIT) return unit
   const owners = [faction, ...allies]
   const called = (name: string) => unitNamed(name, owners, ['exact', 'same'])
   const inShort = (name: string) => unitNamed(name, owners, ['start', 'part'])

@@ -1,6 +1,6 @@
 import { strFromU8, strToU8, zipSync } from 'fflate'
 import { expect, test } from 'vitest'
-import { workTime } from '@/platform/testing/workTime'
+import { measureCpuTime } from '@/platform/testing/measureCpuTime'
 import { getFactionData } from '@/w40k/data/registry'
 import { unitAsAdded } from '@/w40k/lists/loadout/asItComes'
 import { list } from '@/w40k/lists/testing'
@@ -70,7 +70,7 @@ test('an archive that unpacks to far too much is refused at once, even if it mis
   directory.setUint32(22, 1000, true)
   directory.setUint32(directory.getUint32(lying.length - 6, true) + 24, 1000, true)
   for (const archive of [bomb, lying]) {
-    const reading = workTime(() => expect(readRosterFile(archive)).toBeUndefined())
+    const reading = measureCpuTime(() => expect(readRosterFile(archive)).toBeUndefined())
     expect(reading).toBeLessThan(5000)
   }
 })

@@ -2,7 +2,7 @@ import { afterEach, expect, test } from 'vitest'
 import { contentKey, installContent, shownName } from '@/i18n/content'
 import { installDataLanguage, type Lang } from '@/i18n/tr'
 import { findUnit, getEditionFactions, getFactionData } from '@/w40k/data/registry'
-import { asCharacter, crucibleArchetypes } from '@/w40k/lists/crucible/builds'
+import { characterUnitFields, crucibleArchetypes } from '@/w40k/lists/crucible/builds'
 import { crucibleFromList } from '@/w40k/lists/crucible/fromList'
 import { patrolBoxes } from '@/w40k/lists/formats/patrolBoxes'
 import { patrolRosterTx } from '@/w40k/lists/formats/patrolLists'
@@ -15,7 +15,7 @@ import { rosterToText } from '@/w40k/lists/rules/listText'
 import { list } from '@/w40k/lists/testing'
 import { unitData } from '@/w40k/lists/unitData'
 import { type ExportFormat, exportRoster } from '../export/exportRoster'
-import { gearOf, readAgain, seen } from '../testing'
+import { exportAndReimport, gearOf, seen } from '../testing'
 import { parseBattleScribe } from './battleScribe'
 import { buildImportedRoster } from './importedRoster'
 import { wargearNames } from './language/nameIndex'
@@ -70,7 +70,7 @@ const guard = list(
 test.each<Lang>(['en', 'de', 'fr'])('a list comes back from the app’s own text in %s', (lang) => {
   const names = guard.units.flatMap((unit) => [unit.name, ...wargearNames(unitData(guard, unit)!)])
   speak(lang, lang === 'en' ? [] : [...names, 'Astra Militarum', 'Abhuman Auxiliaries', 'Exemplar of Duty'])
-  expect(seen(readAgain(guard))).toEqual(seen(guard))
+  expect(seen(exportAndReimport(guard))).toEqual(seen(guard))
 })
 
 test.each<[Lang, string]>([
@@ -107,7 +107,7 @@ test('an ally keeps the Enhancement of the list’s detachment through export an
     factionName: 'Genestealer Cults',
     detachmentNames: ['Final Day'],
   })
-  expect(readAgain(cult).units).toMatchObject([enhancement])
+  expect(exportAndReimport(cult).units).toMatchObject([enhancement])
 })
 
 test.each(['imperial-agents', 'deathwatch'])(
@@ -118,7 +118,7 @@ test.each(['imperial-agents', 'deathwatch'])(
       factionName: 'Black Templars',
       detachmentNames: ['Deathwatch Support'],
     })
-    expect(seen(readAgain(templars))).toEqual(seen(templars))
+    expect(seen(exportAndReimport(templars))).toEqual(seen(templars))
   },
 )
 
@@ -147,7 +147,7 @@ test.each([
   (factionId, name, counts, wargearPoints) => {
     const squad = unit(factionId, name, { comp: { counts, weapons: {} }, wargearPoints })
     const army = list([squad], { factionId, factionName: factionId })
-    const again = readAgain(army)
+    const again = exportAndReimport(army)
     expect(seen(again)).toEqual(seen(army))
     expect(again.units[0]?.comp?.counts).toMatchObject(counts)
   },
@@ -165,7 +165,7 @@ test.each([1, 0])(
     const more = { tierIndex: 1, comp: { counts, weapons } }
     const squad = unit('grey-knights', 'Brotherhood Terminator Squad', more)
     const knights = list([squad], { factionId: 'grey-knights', factionName: 'Grey Knights' })
-    expect(readAgain(knights).units[0]?.comp?.counts).toMatchObject(counts)
+    expect(exportAndReimport(knights).units[0]?.comp?.counts).toMatchObject(counts)
   },
 )
 
@@ -188,7 +188,7 @@ test('“2 Twin Heavy Flamers” is imported as an option of its own, even from 
   const guns = { '2 Twin Heavy Flamers': 1, '2 Lascannon and 2 Twin heavy flamer': 1 }
   const tank = unit(GUARD, 'Baneblade', { comp: { counts: { Baneblade: 1 }, weapons: { Baneblade: guns } } })
   const army = list([tank], { factionId: GUARD, factionName: 'Astra Militarum' })
-  expect(seen(readAgain(army))).toEqual(seen(army))
+  expect(seen(exportAndReimport(army))).toEqual(seen(army))
 })
 
 test.each<[Lang, string]>([
@@ -200,10 +200,10 @@ test.each<[Lang, string]>([
   const options = ['Terminator Armour', 'Litany of Hate', 'Storm bolter', 'Power fist']
   const lines = ['Crucible of Champions: Champion of the Chapter', ...options].map((name) => ({ name }))
   const id = crucibleFromList(crucibleArchetypes(faction.id), name, lines)!
-  const bob = { uid: 'bob', ...asCharacter(findUnit(faction, id)!) }
+  const bob = { uid: 'bob', ...characterUnitFields(findUnit(faction, id)!) }
   const roster = list([bob], { factionId: faction.id, factionName: faction.name })
   speak(lang, lang === 'en' ? [] : [...options, 'Champion of the Chapter'])
-  expect(readAgain(roster).units.map(({ unitId }) => unitId)).toEqual([id])
+  expect(exportAndReimport(roster).units.map(({ unitId }) => unitId)).toEqual([id])
 })
 
 test.each<Lang>(['en', 'de'])(
@@ -211,10 +211,10 @@ test.each<Lang>(['en', 'de'])(
   (lang) => {
     const faction = getFactionData('11e', 'necrons')!
     const id = 'crucible:triarchal-overseer:my-will-be-done+rod-of-covenant-2+warscythe:Bob'
-    const bob = { uid: 'bob', ...asCharacter(findUnit(faction, id)!) }
+    const bob = { uid: 'bob', ...characterUnitFields(findUnit(faction, id)!) }
     const roster = list([bob], { factionId: faction.id, factionName: faction.name })
     speak(lang, lang === 'en' ? [] : ['Rod of covenant', 'Warscythe', 'Triarchal Overseer'])
-    expect(readAgain(roster).units.map(({ unitId }) => unitId)).toEqual([id])
+    expect(exportAndReimport(roster).units.map(({ unitId }) => unitId)).toEqual([id])
   },
 )
 
@@ -230,7 +230,7 @@ test('units keep their number of models of each kind through export and import',
         comp: setCount({ composition, size, comp }, model.name, size),
       }))
       const roster = list(units, { factionId: faction.id, factionName: faction.name })
-      expect(seen(readAgain(roster)).units).toEqual(seen(roster).units)
+      expect(seen(exportAndReimport(roster)).units).toEqual(seen(roster).units)
     }
   }
 })
@@ -290,7 +290,7 @@ test.each<Lang>(['en', 'de', 'fr'])('a boxed force comes back in %s', (lang) => 
     }),
   }
   speak(lang, lang === 'en' ? [] : [box!.name, enhancementName, ...box!.units.map((sheet) => sheet.name)])
-  expect(seen(readAgain(roster))).toEqual(seen(roster))
+  expect(seen(exportAndReimport(roster))).toEqual(seen(roster))
 })
 
 /** The unit as a player might arm it: every second model takes the last option of each group. */
@@ -329,7 +329,7 @@ test.each([
   const roster = list([unit(factionId, name, { tierIndex })], { factionId, factionName })
   const chosen = rearmed(roster, roster.units[0]!)
   expect(gearOf(roster, chosen)).not.toEqual(gearOf(roster, { ...chosen, comp: undefined }))
-  const [back] = readAgain({ ...roster, units: [chosen] }).units
+  const [back] = exportAndReimport({ ...roster, units: [chosen] }).units
   expect(back?.tierIndex).toBe(tierIndex)
   expect(gearOf(roster, back!)).toEqual(gearOf(roster, chosen))
 })

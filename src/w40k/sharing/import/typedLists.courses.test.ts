@@ -1,5 +1,5 @@
 import { expect } from 'vitest'
-import { type Chance, type Move, playCourses } from '@/platform/testing/courses'
+import { type Chance, type Move, playRandomCourses } from '@/platform/testing/courses'
 import type { Datasheet } from '@/w40k/data/records'
 import { getEditionFactions } from '@/w40k/data/registry'
 import { offeredDetachments } from '@/w40k/lists/formats/patrols'
@@ -236,7 +236,7 @@ function read(text: string) {
   }
 }
 
-playCourses<Typed>('a typed list comes in as it was written, or the player is told what is missing', {
+playRandomCourses<Typed>('a typed list comes in as it was written, or the player is told what is missing', {
   times: 500,
   length: 12,
   begin(chance) {

@@ -67,7 +67,7 @@ function tiersOf({ composition }: Datasheet, rows: readonly PricingTier[], n: nu
  * three. It also does if no unit has more than one model, as in "2x Trukk (60 pts)", and without a price if it can't be
  * a number of models, as in "2x Boyz".
  */
-export function unitsTold(
+export function unitsInLine(
   datasheet: Datasheet,
   allied: boolean,
   { points, parsed }: SizedCopy,

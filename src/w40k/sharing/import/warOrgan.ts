@@ -1,11 +1,11 @@
 import {
+  applyDeclaredSize,
   dispositionIn,
   isBulletedDetail,
   isHeading,
   isIndented,
   labelledText,
   listLines,
-  readSize,
   SIZE_LABEL,
   stripBullet,
   unitLine,
@@ -53,7 +53,7 @@ export function parseWarOrgan(text: string): ParsedArmy {
     const size = labelledText(line, SIZE_LABEL)
     const detachments = labelledText(line, DETACHMENT)
     const disposition = dispositionIn(line)
-    if (size !== undefined) readSize(army, size)
+    if (size !== undefined) applyDeclaredSize(army, size)
     else if (detachments !== undefined) army.detachments.push(...detachmentNamesIn(detachments))
     else if (disposition) army.disposition = disposition
     else if (isBulletedDetail(line) || ((isIndented(line) || COUNTED.test(line)) && !unitLine(line))) {

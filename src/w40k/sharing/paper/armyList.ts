@@ -1,5 +1,5 @@
 import { tg, tgRule } from '@/i18n/content'
-import { gearShown } from '@/i18n/gearNames'
+import { translatedGear } from '@/i18n/gearNames'
 import { tr, trc } from '@/i18n/tr'
 import { type Html, html } from '@/paper/html'
 import { fromSourcesLabel, type SpawnedUnitRef } from '@/w40k/datasheets/spawnedUnits'
@@ -35,7 +35,7 @@ const roleGroup = (roster: Roster, label: string, families: readonly Family[]) =
 function listRow(roster: Roster, { ru }: ListItem, kind: string): Html {
   const models = modelsOf(roster, ru) ?? 1
   const tags = tagsOf(roster, ru)
-  const loadout = loadoutLine(roster, ru, gearShown)
+  const loadout = loadoutLine(roster, ru, translatedGear)
   return html`
 <div class="${kind}"><div class="ln">${models > 1 && `${models}× `}${tg(ru.name)}</div><div class="lp">${pointsOf(roster, ru)}</div>${[
     ru.nickname && html`<div class="lnick">${ru.nickname}</div>`,

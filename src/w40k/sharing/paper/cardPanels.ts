@@ -3,7 +3,7 @@ import { proseText } from '@/datasheets/spanText'
 import { tg, tgModel, tgRule } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { type Html, html } from '@/paper/html'
-import { panel, row, ruleBlock, tagged } from '@/paper/panels'
+import { panel, row, ruleBlock, tagSpan } from '@/paper/panels'
 import { type EnhancementKind, findEnhancementFor } from '@/w40k/data/enhancements'
 import type { WeaponKind } from '@/w40k/data/records'
 import { rosterFaction } from '@/w40k/data/registry'
@@ -32,7 +32,7 @@ export const unitPanels = (roster: Roster, view: UnitView, armyRules: ReadonlySe
       tr('CONFERRED WEAPON KEYWORDS'),
       view.grantedKeywords.map(({ keyword, kind, source, from }) =>
         row(
-          html`[${tg(keyword).toUpperCase()}]${kind && tagged(kindWord(kind))}`,
+          html`[${tg(keyword).toUpperCase()}]${kind && tagSpan(kindWord(kind))}`,
           [source, from].map(tg).join(' · '),
         ),
       ),

@@ -1,7 +1,7 @@
 import { lowerKey } from '@/basics/names'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
-import { type Html, html, ownMarkup } from '@/paper/html'
+import { type Html, html, trustedHtml } from '@/paper/html'
 import { armyRulesFor, rosterFaction } from '@/w40k/data/registry'
 import type { UnitView, UnitViewMember } from '@/w40k/datasheets/derived/records'
 import { spawnedView } from '@/w40k/datasheets/derived/spawned'
@@ -17,7 +17,7 @@ import { statTable, weaponTable } from './profileTables'
 
 /** Placeholder after a card's title for the number of identical cards. */
 const COUNT_MARK = '<!--count-->'
-const countMark = ownMarkup(COUNT_MARK)
+const countMark = trustedHtml(COUNT_MARK)
 
 /** One card for each unit, or for a unit with all who are attached to it. */
 export const datasheetCards = (
@@ -33,7 +33,7 @@ export const datasheetCards = (
   return html`
 <section class="sheets">
 <h2>${tr('DATASHEETS')}</h2>
-${ownMarkup(sameSheetsOnce(cards, sameOnce))}
+${trustedHtml(sameSheetsOnce(cards, sameOnce))}
 ${added.map((ref) => addedCard(roster, ref, armyRules))}
 </section>`
 }

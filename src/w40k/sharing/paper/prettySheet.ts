@@ -1,10 +1,10 @@
 import { tg } from '@/i18n/content'
-import { gearShown } from '@/i18n/gearNames'
+import { translatedGear } from '@/i18n/gearNames'
 import { tr, trc, trn } from '@/i18n/tr'
-import { type Html, html, ownMarkup } from '@/paper/html'
+import { type Html, html, trustedHtml } from '@/paper/html'
 import { webHost } from '@/platform/webHost'
 import { darkModules, qrModules } from '@/ui/qr'
-import { pickPrice } from '@/w40k/lists/loadout/points'
+import { enhancementPrice } from '@/w40k/lists/loadout/points'
 import { modelNamesLine } from '@/w40k/lists/modelNames'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { attachRoleOf } from '@/w40k/lists/rules/attachment/attachment'
@@ -41,7 +41,7 @@ export function prettyExportHtml(roster: Roster, options: PrettyOptions): string
 <meta charset="utf-8">
 <meta name="viewport" content="width=device-width, initial-scale=1">
 <title>${roster.name} | Quorvel</title>
-<style>${ownMarkup(prettyCss(options))}</style>
+<style>${trustedHtml(prettyCss(options))}</style>
 </head>
 <body>
 <div class="page"><div class="stars"></div>
@@ -106,10 +106,10 @@ function unitCard(roster: Roster, unit: RosterUnit): Html {
   const { warlord, alliedFactionId, nickname, enhancementName, upgradeName } = unit
   const models = modelsOf(roster, unit) ?? 1
   const named = modelNamesLine(roster, unit)
-  const loadout = loadoutLine(roster, unit, gearShown)
+  const loadout = loadoutLine(roster, unit, translatedGear)
   const points = pointsOf(roster, unit)
   const priceOf = (kind: 'Enhancement' | 'Upgrade') =>
-    points === undefined ? undefined : pickPrice(roster, unit, kind)
+    points === undefined ? undefined : enhancementPrice(roster, unit, kind)
   return html`
 <div class="unit"><div class="top"><span class="name">${tg(unit.name)}</span>${[
     models > 1 && html`<span class="models">×${models}</span>`,

@@ -1,13 +1,13 @@
 import { hexToRgba } from '@/theme/colour'
 import type { PrettyOptions } from './prettySheet'
-import { starDice } from './stars'
+import { seededRandom } from './stars'
 
 const STARS = 110
 const [SKY_WIDTH, SKY_HEIGHT] = [800, 1130]
 
 /** A picture of stars, as a data URI. */
 function starfield(): string {
-  const draw = starDice()
+  const draw = seededRandom()
   const stars = Array.from({ length: STARS }, () => {
     const [x, y] = [Math.round(draw() * SKY_WIDTH), Math.round(draw() * SKY_HEIGHT)]
     const radius = draw() < 0.82 ? 0.7 : 1.2

@@ -1,4 +1,4 @@
-import { paired, tr } from '@/i18n/tr'
+import { joinWithColon, tr } from '@/i18n/tr'
 import { embeddedFontCss } from '@/paper/fontCss'
 import { musteredLabel } from '@/paper/musteredLabel'
 import { checkPrinting, printReference } from '@/paper/referenceDocument'
@@ -6,7 +6,7 @@ import type { ReferenceOptions } from '@/paper/referenceLayouts'
 import { canPrint, printDocument } from '@/platform/printing'
 import { listTheme } from '@/theme/factionThemes'
 import type { Roster } from '@/w40k/lists/records'
-import { bannerData } from './bannerData'
+import { bannerDataUri } from './bannerData'
 import { battleReferenceHtml } from './battleReference'
 import { type PrettyOptions, prettyExportHtml } from './prettySheet'
 
@@ -28,12 +28,12 @@ export async function prettyDocument(
   by: Pick<PrettyOptions, 'player' | 'dateLabel'> = {},
 ): Promise<string> {
   const { accent, accentBright } = listTheme(roster.factionId)
-  const [bannerSrc, fontCss] = await Promise.all([bannerData(roster.factionId), embeddedFontCss()])
+  const [bannerSrc, fontCss] = await Promise.all([bannerDataUri(roster.factionId), embeddedFontCss()])
   return prettyExportHtml(roster, { ...by, accent, accentBright, bannerSrc, fontCss })
 }
 
 export async function sharePrettyPdf(roster: Roster, player?: string): Promise<void> {
   checkPrinting()
   const document = await prettyDocument(roster, { player, dateLabel: musteredLabel() })
-  await printDocument(document, paired(roster.name, tr('Pretty sheet')))
+  await printDocument(document, joinWithColon(roster.name, tr('Pretty sheet')))
 }

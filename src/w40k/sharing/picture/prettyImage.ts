@@ -5,7 +5,7 @@ import type { Roster } from '@/w40k/lists/records'
 import { shareCodeOf } from '../listLinks'
 import { type ListFigures, listFigures } from '../paper/listFigures'
 import { type RoleCluster, roleClusters } from '../paper/roleClusters'
-import { starDice } from '../paper/stars'
+import { seededRandom } from '../paper/stars'
 import { INK, type SceneColours } from './colours'
 import { textW, wrap } from './measure'
 import type { Block, Scene, ScenePrim, TextStyle } from './scene'
@@ -70,7 +70,7 @@ export function layoutPrettyImage(roster: Roster, options: PictureOptions): Scen
 }
 
 function background(height: number, { accent }: SceneColours): ScenePrim[] {
-  const draw = starDice()
+  const draw = seededRandom()
   const star = (): ScenePrim => {
     const [cx, cy] = [draw() * WIDTH, draw() * height]
     return { k: 'dot', cx, cy, r: draw() < 0.85 ? 0.7 : 1.1, fill: INK.star, o: 0.1 + draw() * 0.25 }

@@ -6,7 +6,7 @@ import { listTheme } from '@/theme/factionThemes'
 import type { Roster } from '@/w40k/lists/records'
 import { exportRoster } from '../export/exportRoster'
 import { LINKS_OFFERED, linksAvailable, qrPayloadFor, shareCodeOf } from '../listLinks'
-import { bannerData } from '../paper/bannerData'
+import { bannerDataUri } from '../paper/bannerData'
 import { listFigures } from '../paper/listFigures'
 import { layoutPrettyImage } from './prettyImage'
 import { FACES, type Scene } from './scene'
@@ -48,7 +48,7 @@ export const sheetFile = ({ id, name }: Roster): SharedFile => ({
 
 /** Loads what a picture needs while the player is still choosing how to share the list. */
 export function preparePicture(roster: Roster): void {
-  void bannerData(roster.factionId)
+  void bannerDataUri(roster.factionId)
   void linksAvailable()
   prepareCapture(Object.values(FACES))
   shareCodeOf(roster)
@@ -65,7 +65,7 @@ export async function buildScene(roster: Roster, player?: string): Promise<Built
   const { accent, accentBright } = listTheme(roster.factionId)
   // A QR code of the whole list is too fine for most cameras, so it contains a link if possible.
   const [bannerSrc, code] = await Promise.all([
-    bannerData(roster.factionId),
+    bannerDataUri(roster.factionId),
     qrPayloadFor(shareCodeOf(roster)),
   ])
   const scene = layoutPrettyImage(roster, {

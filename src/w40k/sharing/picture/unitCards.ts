@@ -1,6 +1,6 @@
 import { hexToRgba } from '@/theme/colour'
 import { isPatrol } from '@/w40k/lists/formats/patrolLists'
-import { pickPrice } from '@/w40k/lists/loadout/points'
+import { enhancementPrice } from '@/w40k/lists/loadout/points'
 import { modelNamesLine } from '@/w40k/lists/modelNames'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { loadoutLine } from '@/w40k/lists/rules/loadoutText'
@@ -114,7 +114,7 @@ function pickOf(roster: Roster, unit: RosterUnit): Pick | undefined {
   const { enhancementName, upgradeName } = unit
   const name = enhancementName || upgradeName
   if (!name) return undefined
-  const price = `  +${pickPrice(roster, unit, enhancementName ? 'Enhancement' : 'Upgrade')} pts`
+  const price = `  +${enhancementPrice(roster, unit, enhancementName ? 'Enhancement' : 'Upgrade')} pts`
   return { kind: enhancementName ? 'ENHANCEMENT' : 'UPGRADE', text: name + (isPatrol(roster) ? '' : price) }
 }
 

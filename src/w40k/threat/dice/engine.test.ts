@@ -4,7 +4,7 @@ import type { DefenderInput, ReRollToken, RollKind, SlotProfile, WeaponInput } f
 import { atLeast, constant, mean, parseDice } from './distributions'
 import { resolveAttackGroups, resolveAttacks } from './engine'
 import { attackFigures } from './figures'
-import { averageGround, strikeInOrder, unitGround } from './inOrder'
+import { averageTransitions, strikeInOrder, unitTransitions } from './inOrder'
 import { trackOf } from './track'
 
 const weapon = (fields: Partial<WeaponInput> = {}): WeaponInput => ({
@@ -163,14 +163,14 @@ test('counting the wounds gives the same result as following attack after attack
     const track = trackOf(target.woundTrack)
     const before = new Float64Array(track.size)
     before[0] = 1
-    const ordered = strikeInOrder(figures, before, unitGround(figures, track))
+    const ordered = strikeInOrder(figures, before, unitTransitions(figures, track))
     const { effectiveDamage, perWeapon } = resolveAttacks([attacker], target)
     effectiveDamage.forEach((p, lost) => {
       expect(p, `seed ${seed}, ${lost} wounds`).toBeCloseTo(ordered.state[lost]!, 11)
     })
     const [row] = perWeapon
     expect(row!.expRawDamage, `seed ${seed}`).toBeCloseTo(
-      strikeInOrder(figures, Float64Array.of(1), averageGround(figures)).damage,
+      strikeInOrder(figures, Float64Array.of(1), averageTransitions(figures)).damage,
       10,
     )
     expect(mean(row!.rawDamage())).toBeCloseTo(row!.expRawDamage, 10)

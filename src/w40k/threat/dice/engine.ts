@@ -8,8 +8,8 @@ import type {
 } from '../records'
 import { strike, strikeOf } from './counted'
 import { binomial, compound, convolve, convolveN, mean, mixture, NOTHING } from './distributions'
-import { type AttackFigures, attackFigures, expectedRaw, sameFigures, tokensOf } from './figures'
-import { averageGround, strikeInOrder, tallyGround, unitGround } from './inOrder'
+import { type AttackFigures, attackFigures, expectedRaw, rerollTokensOf, sameFigures } from './figures'
+import { averageTransitions, strikeInOrder, tallyTransitions, unitTransitions } from './inOrder'
 import { thinFnp } from './rolls'
 import { sameTrack, type Track, trackOf, type Vector } from './track'
 
@@ -113,15 +113,15 @@ const highest = (d: Distribution): number => d.reduce((most, p, value) => (p > 0
 /** The damage of all attacks of a weapon with single re-rolls, which earlier weapons may have spent. */
 function rawWithTokens(figures: AttackFigures, unspent: Vector): Distribution {
   const hits = figures.count * highest(figures.attacks) * (1 + highest(figures.sustained))
-  const ground = tallyGround(figures, hits * highest(figures.damage))
-  const before = new Float64Array(ground.size * unspent.length)
+  const transitions = tallyTransitions(figures, hits * highest(figures.damage))
+  const before = new Float64Array(transitions.size * unspent.length)
   unspent.forEach((p, set) => {
-    before[set * ground.size] = p
+    before[set * transitions.size] = p
   })
-  const { state } = strikeInOrder(figures, before, ground)
-  const raw = new Array<number>(ground.size).fill(0)
+  const { state } = strikeInOrder(figures, before, transitions)
+  const raw = new Array<number>(transitions.size).fill(0)
   state.forEach((p, i) => {
-    raw[i % ground.size]! += p
+    raw[i % transitions.size]! += p
   })
   return raw.slice(0, highest(raw) + 1)
 }
@@ -131,7 +131,7 @@ export function* averageDamages(figures: readonly AttackFigures[], tokens: numbe
   let unspent = allUnspent(tokens)
   for (const own of figures) {
     if (own.spending) {
-      const { state, damage } = strikeInOrder(own, unspent, averageGround(own))
+      const { state, damage } = strikeInOrder(own, unspent, averageTransitions(own))
       unspent = state
       yield damage
     } else yield expectedRaw(own)
@@ -149,14 +149,14 @@ function strikeWith(stand: Stand, figures: AttackFigures): { state: Vector; unsp
   const hazardFails = figures.hazard ? binomial(count, figures.hazard) : null
   const dealt = { expDealt: 0, hazardFails }
   if (spending) {
-    const { state } = strikeInOrder(figures, stand.state, unitGround(figures, stand.track))
-    const { state: unspent, damage } = strikeInOrder(figures, stand.unspent, averageGround(figures))
+    const { state } = strikeInOrder(figures, stand.state, unitTransitions(figures, stand.track))
+    const { state: unspent, damage } = strikeInOrder(figures, stand.unspent, averageTransitions(figures))
     const rawDamage = () => rawWithTokens(figures, stand.unspent)
     return { state, unspent, entry: { ...dealt, expRawDamage: damage, rawDamage } }
   }
   const ordered = lethal && models.some(({ saved, savedOnCrit }) => saved !== savedOnCrit)
   const state = ordered
-    ? strikeInOrder(figures, stand.state, unitGround(figures, stand.track)).state
+    ? strikeInOrder(figures, stand.state, unitTransitions(figures, stand.track)).state
     : strikeEach(stand, figures)
   const rawDamage = () => convolveN(compound(figures.attacks, rawAttack(figures)), count)
   return { state, unspent: stand.unspent, entry: { ...dealt, expRawDamage: expectedRaw(figures), rawDamage } }
@@ -197,12 +197,12 @@ export function resolveAttackGroups(groups: readonly AttackGroup[], memory: Atta
   const first = groups[0]
   if (!first) throw new Error('resolveAttackGroups: no attacks')
   const perWeapon: WeaponResult[] = []
-  let stand = firstStand(memory, first.defender.woundTrack, tokensOf(first.weapons).length)
+  let stand = firstStand(memory, first.defender.woundTrack, rerollTokensOf(first.weapons).length)
   groups.forEach(({ weapons, defender, defenders }, at) => {
     if (!sameWoundTrack(defender, first.defender)) {
       throw new Error('resolveAttackGroups: the attacks disagree on the target')
     }
-    const tokens = tokensOf(weapons)
+    const tokens = rerollTokensOf(weapons)
     if (at > 0) stand = withTokens(stand.track, anyTokens(stand), tokens.length)
     weapons.forEach((weapon, index) => {
       const figures = attackFigures(weapon, defenders?.[index] ?? defender, tokens)

@@ -105,7 +105,7 @@ function savingModels(weapon: WeaponInput, defender: DefenderInput): SavingModel
 }
 
 /** The single re-rolls of an attacker's weapons, each once. */
-export function tokensOf(weapons: readonly WeaponInput[]): string[] {
+export function rerollTokensOf(weapons: readonly WeaponInput[]): string[] {
   return [...new Set(weapons.flatMap((weapon) => (weapon.rerollOne ?? []).map((token) => token.id)))]
 }
 
@@ -217,14 +217,14 @@ export const sameFigures = (a: AttackFigures, b: AttackFigures): boolean =>
   (!a.spending || (sameOutcome(a.hit.spent, b.hit.spent) && sameOutcome(a.wound.spent, b.wound.spent)))
 
 /** The chance that damage stands after Feel No Pain, for each point of it. */
-export const passesFnp = (fnp: number): number => (fnp >= 7 ? 1 : (fnp - 1) / 6)
+export const chancePastFnp = (fnp: number): number => (fnp >= 7 ? 1 : (fnp - 1) / 6)
 
 /** The average damage of all attacks of a weapon, excess included. */
 export function expectedRaw({ hit, wound, ...figures }: AttackFigures): number {
   const { lethal, devastating, damage, models, sustained } = figures
   const { saved, savedOnCrit, fnp, fnpVsMortals } = models[0]!
-  const ordinary = mean(damage) * passesFnp(fnp)
-  const critical = devastating ? mean(damage) * passesFnp(fnpVsMortals) : (1 - savedOnCrit) * ordinary
+  const ordinary = mean(damage) * chancePastFnp(fnp)
+  const critical = devastating ? mean(damage) * chancePastFnp(fnpVsMortals) : (1 - savedOnCrit) * ordinary
   const perHit = wound.plain.normal * (1 - saved) * ordinary + wound.plain.crit * critical
   const { normal, crit } = hit.plain
   const rolled = normal + crit * ((lethal ? 0 : 1) + mean(sustained))

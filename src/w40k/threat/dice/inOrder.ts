@@ -1,6 +1,6 @@
 import type { Distribution } from '../records'
 import { atLeast, constant, convolveN, mean } from './distributions'
-import { type AttackFigures, passesFnp } from './figures'
+import { type AttackFigures, chancePastFnp } from './figures'
 import { type RollOutcome, type RollOutcomes, thinFnp } from './rolls'
 import { addScaled, byState, landing, type Row, type Track, type Vector } from './track'
 
@@ -38,7 +38,7 @@ interface Landings {
 }
 
 /** Where damage lands: entry s tells what happens in state s; in states beyond its end nothing does. */
-export interface Ground {
+export interface Transitions {
   size: number
   landings: readonly Landings[]
 }
@@ -49,7 +49,7 @@ function landingOf(damage: Distribution, fnp: number, saved: number, left: numbe
   const again = (value: number) => value < average && value < left
   const kept = damage.map((p, value) => (again(value) ? 0 : p))
   const rolledAgain = damage.reduce((sum, p, value) => (again(value) ? sum + p : sum), 0)
-  const through = (1 - saved) * passesFnp(fnp)
+  const through = (1 - saved) * chancePastFnp(fnp)
   const all = thinFnp(damage, fnp)
   const second = (1 - saved) * rolledAgain
   const most = constant(damage.reduce((best, p, value) => (p > 0 ? value : best), 0))
@@ -72,19 +72,19 @@ const landingsOf = ({ damage }: AttackFigures, models: Models, left: number): La
   mortal: landingOf(damage, models.fnpVsMortals, 0, left),
 })
 
-export const unitGround = (figures: AttackFigures, track: Track): Ground => ({
+export const unitTransitions = (figures: AttackFigures, track: Track): Transitions => ({
   size: track.size,
   landings: byState(track, figures, (models, left) => landingsOf(figures, models, left)),
 })
 
 /** Only counts the damage, up to a bound that it can't pass. */
-export function tallyGround(figures: AttackFigures, most: number): Ground {
+export function tallyTransitions(figures: AttackFigures, most: number): Transitions {
   const landings = landingsOf(figures, figures.models[0]!, Number.POSITIVE_INFINITY)
   return { size: most + 1, landings: new Array<Landings>(most + 1).fill(landings) }
 }
 
 /** Only adds up the average damage. */
-export function averageGround(figures: AttackFigures): Ground {
+export function averageTransitions(figures: AttackFigures): Transitions {
   const total = ({ row, damage }: Move): Move => ({ row: [row.reduce((sum, p) => sum + p, 0)], damage })
   const flat = ({ plain, unspent, spent, six }: Landing): Landing => ({
     plain: total(plain),
@@ -191,8 +191,8 @@ function endsOf({ hit, wound, lethal, devastating, sustained, spending }: Attack
 }
 
 /** All attacks of a weapon, from the chances of each state and set of re-rolls before them. */
-export function strikeInOrder(figures: AttackFigures, before: Vector, ground: Ground): Outcome {
-  const { size, landings } = ground
+export function strikeInOrder(figures: AttackFigures, before: Vector, transitions: Transitions): Outcome {
+  const { size, landings } = transitions
   const { ofHit, ofAttack, ofCriticalHit } = endsOf(figures, before.length / size)
   let damage = 0
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { SideSetup, ThreatSituation } from '@/prefs/threatMemory'
 import { getFactionData } from '@/w40k/data/registry'
-import { stageTenth } from '@/w40k/data/testing'
+import { stubTenthEdition } from '@/w40k/data/testing'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { entry, list } from '@/w40k/lists/testing'
 import { mean } from '../dice/distributions'
@@ -600,7 +600,7 @@ test('what helps a legion’s own units does not help its daemons', () => {
 
 test('daemons that come as allies of a legion fight as its own, in the 10th edition', () => {
   const edition = '10e'
-  stageTenth('world-eaters', 'chaos-daemons')
+  stubTenthEdition('world-eaters', 'chaos-daemons')
   const name = 'Bloodletters'
   const unit = entry('ally', { unitId: idOf('chaos-daemons', name), name, alliedFactionId: 'chaos-daemons' })
   const roster = list([unit], {

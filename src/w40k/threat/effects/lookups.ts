@@ -1,6 +1,6 @@
 import { distinctBy } from '@/basics/grouping'
+import { memoize } from '@/basics/memoize'
 import { lowerKey, norm } from '@/basics/names'
-import { remember } from '@/basics/remember'
 import { EDITION_IDS } from '@/w40k/data/editionIds'
 import { effectFile } from '@/w40k/data/packedEffects'
 import type { Datasheet, DatasheetAbility, Enhancement, Stratagem } from '@/w40k/data/records'
@@ -170,7 +170,7 @@ export const enhancementSupportFx = (factionId: string, item: Enhancement): read
 
 const textOfRule = new WeakMap<RuleEffect, string>()
 
-const ruleEffects = remember(({ name, text, effects }: StoredRule): readonly RuleEffect[] =>
+const ruleEffects = memoize(({ name, text, effects }: StoredRule): readonly RuleEffect[] =>
   effects.map((stored) => {
     const effect = named(stored, { name, otherwise: name })
     textOfRule.set(effect, text)

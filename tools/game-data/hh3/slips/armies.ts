@@ -1,5 +1,5 @@
 import type { Node } from '../../source/catalogue.ts'
-import { alsoHas, bound, inside, type Slip } from './slip.ts'
+import { alsoHas, type Correction, inside, setLimit } from './slip.ts'
 
 /** The trait of the Hermes Veletaris, which it only has in its own Tercio. */
 const VELETARIS_TRAIT = 'd3a4-12d3-ad71-3dc8'
@@ -13,7 +13,7 @@ const LASPISTOL = '2986-59a6-0463-4ba0'
 const TRIBUNE = '2aca-4d81-bede-c87f'
 
 /** The armies beside the Legions and the Militia. */
-export const ARMY_SLIPS: readonly Slip[] = [
+export const ARMY_CORRECTIONS: readonly Correction[] = [
   // All Custodians have a misericordia. The catalogue forgets it for the one who bears the vexilla of the Sentinels.
   ['e229-4062-c85b-655c', alsoHas(MISERICORDIA)],
   // Combat Technicians and the Macrocarid.
@@ -45,7 +45,7 @@ export const ARMY_SLIPS: readonly Slip[] = [
     },
   ],
   // Technicians have one blade, as all others who choose from this list.
-  ['b010-ac2c-eabb-98bb', inside('04ee-4619-5e60-832b', (list) => bound(list, 'max', 1))],
+  ['b010-ac2c-eabb-98bb', inside('04ee-4619-5e60-832b', (list) => setLimit(list, 'max', 1))],
   // A model that gives up its lasrifle gets a laspistol in addition to the blade, and so does a sergeant.
   ['fd59-21b4-39b3-d44d', (pistols) => Object.assign(pistols, { defaultSelectionEntryId: LASPISTOL })],
   // The Captain-General serves the Emperor, as his Tribunes do. The catalogue forgets it for him.

@@ -1,6 +1,6 @@
 import type { Catalogues, Condition, Node } from '../../source/catalogue.ts'
 import { LISTS, SHARED } from '../lists.ts'
-import { alsoHas, bound, costing, eachNode, type Find, reading } from './slip.ts'
+import { alsoHas, eachNode, type Find, setCharacteristics, setCost, setLimit } from './slip.ts'
 
 /** A unit that is missing in the sources, built from a similar one that has nearly everything in common with it. */
 interface Lacking {
@@ -38,7 +38,7 @@ const UNITS: readonly Lacking[] = [
       squad.infoLinks = without(squad.infoLinks, /^(?:Deep Strike|Bulky)/)
       onFoot(veteran, 'Veteran Despoiler', 'Infantry', find)
       onFoot(squad.selectionEntries![1]!, 'Veteran Despoiler Sergeant', 'Infantry (Sergeant)', find)
-      costing(18)(veteran, find)
+      setCost(18)(veteran, find)
       alsoHas(SQUAD_EQUIPMENT)(veteran, find)
     },
   },
@@ -55,8 +55,8 @@ const UNITS: readonly Lacking[] = [
         ...without(tank.entryLinks, /^Hyperios/),
       ]
       const missiles = structuredClone(PYRAX_MISSILES)
-      costing(10)(missiles, find)
-      bound(missiles, 'max', 1)
+      setCost(10)(missiles, find)
+      setLimit(missiles, 'max', 1)
       tank.selectionEntries = [missiles]
     },
   },
@@ -119,7 +119,7 @@ export function addLacking({ files, byId }: Catalogues, find: Find): string[] {
     const unit = structuredClone(find(brother))
     if (find(id) || !unit || !root) return id
     Object.assign(unit, { id, name })
-    costing(points)(unit, find)
+    setCost(points)(unit, find)
     mend(unit, unit.selectionEntries![0]!, find)
     byId.set(id, unit)
     root.sharedSelectionEntries!.push(unit)
@@ -143,8 +143,8 @@ const named = (name: string, targetId: string, type: string): Node => ({
 
 function carries(name: string, targetId: string): Node {
   const link = named(name, targetId, 'selectionEntry')
-  bound(link, 'min', 1)
-  bound(link, 'max', 1)
+  setLimit(link, 'min', 1)
+  setLimit(link, 'max', 1)
   return link
 }
 
@@ -152,7 +152,7 @@ function become(model: Node, name: string, cells: Readonly<Record<string, string
   model.name = name
   for (const profile of model.profiles ?? []) {
     profile.name = name
-    reading(cells)(profile, find)
+    setCharacteristics(cells)(profile, find)
   }
 }
 
@@ -173,13 +173,13 @@ function onFoot(veteran: Node, name: string, Type: string, find: Find): void {
     named('Heavy chainsword', HEAVY_CHAINSWORD, 'selectionEntry'),
     named('Heavy chainaxe', HEAVY_CHAINAXE, 'selectionEntry'),
   ]
-  for (const blade of heavy) costing(5)(blade, find)
+  for (const blade of heavy) setCost(5)(blade, find)
   const both: Node = {
     id: `${veteran.id}-both`,
     name: 'May exchange bolt pistol and chainsword for',
     entryLinks: [...options.entryLinks!, ...heavy],
   }
-  bound(both, 'max', 1)
+  setLimit(both, 'max', 1)
   options.entryLinks = []
   options.selectionEntryGroups!.push(both)
 }

@@ -1,5 +1,5 @@
 import type { Node } from '../../source/catalogue.ts'
-import { alsoHas, bound, costing, hiddenIf, inside, reading, type Slip } from './slip.ts'
+import { alsoHas, type Correction, hiddenIf, inside, setCharacteristics, setCost, setLimit } from './slip.ts'
 
 /** Corrects what Reavers give up for claws: the catalogue names the weapons of Terminators. */
 const forClaws = (list: Node): void => {
@@ -25,17 +25,17 @@ const STANDARD_BEARER = '07ac-f857-ceab-ad83'
 const BLADE_OF_PERDITION = '7d13-ed02-8de8-7853'
 
 /** The Legions' own lists. */
-export const LEGION_SLIPS: readonly Slip[] = [
+export const LEGION_CORRECTIONS: readonly Correction[] = [
   // The Legion adds 1 to the Willpower of all its models. For its Inductii alone the catalogue has counted that in.
-  ['caa4-12ac-4a19-b409', reading({ WP: '6' })],
+  ['caa4-12ac-4a19-b409', setCharacteristics({ WP: '6' })],
   // Characteristics that differ from those of all similar models: both Casters', and those of a Companion who may buy a
   // save.
-  ['4ff5-468c-4102-9ed7', reading({ W: '4' })],
-  ['0d82-d526-4525-9aea', reading({ CL: '7' })],
-  ['8b7e-e3a5-29cf-2956', reading({ INV: '-' })],
+  ['4ff5-468c-4102-9ed7', setCharacteristics({ W: '4' })],
+  ['0d82-d526-4525-9aea', setCharacteristics({ CL: '7' })],
+  ['8b7e-e3a5-29cf-2956', setCharacteristics({ INV: '-' })],
   // Frost weapons cost the same, and so do asphyx pistols.
-  ['07df-4ac1-47a2-9fe4', costing(15)],
-  ['844a-61a0-3683-b641', costing(2)],
+  ['07df-4ac1-47a2-9fe4', setCost(15)],
+  ['844a-61a0-3683-b641', setCost(2)],
   // Any Inductii may have a vexilla. The catalogue forgets those of one Legion.
   ['69c5-56f8-49c9-aca4', alsoHas('6ad7-00b2-4d08-93c6')],
   // Tartaros armour gives a Diabolist the save that it gives to all other officers, and an Emissary stays unique in it.
@@ -134,9 +134,9 @@ export const LEGION_SLIPS: readonly Slip[] = [
     },
   ],
   // Two Morlocks may have an item each, as the title says.
-  ['42a1-744a-4537-8ece', (list) => bound(list, 'max', 2)],
+  ['42a1-744a-4537-8ece', (list) => setLimit(list, 'max', 2)],
   // A model that exchanges its power sword for a perdition weapon must choose which, even if it has a shield.
-  ['52b8-ee0e-9c5d-5655', inside('2e3d-c3a6-1259-eb80', (list) => bound(list, 'min', 1))],
+  ['52b8-ee0e-9c5d-5655', inside('2e3d-c3a6-1259-eb80', (list) => setLimit(list, 'min', 1))],
   // Atramentar have chainglaives for nothing. The list that all share would sell their leader another one.
   [
     'd23f-b4f0-0127-9394',
@@ -153,7 +153,7 @@ export const LEGION_SLIPS: readonly Slip[] = [
       const entryLinks = ward.entryLinks?.filter(isAsphyx)
       const name = 'May have its bolt pistol exchanged for'
       const list = { id: `${ASPHYX_PISTOL}-list`, name, entryLinks } as Node
-      bound(list, 'max', 1)
+      setLimit(list, 'max', 1)
       ward.entryLinks = ward.entryLinks?.filter((link) => !isAsphyx(link))
       ward.selectionEntryGroups = [...(ward.selectionEntryGroups ?? []), list]
     },

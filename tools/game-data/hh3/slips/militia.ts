@@ -1,5 +1,5 @@
 import type { Condition, Node } from '../../source/catalogue.ts'
-import { asTitled, eachNode, type Slip } from './slip.ts'
+import { asTitled, type Correction, eachNode } from './slip.ts'
 
 const MELEE_WEAPONS = '203f-e5f0-e0a4-62f8'
 const ONE_ITEM = '25a6-561f-4fdc-816c'
@@ -22,7 +22,7 @@ const BEASTMASTERS = '2820-f833-47ef-afa8'
 const COMMANDERS_MOUNT = '9f18-7e39-c06a-6f99'
 
 /** The Imperialis Militia. */
-export const MILITIA_SLIPS: readonly Slip[] = [
+export const MILITIA_CORRECTIONS: readonly Correction[] = [
   // A mounted Discipline Master has the blades of one on foot, as the title says.
   [
     'ff52-e165-4259-b525',

@@ -2,13 +2,13 @@ import type { Condition, Node } from '../../source/catalogue.ts'
 import {
   alsoHas,
   asTitled,
-  bound,
-  costing,
+  type Correction,
   eachNode,
   type Find,
   hiddenIf,
-  reading,
-  type Slip,
+  setCharacteristics,
+  setCost,
+  setLimit,
 } from './slip.ts'
 
 const CENTURION = '6a17-9220-006e-1cab'
@@ -62,7 +62,7 @@ const CHAINAXE = '6d54-6d87-3f22-bd3c'
 const COMMAND_ARRAY = '90c8-470d-de50-85c6'
 
 /** The list that all Legions share. */
-export const SHARED_SLIPS: readonly Slip[] = [
+export const SHARED_CORRECTIONS: readonly Correction[] = [
   ['4b08-8f3b-4c71-ac64', askForBolters],
   ['1b2e-0672-47bd-890a', askForBolters],
   // The Rapier's crew has its own krak grenades in the catalogue, without a description.
@@ -176,15 +176,15 @@ export const SHARED_SLIPS: readonly Slip[] = [
   ['0c61-a9fb-4a7a-a480', alsoHas(PROSPERINE_ARCANA)],
   ['4f9b-5b2f-4594-8890', alsoHas(PROSPERINE_ARCANA)],
   // Some prices belong to a different exchange. Similar models with the same one show the right price.
-  ['ea06-7c53-2118-f2c4', costing(5)],
-  ['a7b6-e148-cb9e-82d8', costing(5)],
-  ['2afe-cd12-c6b6-1d7a', costing(10)],
-  ['870f-111b-2132-1c36', costing(15)],
-  ['ebf5-2602-c4b9-691d', costing(15)],
-  ['55e5-db90-9068-8d9c', costing(5)],
-  ['30df-a59f-098e-e0c1', costing(0)],
-  ['2983-194d-fa98-cac3', costing(0)],
-  ['05c7-e2ac-ae2c-9596', costing(10)],
+  ['ea06-7c53-2118-f2c4', setCost(5)],
+  ['a7b6-e148-cb9e-82d8', setCost(5)],
+  ['2afe-cd12-c6b6-1d7a', setCost(10)],
+  ['870f-111b-2132-1c36', setCost(15)],
+  ['ebf5-2602-c4b9-691d', setCost(15)],
+  ['55e5-db90-9068-8d9c', setCost(5)],
+  ['30df-a59f-098e-e0c1', setCost(0)],
+  ['2983-194d-fa98-cac3', setCost(0)],
+  ['05c7-e2ac-ae2c-9596', setCost(10)],
   // Terminators pay 5 points less than men on foot for each weapon.
   [
     '0523-46e6-6df1-a4c0',
@@ -192,7 +192,7 @@ export const SHARED_SLIPS: readonly Slip[] = [
       const onFoot = find(OFFICER_WARGEAR)?.entryLinks ?? []
       for (const weapon of entryLinks) {
         const price = onFoot.find(({ targetId }) => targetId === weapon.targetId)?.costs?.[0]?.value
-        if (price !== undefined) costing(Number(price) - 5)(weapon, find)
+        if (price !== undefined) setCost(Number(price) - 5)(weapon, find)
       }
     },
   ],
@@ -219,7 +219,7 @@ export const SHARED_SLIPS: readonly Slip[] = [
     },
   ],
   // Sergeants have a higher Leadership than their squad.
-  ['41bc-006f-8e95-9d0c', reading({ LD: '8' })],
+  ['41bc-006f-8e95-9d0c', setCharacteristics({ LD: '8' })],
   // Heralds on foot may have a greatsword. The catalogue forgets those with jump packs and on bikes.
   ['e0a5-d1e5-45b5-b05c', alsoHas(HERALDS_GREATSWORD)],
   ['1a35-16c8-4f19-afab', alsoHas(HERALDS_GREATSWORD)],
@@ -251,9 +251,9 @@ export const SHARED_SLIPS: readonly Slip[] = [
   // The Kratos has a weapon on either side of its hull, both of a kind.
   ['b326-bbda-9e72-0b20', ({ entryLinks = [] }) => entryLinks.forEach(double)],
   // Transports: where they are entered.
-  ['196a-7cdc-85d8-0d51', reading({ 'Access Points': 'Sides, Rear' })],
-  ['87c2-48c6-931c-949f', reading({ 'Access Points': 'All, without a base' })],
-  ['4466-5bc3-82b2-3b1e', reading({ 'Access Points': 'All, without a base' })],
+  ['196a-7cdc-85d8-0d51', setCharacteristics({ 'Access Points': 'Sides, Rear' })],
+  ['87c2-48c6-931c-949f', setCharacteristics({ 'Access Points': 'All, without a base' })],
+  ['4466-5bc3-82b2-3b1e', setCharacteristics({ 'Access Points': 'All, without a base' })],
   // A Termite's volkite chargers are twin ones, and a Storm Eagle's better missiles are hunter-killers.
   ['b0bd-11a9-46eb-2ae1', being('Twin volkite charger', 'af81-2c71-7fe0-16bd')],
   ['aa16-32a2-2c91-2392', being('Hunter-killer missile', 'b9b7-8297-35b5-74ad')],
@@ -270,14 +270,14 @@ export const SHARED_SLIPS: readonly Slip[] = [
     },
   ],
   // Destroyers pay 2 points for each of the two pistols.
-  ['5128-a34c-ed7e-942f', costing(4)],
-  ['360d-3333-88c5-531e', costing(4)],
-  ['5e0e-6c7a-3eaa-8ae0', costing(4)],
-  ['e169-d189-8d5c-9d41', costing(4)],
-  ['5c16-ced0-d4b5-8963', costing(4)],
-  ['4155-8559-c881-6375', costing(4)],
-  ['5e6a-34f1-cb7a-a1a4', costing(4)],
-  ['7513-f1b2-a003-5c57', costing(4)],
+  ['5128-a34c-ed7e-942f', setCost(4)],
+  ['360d-3333-88c5-531e', setCost(4)],
+  ['5e0e-6c7a-3eaa-8ae0', setCost(4)],
+  ['e169-d189-8d5c-9d41', setCost(4)],
+  ['5c16-ced0-d4b5-8963', setCost(4)],
+  ['4155-8559-c881-6375', setCost(4)],
+  ['5e6a-34f1-cb7a-a1a4', setCost(4)],
+  ['7513-f1b2-a003-5c57', setCost(4)],
   // Of five Assault Legionaries one has a better blade, and a heavy chainsword is one of these, as for Despoilers.
   [
     '59b3-1567-c3f2-20dd',
@@ -341,7 +341,7 @@ function askForBolters({ modifiers = [] }: Node): void {
 }
 
 /** What a link should lead to. */
-function being(name: string, targetId: string): Slip[1] {
+function being(name: string, targetId: string): Correction[1] {
   return (link) => Object.assign(link, { name, targetId })
 }
 
@@ -361,18 +361,18 @@ function double(weapon: Node): void {
 }
 
 /** Removes an item that the unit or model can't have. */
-function lacking(thing: string): Slip[1] {
+function lacking(thing: string): Correction[1] {
   return (holder) => {
     holder.entryLinks = holder.entryLinks?.filter(({ name }) => name !== thing)
   }
 }
 
 /** Offers an item at another price, and under another name if given. */
-function selling(id: string, points: number, name?: string): Slip[1] {
+function selling(id: string, points: number, name?: string): Correction[1] {
   return (list, find) => {
     alsoHas(id)(list, find)
     const item = list.entryLinks!.at(-1)!
-    costing(points)(item, find)
+    setCost(points)(item, find)
     if (name) item.modifiers = [...(item.modifiers ?? []), { type: 'set', field: 'name', value: name }]
   }
 }
@@ -394,10 +394,10 @@ function sellByLegion(list: Node): void {
   list.entryLinks!.push(cheaper)
 }
 
-function gauntlet(points: number): Slip[1] {
+function gauntlet(points: number): Correction[1] {
   return (link, find) => {
     link.modifiers = find(SERGEANTS_GAUNTLET)?.modifiers
-    costing(points)(link, find)
+    setCost(points)(link, find)
   }
 }
 
@@ -412,8 +412,8 @@ function mayHaveMagna(tank: Node, find: Find): void {
   const name = 'Decurion Magna'
   const link: Node = { id: `${tank.id}-magna`, name, type: 'selectionEntry', targetId: COMMAND_ARRAY }
   link.modifiers = [{ type: 'set', field: 'name', value: name }]
-  costing(60)(link, find)
-  bound(link, 'max', 1)
+  setCost(60)(link, find)
+  setLimit(link, 'max', 1)
   tank.entryLinks!.push(link)
 }
 

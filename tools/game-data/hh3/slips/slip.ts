@@ -5,7 +5,7 @@ import { POINTS } from '../world.ts'
 export type Find = (id: string) => Node | undefined
 
 /** A mistake in a single place of the catalogues: the id of the faulty node, and how to correct it. */
-export type Slip = readonly [id: string, mend: (node: Node, find: Find) => void]
+export type Correction = readonly [id: string, mend: (node: Node, find: Find) => void]
 
 export function eachNode(node: unknown, change: (node: Record<string, unknown>) => void): void {
   if (typeof node !== 'object' || node === null) return
@@ -14,15 +14,15 @@ export function eachNode(node: unknown, change: (node: Record<string, unknown>) 
 }
 
 /** Corrects characteristics of a model that differ from those of all similar ones. */
-export const reading =
-  (cells: Readonly<Record<string, string>>): Slip[1] =>
+export const setCharacteristics =
+  (cells: Readonly<Record<string, string>>): Correction[1] =>
   ({ characteristics = [] }) => {
     for (const cell of characteristics) if (cell.name && cell.name in cells) cell.$text = cells[cell.name]!
   }
 
 /** Corrects a price, even if the catalogue has the item for free. */
-export const costing =
-  (points: number): Slip[1] =>
+export const setCost =
+  (points: number): Correction[1] =>
   (thing) => {
     const price = thing.costs?.find(({ typeId }) => typeId === POINTS)
     if (price) price.value = points
@@ -31,7 +31,7 @@ export const costing =
 
 /** Gives a unit or a model items that similar ones have, by the items' ids. */
 export const alsoHas =
-  (...ids: string[]): Slip[1] =>
+  (...ids: string[]): Correction[1] =>
   (bearer, find) => {
     const things = ids.flatMap((id) => structuredClone(find(id)) ?? [])
     bearer.entryLinks = [...(bearer.entryLinks ?? []), ...things.filter(({ targetId }) => targetId)]
@@ -59,7 +59,7 @@ export const hiddenIf = (condition: Condition): Modifier => ({
 })
 
 /** Corrects a link inside the node that contains it, since links can't be looked up by id. */
-export function inside(id: string, mend: (link: Node) => void): Slip[1] {
+export function inside(id: string, mend: (link: Node) => void): Correction[1] {
   return (node) =>
     eachNode(node, (each) => {
       if (each.id === id) mend(each as Partial<Node> as Node)
@@ -67,7 +67,7 @@ export function inside(id: string, mend: (link: Node) => void): Slip[1] {
 }
 
 /** At least, or at most, so many may be picked of a list. */
-export function bound(list: Node, type: 'min' | 'max', value: number): void {
+export function setLimit(list: Node, type: 'min' | 'max', value: number): void {
   const others = (list.constraints ?? []).filter((constraint) => constraint.type !== type)
   const id = `${list.id}-${type}`
   list.constraints = [...others, { id, type, value, field: 'selections', scope: 'parent' }]

@@ -3,7 +3,7 @@ import { type ReactNode, useRef } from 'react'
 import { View } from 'react-native'
 import { tgHeresy as tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
-import { MakeFirst, useMakeFirst } from '@/lists/MakeFirst'
+import { CreateFirst, useCreateFirst } from '@/lists/CreateFirst'
 import { Panel } from '@/ui/Panel'
 import { PickerRow } from '@/ui/PickerSheet'
 import { rowStyles } from '@/ui/rowStyles'
@@ -43,7 +43,7 @@ export function SidePanel(props: SidePanelProps) {
   const free = saved.filter(({ id }) => !theirs.includes(id))
   const before = useRef<string>(undefined)
   // Only pick a force that was made meanwhile: the player may have come back without making one.
-  const pickMade = useMakeFirst(free, () => {
+  const pickMade = useCreateFirst(free, () => {
     const made = newestForce()
     if (made !== undefined && made !== before.current) onPick(made)
   })
@@ -60,7 +60,7 @@ export function SidePanel(props: SidePanelProps) {
           )}
         </Caption>
         {elsewhere && own.length < 2 && (
-          <MakeFirst
+          <CreateFirst
             text={
               own.length
                 ? undefined
@@ -71,7 +71,7 @@ export function SidePanel(props: SidePanelProps) {
           />
         )}
         {!elsewhere && free.length === 0 && (
-          <MakeFirst
+          <CreateFirst
             text={
               saved.length
                 ? tr('All your forces are on the other side.')

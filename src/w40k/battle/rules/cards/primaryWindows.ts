@@ -1,4 +1,4 @@
-import { isSame } from '@/basics/fields'
+import { isSameJson } from '@/basics/fields'
 import type { Side } from '@/battle/sides'
 import type { PrimaryBlock } from '@/w40k/data/missions'
 import type { BattleSession, SessionPatch, TickCounts } from '../../records'
@@ -106,7 +106,7 @@ export const primaryInRound = (battle: BattleSession, side: Side, round: number)
   battle.primaryByRound[side][round - 1] ?? 0
 
 /** The entered points that count in each round: the total is capped at the battle's limit. */
-export function countedRounds(battle: BattleSession, entered: readonly number[]): number[] {
+export function countedRoundPoints(battle: BattleSession, entered: readonly number[]): number[] {
   let left = missionLimits(battle).primary
   return entered.map((vp) => {
     const counted = Math.min(vp, left)
@@ -116,17 +116,17 @@ export function countedRounds(battle: BattleSession, entered: readonly number[])
 }
 
 /** Points per round as entered here, unless another phone has changed them since. */
-export function enteredRounds(battle: BattleSession, side: Side): number[] {
+export function enteredRoundPoints(battle: BattleSession, side: Side): number[] {
   const counted = battle.primaryByRound[side]
   const entered = battle.primaryEntered?.[side]
-  return entered && isSame(countedRounds(battle, entered), counted) ? entered : counted
+  return entered && isSameJson(countedRoundPoints(battle, entered), counted) ? entered : counted
 }
 
 /**
  * The most that the mission can score in a round, not counting what is scored at the end of the battle. For missions
  * that the app has no cards for, only the battle's own limit applies.
  */
-export const primaryRoundMost = (battle: BattleSession, side: Side): number =>
+export const primaryRoundMax = (battle: BattleSession, side: Side): number =>
   hasMissionCards(battle)
     ? primaryTurnCap(primaryInfo(missionOf(battle, side)))
     : missionLimits(battle).primary
@@ -142,14 +142,14 @@ function tickedPoints(battle: BattleSession, { round, side }: ScoringRound, with
   const isOut = (block: PrimaryBlock) => primaryBlockTiming(block, round) === without
   const counted = blocks.map((block) => (isOut(block) ? { ...block, lines: [] } : block))
   const { inRound, atEnd } = linePoints(counted, counts)
-  return { atEnd, all: Math.min(primaryRoundMost(battle, side), inRound) + atEnd }
+  return { atEnd, all: Math.min(primaryRoundMax(battle, side), inRound) + atEnd }
 }
 
 /** Points entered for the round outside this window. */
 export function primaryBaseFor(battle: BattleSession, at: ScoringWindow): number {
   // If the app doesn't know the mission's lines, its points are always entered for the whole round.
   if (!primaryInfo(missionOf(battle, at.side))) return 0
-  const entered = enteredRounds(battle, at.side)[at.round - 1] ?? 0
+  const entered = enteredRoundPoints(battle, at.side)[at.round - 1] ?? 0
   const isTyped = battle.windowPoints?.[roundKey(at)] !== undefined
   // Count the ticks of the other windows instead of subtracting: the round's cap may have cut their points.
   return !isTyped && entered === tickedPoints(battle, at).all
@@ -172,11 +172,11 @@ export function primaryRoundLimit(battle: BattleSession, { round, side, window }
   const mission = primaryInfo(missionOf(battle, side))
   const endsBattle = round >= LAST_ROUND && primaryBlocksAt(mission, round, 'endgame').length > 0
   if (window === 'endgame' || (window === 'all' && endsBattle)) return missionLimits(battle).primary
-  return primaryRoundMost(battle, side) + givenAtEnd(battle, { round, side })
+  return primaryRoundMax(battle, side) + givenAtEnd(battle, { round, side })
 }
 
 /** The most points that the round can have, given those of the other rounds. */
-export function primaryRoundCap(battle: BattleSession, at: RoundScore): number {
+export function primaryRoundLeft(battle: BattleSession, at: RoundScore): number {
   const others = battle[at.side].primary - primaryInRound(battle, at.side, at.round)
   return Math.min(Math.max(0, missionLimits(battle).primary - others), primaryRoundLimit(battle, at))
 }

@@ -22,7 +22,7 @@ import {
   turnEndPrompts,
 } from './scoringWindows'
 import { drawSwapOffer, isFirstRoundRedraw, secondaryPerTurnCap } from './secondaryCards'
-import { newEvent } from './secondaryDeck'
+import { newSecondaryEvent } from './secondaryDeck'
 
 test('every pairing of dispositions has a mission of its own', () => {
   const names = DISPOSITIONS.flatMap((mine) => DISPOSITIONS.map((theirs) => primaryMissionFor(mine, theirs)))
@@ -142,7 +142,7 @@ const holding = (cards: [Side, string][], fields: Partial<BattleSession>) =>
   battle({
     secondaryMode: 'tactical',
     secondaries: cards.flatMap(([side, name]) => (side === 'me' ? name : [])),
-    secondaryEvents: cards.map(([side, name]) => newEvent(side, name, 1)),
+    secondaryEvents: cards.map(([side, name]) => newSecondaryEvent(side, name, 1)),
     phase: 'end',
     ...fields,
   })
@@ -178,7 +178,7 @@ test('a fixed card that scores in both turns is asked for in each, until it has 
       secondaries: ['Bring it Down', 'Engage on All Fronts'],
       secondaryEvents: scored.flatMap((points, at) =>
         ['Bring it Down', 'Engage on All Fronts'].map((name) => ({
-          ...newEvent('me', name, at + 1),
+          ...newSecondaryEvent('me', name, at + 1),
           roundScored: at + 1,
           points,
         })),

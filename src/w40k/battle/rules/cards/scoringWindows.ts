@@ -160,7 +160,7 @@ export interface CardInRound {
 }
 
 /** Key under which the battle stores what was ticked for a card at the end of that side's turn. */
-export const turnKey = ({ side, round, name }: CardInRound, ended: Side) =>
+export const cardTurnKey = ({ side, round, name }: CardInRound, ended: Side) =>
   [round, side, name, ended].join('|')
 
 /** Key under which the battle stores what is ticked for a card in the whole round. */
@@ -174,7 +174,7 @@ type ScoredCard = CardInRound & Pick<SecondaryRow, 'id' | 'scored'>
  */
 export function cardTicks({ ticks = {} }: BattleSession, card: ScoredCard): TickCounts {
   if (!card.scored) return {}
-  const [own = {}, other = {}] = [ticks[turnKey(card, 'me')], ticks[turnKey(card, 'opponent')]]
+  const [own = {}, other = {}] = [ticks[cardTurnKey(card, 'me')], ticks[cardTurnKey(card, 'opponent')]]
   return ticks[cardKey(card.round, card.side, card.id)] ?? countsWith(own, other, 1)
 }
 
@@ -188,13 +188,13 @@ const countsWith = (counts: TickCounts, others: TickCounts, sign: 1 | -1): TickC
 
 /** A card's ticks for the round, without those from the end of that side's turn. */
 export const otherTicks = (battle: BattleSession, card: ScoredCard, ended: Side): TickCounts =>
-  countsWith(cardTicks(battle, card), (card.scored && battle.ticks?.[turnKey(card, ended)]) || {}, -1)
+  countsWith(cardTicks(battle, card), (card.scored && battle.ticks?.[cardTurnKey(card, ended)]) || {}, -1)
 
 /** Sets a card's ticks from the ends of turns to 0, which keeps those turns answered. */
 function turnsReplaced({ ticks = {} }: BattleSession, card: CardInRound): BattleSession['ticks'] {
   const turns = (['me', 'opponent'] as const).flatMap((ended) => {
-    const ticked = ticks[turnKey(card, ended)]
-    return ticked ? [[turnKey(card, ended), countsWith(ticked, ticked, -1)]] : []
+    const ticked = ticks[cardTurnKey(card, ended)]
+    return ticked ? [[cardTurnKey(card, ended), countsWith(ticked, ticked, -1)]] : []
   })
   return Object.fromEntries(turns)
 }
@@ -215,7 +215,7 @@ export function ticksWith(
   const row = roundSecondaries(battle, round, side).find((other) => other.name === name && !other.discarded)
   const scored = row && { ...row, ...card }
   const counts = ticked ?? (scored ? cardTicks(battle, scored) : {})
-  const inTurns = ended ? { [turnKey(card, ended)]: counts } : turnsReplaced(battle, card)
+  const inTurns = ended ? { [cardTurnKey(card, ended)]: counts } : turnsReplaced(battle, card)
   if (!scored) return { ...ticks, ...inTurns }
   const whole = ended ? countsWith(otherTicks(battle, scored, ended), counts, 1) : counts
   return { ...ticks, ...inTurns, [cardKey(round, side, scored.id)]: whole }

@@ -47,12 +47,12 @@ export const deckPatch = (side: Side, deck: string[]): SessionPatch =>
 export const buriedInRound = (name: string, round: number): boolean => round === 1 && isFirstRoundRedraw(name)
 
 /** Whether the card can be drawn from the side's deck in that round. */
-export const canTake = (battle: BattleSession, side: Side, name: string, round: number): boolean =>
+export const canDraw = (battle: BattleSession, side: Side, name: string, round: number): boolean =>
   deckOf(battle, side).includes(name) && !buriedInRound(name, round)
 
 export const newCardId = (): string => `se-${genId()}`
 
-export const newEvent = (side: Side, name: string, round: number): SecondaryEvent => ({
+export const newSecondaryEvent = (side: Side, name: string, round: number): SecondaryEvent => ({
   id: newCardId(),
   side,
   name,
@@ -82,7 +82,7 @@ export function refillHand(
   return {
     secondaries: [...hand, ...dealt],
     deck: [...deck.slice(reached), ...buried],
-    events: dealt.map((name) => newEvent(side, name, round)),
+    events: dealt.map((name) => newSecondaryEvent(side, name, round)),
   }
 }
 

@@ -13,7 +13,7 @@ export const isActive = ({ roundScored, discarded }: SecondaryEvent): boolean =>
   roundScored === undefined && !discarded
 
 /** The events with one of them changed. */
-export const changeEvent = (
+export const withEventChanged = (
   events: readonly SecondaryEvent[],
   changed: SecondaryEvent,
   fields: Partial<SecondaryEvent>,

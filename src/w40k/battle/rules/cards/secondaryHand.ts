@@ -1,6 +1,6 @@
 import type { Side } from '@/battle/sides'
 import { tg } from '@/i18n/content'
-import { paired, tr } from '@/i18n/tr'
+import { joinWithColon, tr } from '@/i18n/tr'
 import { SECONDARY_MISSIONS } from '@/w40k/data/missions'
 import type { BattleSession, SecondaryMode } from '../../records'
 import { hasMissionCards } from '../formats/gameTypes'
@@ -73,7 +73,7 @@ export const handCanPutBack = (battle: BattleSession, side: Side, row: Pick<Seco
   drawsByHand(battle, side) && row.active === true
 
 /** Whether a Fixed mission can be removed: only one without points, entered for an opponent who has no linked phone. */
-export const fixedCanGo = (battle: BattleSession, side: Side, name: string, linked: boolean): boolean =>
+export const canRemoveFixed = (battle: BattleSession, side: Side, name: string, linked: boolean): boolean =>
   side === 'opponent' &&
   !linked &&
   !playsTactical(battle, side) &&
@@ -99,7 +99,7 @@ export function secondaryCardLines(name: string, mode: SecondaryMode): string[] 
     when && tg(when),
     ...scoring.map(
       ({ label, vp, per }) =>
-        `• ${paired(tg(label), per ? tr('{vp} VP each', { vp }) : tr('{vp} VP', { vp }))}`,
+        `• ${joinWithColon(tg(label), per ? tr('{vp} VP each', { vp }) : tr('{vp} VP', { vp }))}`,
     ),
     max !== undefined && tr('Maximum {max} VP', { max }),
   ].filter((line): line is string => Boolean(line))

@@ -50,7 +50,7 @@ export function secondaryRoundLeft(battle: BattleSession, side: Side, round: num
  * The most points that can be entered without a card in the round. In a battle without mission cards: what the other
  * rounds leave of the battle's limit.
  */
-export const freePointsMost = (battle: BattleSession, side: Side, round: number): number =>
+export const freePointsMax = (battle: BattleSession, side: Side, round: number): number =>
   hasMissionCards(battle)
     ? secondaryRoundLeft(battle, side, round, FREE_SECONDARY)
     : missionLimits(battle).secondary - secondaryTotal(battle, side) + freePointsIn(battle, side, round)
@@ -65,7 +65,7 @@ export const fixedCardLeft = (battle: BattleSession, side: Side, round: number, 
     : Number.POSITIVE_INFINITY
 
 /** The most that the card can have scored in the round. */
-export const secondaryRoundMost = (battle: BattleSession, side: Side, round: number, name: string): number =>
+export const secondaryCardMax = (battle: BattleSession, side: Side, round: number, name: string): number =>
   Math.min(
     isFreeSecondary(name)
       ? Number.POSITIVE_INFINITY

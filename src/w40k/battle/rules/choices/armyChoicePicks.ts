@@ -233,7 +233,7 @@ export function choiceOf(
 }
 
 /** Whether the side has already used this army rule, if it can be used only once per battle. */
-export const calledForBattle = ({ armyChoices = [] }: Picks, side: Side, rule: string): boolean =>
+export const hasUsedOncePerBattle = ({ armyChoices = [] }: Picks, side: Side, rule: string): boolean =>
   armyChoices.some((pick) => pick.side === side && pick.rule === rule) && !!choiceOfTable(rule)?.oncePerBattle
 
 const turnIndex = (round: number, turn: Side, { firstTurn }: BattleSession) =>

@@ -1,6 +1,6 @@
 import { distinctBy, groupBy } from '@/basics/grouping'
+import { memoize } from '@/basics/memoize'
 import { norm, plainWords } from '@/basics/names'
-import { remember } from '@/basics/remember'
 import { tg, tgRule } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { PRESENT_EDITION } from '@/w40k/data/editionIds'
@@ -8,7 +8,7 @@ import type { ArmyRule, Datasheet, DetachmentRule, EditionId, Faction } from '@/
 import { armyRulesInForce } from '@/w40k/data/registry'
 import type { BattleChoice } from '@/w40k/datasheets/derived/records'
 import { patrolInSelection } from '@/w40k/lists/formats/patrols'
-import { editionRules } from '@/w40k/lists/play'
+import { editionRules } from '@/w40k/lists/playRules'
 import type { ArmyChoicePick } from '../../records'
 import { ARMY_CHOICES, type ArmyChoice } from './armyChoiceTable'
 import { type Option, parseOptionList } from './optionLists'
@@ -60,7 +60,7 @@ export function armyChoicesFor(
 }
 
 /** A boxed force can have as its army rule what is a detachment's rule elsewhere, so the detachment is dropped. */
-const asArmyWide = remember((choice: ArmyChoice): ArmyChoice => {
+const asArmyWide = memoize((choice: ArmyChoice): ArmyChoice => {
   const { detachment, ...armyWide } = choice
   return detachment ? armyWide : choice
 })
@@ -147,7 +147,7 @@ function preBattleChoices({ id: factionId }: Faction, { name: unit, abilities }:
 }
 
 /** The choices of a faction's units, in its order. Cached: reading 150 datasheets is slow, and renders need it. */
-const unitChoices = remember((faction: Faction) => {
+const unitChoices = memoize((faction: Faction) => {
   const read = (choicesOf: typeof cardChoices) =>
     faction.units.flatMap((unit) => choicesOf(faction, unit).map((choice) => ({ unit: unit.name, choice })))
   return { cards: groupBy(read(cardChoices), ({ unit }) => unit), preBattle: read(preBattleChoices) }
@@ -282,7 +282,7 @@ export function choiceRow(
 }
 
 /** What detachment rules add to a pick, such as "Furor Tactics, Devastator Doctrine: Their attacks have …". */
-export const rowsBeside = (
+export const detachmentRowsFor = (
   { option }: Pick<ArmyChoicePick, 'option'>,
   faction: Faction | undefined,
   detachments: readonly string[] = [],

@@ -87,7 +87,7 @@ export function markedUnitNames(
 }
 
 /** Converts a pick's unit indexes from one order of ids to another; drops units missing from the new one. */
-export function inOrderOf(text: string, from: readonly string[], to: readonly string[]): string {
+export function reindexedPick(text: string, from: readonly string[], to: readonly string[]): string {
   const value = parsed(text)
   if (typeof value !== 'object' || value === null) return text
   const placeOf = (unit: unknown) => {

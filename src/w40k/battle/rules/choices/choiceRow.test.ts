@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { getFactionData, getUnit, rosterEdition } from '@/w40k/data/registry'
-import { stageTenth } from '@/w40k/data/testing'
+import { stubTenthEdition } from '@/w40k/data/testing'
 import type { BattleChoice } from '@/w40k/datasheets/derived/records'
 import { deriveUnitView } from '@/w40k/datasheets/derived/unitView'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
@@ -10,8 +10,8 @@ import {
   cardChoicesFor,
   choiceOptions,
   choiceRow,
+  detachmentRowsFor,
   preBattleChoicesFor,
-  rowsBeside,
 } from './armyChoices'
 
 /** What a choice changes on the datasheets of a battle. */
@@ -120,7 +120,7 @@ test.each([
 ])(
   'kill teams of the Black Spear Task Force get the Mission Tactic that goes with the %s',
   (option, keyword) => {
-    const beside = rowsBeside({ option }, factionOf('deathwatch'), ['Black Spear Task Force'])
+    const beside = detachmentRowsFor({ option }, factionOf('deathwatch'), ['Black Spear Task Force'])
     const gained = ['Spectrus Kill Team', 'Corvus Blackstar'].map((name) => {
       const [before, after] = [[], beside].map((choices) => {
         const { melee, buffWeapon } = shown('deathwatch', name, ...choices)
@@ -146,7 +146,7 @@ test.each([
 )
 
 test('in the 10th edition, picks of Khorne Daemonkin affect their allied daemons', () => {
-  stageTenth('world-eaters', 'chaos-daemons')
+  stubTenthEdition('world-eaters', 'chaos-daemons')
   const daemons = fielded('chaos-daemons', 'Bloodletters', { alliedFactionId: 'chaos-daemons' })
   const army = { ...myList('world-eaters', [daemons]), edition: '10e' as const }
   const boon = pick('world-eaters', 'Blood Tithe', 'Boon of Blood')

@@ -3,7 +3,7 @@ import type { EditionId } from '@/w40k/data/records'
 import type { MissionLimits } from '@/w40k/lists/editions/records'
 import { KOTC } from '@/w40k/lists/formats/kotc'
 import { PATROL } from '@/w40k/lists/formats/patrolLists'
-import { playOf } from '@/w40k/lists/play'
+import { playRulesOf } from '@/w40k/lists/playRules'
 import { type BattleRecord, type BattleSession, GAME_TYPES, type GameType } from '../../records'
 
 /** Game types with rules of their own. Doubles always play a standard battle. */
@@ -26,13 +26,13 @@ export const secondariesPlayed = (battle: Typed): boolean => !isPatrolGame(battl
 
 /** Whether the app has mission cards for the battle's edition. Without them, players enter plain points. */
 export const hasMissionCards = ({ edition }: Pick<BattleSession, 'edition'>): boolean =>
-  playOf({ edition }).missionCards
+  playRulesOf({ edition }).missionCards
 
 export const missionLimits = ({ edition }: Pick<BattleSession, 'edition'>): MissionLimits =>
-  playOf({ edition }).missionLimits
+  playRulesOf({ edition }).missionLimits
 
 /** The edition in which a logged battle was played; unknown without its lists. */
-export const recordEdition = ({ myList, opponentList }: BattleRecord): EditionId | undefined =>
+export const editionOfRecord = ({ myList, opponentList }: BattleRecord): EditionId | undefined =>
   myList?.edition ?? opponentList?.edition
 
 const patrolSizeText = (battle: Typed): string | undefined =>

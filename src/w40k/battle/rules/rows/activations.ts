@@ -1,6 +1,6 @@
 import { groupBy } from '@/basics/grouping'
+import { memoize } from '@/basics/memoize'
 import { lettersOf, plainWords } from '@/basics/names'
-import { remember } from '@/basics/remember'
 import type { Side } from '@/battle/sides'
 import type { DatasheetAbility, StatMod } from '@/w40k/data/records'
 import { wargearRuleKey } from '@/w40k/lists/loadout/kitRules'
@@ -138,7 +138,7 @@ export function allowanceOf(
 }
 
 /** Cached, since every change of the battle looks this up for each unit of a side. */
-const usesByAbility = remember((log: Ledger) =>
+const usesByAbility = memoize((log: Ledger) =>
   groupBy(
     log.filter((entry) => entry.uid && isUse(entry)),
     ({ side, reason }) => side + lettersOf(reason),

@@ -50,7 +50,7 @@ const tableOf = (editions: Readonly<Record<EditionId, readonly Row[]>>): CpTable
   new Map(EDITION_IDS.map((edition) => [edition, byFaction(editions[edition])]))
 
 /** For rules triggered by the opponent gaining command points: that happens mostly in Command phases. */
-const PAYDAY: readonly PhaseWindow[] = [{ phase: 'command', turn: 'either' }]
+const OPPONENT_GAINS_CP: readonly PhaseWindow[] = [{ phase: 'command', turn: 'either' }]
 
 const WARLORD = { timing: 'round-start', warlord: true } as const
 const EACH_TURN = { timing: 'command-phase' } as const
@@ -194,7 +194,7 @@ const ABILITIES: readonly Row[] = [
     ability: 'Power of the Rosette',
     on: { 'imperial-agents': ['Inquisitor', 'Inquisitor in Terminator Armour'] },
   },
-  { ability: 'Spy Network', windows: PAYDAY, on: { 'imperial-agents': ['Inquisitor Coteaz'] } },
+  { ability: 'Spy Network', windows: OPPONENT_GAINS_CP, on: { 'imperial-agents': ['Inquisitor Coteaz'] } },
   { ability: 'Multiwave Comms Array', on: { 'leagues-of-votann': ['Hernkyn Pioneers'] } },
   { ability: 'Grand Strategist', ...EACH_TURN, on: { necrons: ['Imotekh the Stormlord'] } },
   {
@@ -245,7 +245,7 @@ const ITEMS: readonly Row[] = [
   item('chaos-space-marines', 'Eye of Abaddon'),
   item('drukhari', 'Labyrinthine Cunning'),
   item('leagues-of-votann', 'Tactical Alchemy'),
-  item('necrons', 'Autodivinator', { windows: PAYDAY }),
+  item('necrons', 'Autodivinator', { windows: OPPONENT_GAINS_CP }),
   item('necrons', 'Quantum Abacus'),
   item('tau-empire', 'Puretide Engram Neurochip'),
   item('world-eaters', 'Killing Clarity'),

@@ -1,5 +1,5 @@
+import { memoize } from '@/basics/memoize'
 import { plainWords } from '@/basics/names'
-import { remember } from '@/basics/remember'
 import type { BySide, Side } from '@/battle/sides'
 import { findEnhancementFor } from '@/w40k/data/enhancements'
 import type { EditionId, Faction } from '@/w40k/data/records'
@@ -88,7 +88,7 @@ interface Grant extends CpAbility {
 }
 
 /** Datasheets by name, since other versions of the game data may use other ids. */
-export const sheetsByName = remember(
+export const sheetsByName = memoize(
   ({ units }: Faction) => new Map(units.map((datasheet) => [plainWords(datasheet.name), datasheet])),
 )
 

@@ -1,5 +1,5 @@
+import { memoize } from '@/basics/memoize'
 import { plainWords } from '@/basics/names'
-import { remember } from '@/basics/remember'
 import type {
   ArmyRule,
   Datasheet,
@@ -12,7 +12,7 @@ import type {
 import { getFactionData } from '@/w40k/data/registry'
 import { NO_UNIT } from '@/w40k/datasheets/ruleScopes'
 import { isWargearAbility, wargearOptionAbilityNames, wargearRuleKey } from '@/w40k/lists/loadout/kitRules'
-import { editionRules } from '@/w40k/lists/play'
+import { editionRules } from '@/w40k/lists/playRules'
 import type { PhaseTrigger } from '../../force'
 import { CP_ABILITIES, CP_ITEMS } from './cpAbilities'
 import { type RuleTime, ruleTimes } from './ruleTimes'
@@ -214,7 +214,7 @@ const named = <T>(
   }
 }
 
-export const armyRuleTriggers = remember(({ name, description }: ArmyRule): readonly PhaseTrigger[] =>
+export const armyRuleTriggers = memoize(({ name, description }: ArmyRule): readonly PhaseTrigger[] =>
   rowsOf({ id: `army:${triggerKey(name)}`, name, text: description, source: 'army' }),
 )
 
@@ -302,7 +302,7 @@ function cardTriggers({ edition, id, detachments = [] }: Faction): RowsByName {
   )
 }
 
-const triggersOf = remember(
+const triggersOf = memoize(
   (faction: Faction): FactionTriggers => ({
     detachments: named(
       (faction.detachments ?? []).map((detachment) => [detachment.name, detachment] as const),

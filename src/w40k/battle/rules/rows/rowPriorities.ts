@@ -2,7 +2,7 @@ import { groupBy } from '@/basics/grouping'
 import { plainWords } from '@/basics/names'
 import type { Side } from '@/battle/sides'
 import { EDITION_IDS } from '@/w40k/data/editionIds'
-import { editionRules } from '@/w40k/lists/play'
+import { editionRules } from '@/w40k/lists/playRules'
 import type { PhaseTrigger } from '../../force'
 import type { BattleSession } from '../../records'
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { workTime } from '@/platform/testing/workTime'
+import { measureCpuTime } from '@/platform/testing/measureCpuTime'
 import { firesOnADeath, meets, stratagemNeeds } from './stratagemNeeds'
 
 const wordsNeeded = (target: string, when = '') =>
@@ -45,5 +45,5 @@ test.each([
 
 test('a very long text is read quickly', () => {
   const target = 'plus one friendly '.repeat(5_000) + 'that a '.repeat(5_000)
-  expect(workTime(() => stratagemNeeds({ target, when: target }, () => true))).toBeLessThan(1_000)
+  expect(measureCpuTime(() => stratagemNeeds({ target, when: target }, () => true))).toBeLessThan(1_000)
 })

@@ -1,4 +1,4 @@
-import { remember } from '@/basics/remember'
+import { memoize } from '@/basics/memoize'
 import type { Stratagem } from '@/w40k/data/records'
 import { cardKeywords } from '@/w40k/lists/rules/cards/cardKeywords'
 
@@ -26,7 +26,7 @@ const wordsOf = (text: string): string[] =>
     .filter(Boolean)
     .map((piece) => piece.toLowerCase().replace(/[‘’]/g, "'").replace(/s$/, ''))
 
-const unitWords = remember(
+const unitWords = memoize(
   (unit: NeededUnit): ReadonlySet<string> => new Set([...cardKeywords(unit), unit.name].flatMap(wordsOf)),
 )
 

@@ -1,5 +1,5 @@
 import { groupBy } from '@/basics/grouping'
-import { remember } from '@/basics/remember'
+import { memoize } from '@/basics/memoize'
 import type { Side } from '@/battle/sides'
 import type { BattlePosition } from '../../records'
 import { cpTotal, type Ledger, STRATAGEM, stratagemNameOf } from '../ledger'
@@ -7,7 +7,7 @@ import { isInPhase, LIMIT_KINDS, STRATAGEM_LIMITS, type StratagemLimit } from '.
 
 /** Which stratagems a side has used, and when. Cached, since every button of a phase needs it. */
 
-const usesBySide = remember((ledger: Ledger) =>
+const usesBySide = memoize((ledger: Ledger) =>
   groupBy(
     ledger.filter(
       ({ kind, undone, reason }) => kind === 'stratagem' && !undone && reason.startsWith(STRATAGEM),
@@ -16,7 +16,7 @@ const usesBySide = remember((ledger: Ledger) =>
   ),
 )
 
-const totals = remember((ledger: Ledger) => ({
+const totals = memoize((ledger: Ledger) => ({
   me: cpTotal(ledger, 'me'),
   opponent: cpTotal(ledger, 'opponent'),
 }))

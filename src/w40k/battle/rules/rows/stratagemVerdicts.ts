@@ -1,4 +1,4 @@
-import { remember } from '@/basics/remember'
+import { memoize } from '@/basics/memoize'
 import type { Side } from '@/battle/sides'
 import { flip } from '@/battle/sides'
 import type { TurnKind } from '@/datasheets/turns'
@@ -51,7 +51,7 @@ function firstRoundIn(when: string, texts: string): number {
   return barred ? (second ? 3 : 2) : 1
 }
 
-export const stratagemRules = remember((stratagem: Stratagem): StratagemRules => {
+export const stratagemRules = memoize((stratagem: Stratagem): StratagemRules => {
   const { when, target, effect, restrictions, turn = 'either' } = stratagem
   const windows = stratagemWindows(stratagem)
   const texts = [target, effect, restrictions].filter(Boolean).join(' ')

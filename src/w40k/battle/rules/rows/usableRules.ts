@@ -1,4 +1,4 @@
-import { remember } from '@/basics/remember'
+import { memoize } from '@/basics/memoize'
 import { codexGamesMeet } from '@/w40k/data/codex'
 import { AGENDAS, CRUSADE_BLESSINGS } from '@/w40k/data/crusadeTables'
 import type { UnitScope } from '@/w40k/data/records'
@@ -12,7 +12,7 @@ import {
 } from '@/w40k/lists/formats/patrols'
 import { wargearRuleKey } from '@/w40k/lists/loadout/kitRules'
 import { memoByRecord } from '@/w40k/lists/memo'
-import { editionRules } from '@/w40k/lists/play'
+import { editionRules } from '@/w40k/lists/playRules'
 import { CRUSADE_GAME_WINDOWS, type CrusadeWindow } from '@/w40k/lists/stats/crusadeTable'
 import type { MarkedUnit } from '@/w40k/lists/unitMarks'
 import type { BattleArmy, BattleForce, ForceStratagem, ForceUnit, PhaseTrigger } from '../../force'
@@ -210,7 +210,7 @@ const claimRules = ({ triggeredCp, units }: BattleArmy): UsableRule[] =>
     )
 
 /** All rules except stratagems. */
-export const abilitiesOf = remember((force: BattleForce): UsableRule[] =>
+export const abilitiesOf = memoize((force: BattleForce): UsableRule[] =>
   force.armies.flatMap((army) => {
     const triggers = phaseTriggers(army.edition, army.factionId)
     const rules: UsableRule[] = [
@@ -229,7 +229,7 @@ const ownedBy = ({ armies }: BattleForce, { owner }: BattleArmy, rules: UsableRu
 
 // ---- Stratagems ----
 
-const needsIn = remember((stratagem: ForceStratagem) => stratagemNeeds(stratagem, () => true))
+const needsIn = memoize((stratagem: ForceStratagem) => stratagemNeeds(stratagem, () => true))
 
 /** Stratagem texts also name things that aren't units, so a need must match a datasheet of the faction. */
 const isNeed = (need: StratagemNeed, armies: readonly BattleArmy[]): boolean =>
@@ -281,7 +281,7 @@ function stratagemRows(
   })
 }
 
-export const stratagemsOf = remember((force: BattleForce): UsableRule[] => {
+export const stratagemsOf = memoize((force: BattleForce): UsableRule[] => {
   const { armies, barredCore = [], edition } = force
   const { coreStratagems } = editionRules(edition)
   const someUnknown = armies.some(({ unitsUnknown }) => unitsUnknown)

@@ -1,4 +1,4 @@
-import { remember } from '@/basics/remember'
+import { memoize } from '@/basics/memoize'
 import type { CompModel, Composition, Datasheet } from '@/w40k/data/records'
 import { clampComp } from '@/w40k/lists/loadout/clamp'
 import { fillCount, isFill } from '@/w40k/lists/loadout/composition'
@@ -21,7 +21,7 @@ export function optionSizes({ pricing, composition }: Pick<Datasheet, 'pricing' 
   return sold.size ? [...sold].sort((a, b) => a - b) : [Math.max(1, minimumLegalSize(composition))]
 }
 
-const triedOn = remember((_: Composition) => ({
+const triedOn = memoize((_: Composition) => ({
   /** By model type and size. */
   bounds: new Map<string, Bounds>(),
   /** By size: the unit with as few models as possible besides the main type. */

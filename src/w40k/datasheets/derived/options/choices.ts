@@ -5,7 +5,7 @@ import { isPickOne } from '@/w40k/lists/loadout/groups'
 import { wargearItemRule, wargearRuleKey } from '@/w40k/lists/loadout/kitRules'
 import { optKey } from '@/w40k/lists/loadout/nameKeys'
 import { capBySize, capsOf, type Holder, holderLimit, isSlotPool, tightestCap } from './caps'
-import { type Card, type Kind, optionItem, startingPicks } from './kit'
+import { type Card, type ModelKind, optionItem, startingPicks } from './kit'
 import type { KitItem, OptionChoice } from './records'
 import { sharedOn } from './sharedLimits'
 import { andShown, label, orShown, slotShown } from './wording'
@@ -33,7 +33,7 @@ const groupsNamed = ({ model, group }: Pick<Holder, 'model' | 'group'>, names: r
 
 /** What is lost in the slots that the choice empties: their starting kit, or else what they could have held. */
 function emptied(
-  { held }: Kind,
+  { held }: ModelKind,
   holder: Holder,
 ): Pick<OptionChoice, 'alsoReplaces' | 'rulesOut' | 'rulesOutSlots'> {
   const alsoReplaces: KitItem[] = []
@@ -54,7 +54,7 @@ function emptied(
 }
 
 /** The kit gained by taking this instead of a starting choice that keeps other slots empty. */
-function reopened({ held }: Kind, holder: Holder): NonNullable<OptionChoice['reopens']> {
+function reopened({ held }: ModelKind, holder: Holder): NonNullable<OptionChoice['reopens']> {
   const { group, option } = holder
   const start = group.options.find((other) => (held[optKey(other)] ?? 0) > 0)
   if (!isPickOne(group) || !start || start === option) return []
@@ -65,7 +65,7 @@ function reopened({ held }: Kind, holder: Holder): NonNullable<OptionChoice['reo
   })
 }
 
-export function choiceOf(card: Card, kind: Kind, holder: Holder): OptionChoice {
+export function choiceOf(card: Card, kind: ModelKind, holder: Holder): OptionChoice {
   const { composition, abilities, sizes } = card
   const { model, group, option } = holder
   const points = card.priced(option.name)

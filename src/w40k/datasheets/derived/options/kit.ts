@@ -17,7 +17,7 @@ export interface Card {
   priced: (name: string) => number | undefined
 }
 
-export interface Kind {
+export interface ModelKind {
   model: CompModel
   /** The sizes at which the type can be fielded. */
   sizes: readonly number[]

@@ -10,7 +10,7 @@ import {
   isSlotPool,
   othersOn,
 } from './caps'
-import type { Card, Kind } from './kit'
+import type { Card, ModelKind } from './kit'
 import type { SharedLimit } from './records'
 
 interface CapPlace {
@@ -56,7 +56,7 @@ function otherSlotOf(
   return other && !second && once ? other.group.name : undefined
 }
 
-export function sharedOn(card: Card, kind: Kind, holder: Holder): SharedLimit[] {
+export function sharedOn(card: Card, kind: ModelKind, holder: Holder): SharedLimit[] {
   const { composition } = card
   return capsOf(composition, holder)
     .map((cap): SharedLimit | undefined => {

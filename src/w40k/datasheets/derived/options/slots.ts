@@ -4,11 +4,11 @@ import { isPickOne } from '@/w40k/lists/loadout/groups'
 import { optKey } from '@/w40k/lists/loadout/nameKeys'
 import { allowanceWords, capBySize, holdersOf, isSlotPool, poolMates, tightestCap } from './caps'
 import { choiceOf } from './choices'
-import { type Card, type Kind, startingPicks } from './kit'
+import { type Card, type ModelKind, startingPicks } from './kit'
 import type { OptionChoice, OptionSlot, SizeLimit, SlotPool } from './records'
 import { label } from './wording'
 
-function allowancePools({ composition }: Card, { model, sizes }: Kind, group: WeaponGroup): SlotPool[] {
+function allowancePools({ composition }: Card, { model, sizes }: ModelKind, group: WeaponGroup): SlotPool[] {
   return (composition.sharedCaps ?? [])
     .filter((cap) => isSlotPool(composition, cap, { model, group }))
     .map((cap): SlotPool => {
@@ -50,7 +50,7 @@ function withWeaponPools(choices: OptionChoice[]): { choices: OptionChoice[]; po
 }
 
 /** The slot whose starting choice keeps this one empty, with the choices that open it. */
-function openedBy({ model, held }: Kind, group: WeaponGroup): OptionSlot['opensWith'] {
+function openedBy({ model, held }: ModelKind, group: WeaponGroup): OptionSlot['opensWith'] {
   if (group.kind === 'multi' || startingPicks(group, held).length) return undefined
   const clears = (option: WeaponOption) => option.clearsGroups?.includes(group.name)
   const openers = model.weaponGroups.flatMap((other) => {
@@ -62,7 +62,7 @@ function openedBy({ model, held }: Kind, group: WeaponGroup): OptionSlot['opensW
   return openers.at(-1)
 }
 
-function tighterSizes({ composition, sizes }: Card, { model }: Kind, group: WeaponGroup): SizeLimit[] {
+function tighterSizes({ composition, sizes }: Card, { model }: ModelKind, group: WeaponGroup): SizeLimit[] {
   const [option, second] = group.options
   if (group.kind !== 'multi' || !option || second) return []
   return sizes
@@ -77,7 +77,7 @@ function onceEach({ kind, max = 1, options }: WeaponGroup): SlotPool[] {
   return [{ allowance: '', bySize: [], choices: once.map(({ name }) => label(name)) }]
 }
 
-export function slotOf(card: Card, kind: Kind, group: WeaponGroup): OptionSlot {
+export function slotOf(card: Card, kind: ModelKind, group: WeaponGroup): OptionSlot {
   const { kind: pick = 'one', min = 0, max = 1, rangedMax } = group
   const { choices, pools } = withWeaponPools(
     group.options.map((option) => choiceOf(card, kind, { model: kind.model, group, option })),

@@ -6,7 +6,7 @@ import { tierMakeupLabel, tierOrder } from '@/w40k/lists/loadout/unitSizes'
 import { heldAtStart, optionSizes, rowBounds, rowCeiling } from './bounds'
 import { capBySize } from './caps'
 import { type FoldCandidate, withFolds } from './folds'
-import { alwaysOf, type Card, fixedKit, isChoice, type Kind, startingPicks } from './kit'
+import { alwaysOf, type Card, fixedKit, isChoice, type ModelKind, startingPicks } from './kit'
 import type { OptionModel, OptionTab, WargearOptionsView } from './records'
 import { present, sharedLimit } from './sharedLimits'
 import { slotOf } from './slots'
@@ -17,7 +17,7 @@ import { label, modelLabel, sizeLabel } from './wording'
 function modelOf(card: Card, model: CompModel): FoldCandidate {
   const { composition, sizes } = card
   const fielded = sizes.filter((size) => rowCeiling(composition, model, size) > 0)
-  const kind: Kind = { model, sizes: fielded, held: heldAtStart(composition, model, sizes) }
+  const kind: ModelKind = { model, sizes: fielded, held: heldAtStart(composition, model, sizes) }
   const bounds = sizes.map((models) => ({ models, ...rowBounds(composition, model, models) }))
   const open = bounds.filter(({ max }) => max > 0)
   const differ =

@@ -1,5 +1,5 @@
 import { tg } from '@/i18n/content'
-import { gearShown } from '@/i18n/gearNames'
+import { translatedGear } from '@/i18n/gearNames'
 import { cleanWeaponName, titleCaseWeapon } from '@/i18n/naming'
 import { tr, trn } from '@/i18n/tr'
 import type { WeaponOption } from '@/w40k/data/records'
@@ -29,7 +29,7 @@ export const orShown = (list: readonly string[]): string =>
 type Item = PricedItem & Partial<KitItem>
 
 export function itemShown({ name, count = 1 }: Item): string {
-  const shown = gearShown(name)
+  const shown = translatedGear(name)
   return count > 1 && !/^\d/.test(name) ? tr('{n}x {name}', { n: count, name: shown }) : shown
 }
 

@@ -6,7 +6,7 @@ import { memoByRecord } from '../../memo'
 import type { Roster } from '../../records'
 import { unitData } from '../../unitData'
 import { cardKeywords } from '../cards/cardKeywords'
-import { spelledBy } from '../phrases'
+import { consistsOf } from '../phrases'
 
 export type AgentCategory = AllowanceRow['category']
 
@@ -65,7 +65,7 @@ const spaced = (text: string) => norm(text).split(/\s+/).filter(Boolean)
 
 /** Whether the phrase consists of whole keywords, in any order: "INFANTRY ADEPTUS ASTARTES", but not "ASTARTES". */
 export const keywordsSpell = (keywords: readonly string[], phrase: string): boolean =>
-  spelledBy(
+  consistsOf(
     spaced(phrase),
     keywords.map(spaced).filter((words) => words.length > 0),
   )

@@ -1,37 +1,37 @@
 import { expect, test } from 'vitest'
 import { installEdition } from '@/w40k/data/registry'
 import type { Roster, RosterUnit } from '../../records'
-import { army, sheet, stageFaction } from '../testing'
+import { army, sheet, stubFaction } from '../testing'
 import { validateRoster } from '../validate'
 import { alliedUnitSources, allyCapAt, allyRuleAdmits, detachmentAllyRule } from './listAllies'
 
 const priced = (name: string, points: number, keywords: string[] = [], more = {}) =>
   sheet(name, keywords, { pricing: [{ models: 5, points }], ...more })
 
-stageFaction('imperial-knights', { units: [sheet('Knight', ['Titanic']), sheet('Squire', ['Armiger'])] })
-stageFaction('imperial-agents', { units: [sheet('Inquisitor', ['Character'])] })
-stageFaction('chaos-daemons', {
+stubFaction('imperial-knights', { units: [sheet('Knight', ['Titanic']), sheet('Squire', ['Armiger'])] })
+stubFaction('imperial-agents', { units: [sheet('Inquisitor', ['Character'])] })
+stubFaction('chaos-daemons', {
   units: [
     priced('Letters', 170, ['Khorne', 'Battleline']),
     priced('Hounds', 85, ['Khorne']),
     priced('Prince', 85, ['Epic Hero']),
   ],
 })
-stageFaction('chaos-space-marines', {
+stubFaction('chaos-space-marines', {
   units: [priced('Rubric Marines', 260), priced('Plague Marines', 260), priced('Legionaries', 90)],
 })
-stageFaction('death-guard', { units: [priced('Nurglings', 505, ['Summoned'])] })
-stageFaction('deathwatch', {
+stubFaction('death-guard', { units: [priced('Nurglings', 505, ['Summoned'])] })
+stubFaction('deathwatch', {
   units: [priced('Veterans', 480, ['Kill Team', 'Deathwatch']), priced('Rhino', 75)],
 })
-stageFaction('space-marines', {
+stubFaction('space-marines', {
   units: [priced('Captain', 80, ['Character'])],
   detachments: [
     { name: 'Deathwatch Support', enhancements: [{ name: 'Seal' }] },
     { name: 'Other', enhancements: [{ name: 'Crown' }] },
   ],
 })
-stageFaction('aeldari', {
+stubFaction('aeldari', {
   units: [
     priced('Troupe', 90, ['Character'], { cardFactionKeywords: ['Harlequins'] }),
     priced('Guardians', 90),
@@ -154,7 +154,7 @@ test('a Captain of the army counts with the allies he leads, and may only have t
 })
 
 test('an Enhancement for allies only is not for the army’s own Characters', () => {
-  stageFaction('drukhari', {
+  stubFaction('drukhari', {
     units: [priced('Archon', 80, ['Character'])],
     detachments: [{ name: "Reaper's Wager", enhancements: [{ name: 'Cowl', restrictedTo: ['harlequins'] }] }],
   })

@@ -2,7 +2,7 @@ import { norm } from '@/basics/names'
 import { tg } from '@/i18n/content'
 import { tr, trk, trn } from '@/i18n/tr'
 import { unitPointsInRoster } from '../../loadout/points'
-import { playOf } from '../../play'
+import { playRulesOf } from '../../playRules'
 import type { Roster, RosterUnit, ValidationIssue } from '../../records'
 import { unitData } from '../../unitData'
 import { ownContext } from '../copyLimits'
@@ -120,7 +120,7 @@ function daemonIssues(roster: Roster, units: readonly RosterUnit[]): ValidationI
 }
 
 export function alliedIssues(roster: Roster): ValidationIssue[] {
-  const { edition, allies } = playOf(roster)
+  const { edition, allies } = playRulesOf(roster)
   const ruled = allies.ruleAlone
     ? detachmentAllyRule(roster.factionId, roster.detachmentNames, edition)?.factionId
     : undefined

@@ -18,7 +18,7 @@ import {
   leaderCapOf,
   proxyClauseOf,
 } from './attachClauses'
-import { attachedTo, bodyguardOf, enhancementsTooMany } from './attachment'
+import { attachedTo, bodyguardOf, conflictingEnhancements } from './attachment'
 
 /** The bodyguards that a datasheet names, normalised for comparison. */
 const leads = memoByRecord((datasheet: Datasheet) => ({
@@ -161,7 +161,7 @@ export function eligibleBodyguards(roster: Roster, unit: RosterUnit): RosterUnit
   return candidateBodyguards(roster, unit).filter((bodyguard) => {
     const others = attachedTo(roster, bodyguard.uid).filter((other) => other.uid !== unit.uid)
     return (
-      !enhancementsTooMany(roster, [bodyguard, ...others, unit]).length &&
+      !conflictingEnhancements(roster, [bodyguard, ...others, unit]).length &&
       seatingLegal(roster, bodyguard, [...others, unit])
     )
   })

@@ -1,5 +1,5 @@
+import { memoize } from '@/basics/memoize'
 import { norm } from '@/basics/names'
-import { remember } from '@/basics/remember'
 import type { Datasheet, StatMod } from '@/w40k/data/records'
 import { type KeywordChanges, keywordChangesIn } from '../grants/carriedKeywords'
 
@@ -19,7 +19,7 @@ const ABILITIES = /\bhas the ([^.,]+) abilit(?:y|ies)\b/
 
 const abilitiesIn = (text: string): string[] => ABILITIES.exec(text)?.[1]?.split(' and ') ?? []
 
-const readCard = remember((datasheet: Pick<Datasheet, 'abilities'>): Attached[] =>
+const readCard = memoize((datasheet: Pick<Datasheet, 'abilities'>): Attached[] =>
   datasheet.abilities.flatMap(({ name: source, description }) =>
     [...description.matchAll(ATTACHED)].map(([, to, text = '']) => {
       const step = Number(MOVE.exec(text)?.[1] ?? 0)

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { RosterUnit } from '../../records'
-import { army, sheet, stageFaction } from '../testing'
+import { army, sheet, stubFaction } from '../testing'
 import { attachAdviceFor, attachAdviceForUnit } from './attachAdvice'
 import { attachedGroups, attachersOf, clusterByAttachment, isUnattachedSupport } from './attachment'
 import {
@@ -16,7 +16,7 @@ const character = ['Character', 'Infantry']
 const join = (more = '') =>
   `This unit can join one INFANTRY unit from your army${more}, and then counts as part of it.`
 
-stageFaction('space-marines', {
+stubFaction('space-marines', {
   units: [
     sheet('Intercessor Squad', ['Infantry']),
     sheet('Champions', ['Infantry'], { leaderCap: { max: 2, requiresKeyword: 'CAPTAIN' } }),

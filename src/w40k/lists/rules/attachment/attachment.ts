@@ -3,8 +3,8 @@ import { norm } from '@/basics/names'
 import { tr, trc } from '@/i18n/tr'
 import { loadoutSummary } from '../../loadout/summary'
 import { shapeOf, unitSizeAtTier } from '../../loadout/unitSizes'
-import { memoOfUnit } from '../../memoByUnit'
-import { playOf } from '../../play'
+import { memoByUnitAlone } from '../../memoByUnit'
+import { playRulesOf } from '../../playRules'
 import type { Roster, RosterUnit } from '../../records'
 import { unitData } from '../../unitData'
 import { canAttach, isSupport, joinFor } from './attachClauses'
@@ -86,14 +86,14 @@ const attachedUnit = (roster: Roster, unit: RosterUnit) => {
 }
 
 /** The Enhancements and Upgrades of these units, if they are more than one attached unit may have; otherwise empty. */
-export function enhancementsTooMany(roster: Roster, units: readonly RosterUnit[]): HeldEnhancement[] {
-  const held = playOf(roster).enhancementEach ? [] : enhancementsHeldBy(units)
+export function conflictingEnhancements(roster: Roster, units: readonly RosterUnit[]): HeldEnhancement[] {
+  const held = playRulesOf(roster).enhancementEach ? [] : enhancementsHeldBy(units)
   return held.length > 1 ? held : []
 }
 
 /** Enhancements and Upgrades in the rest of the attached unit, which keep this unit from having one. */
 export const enhancementsElsewhereInUnit = (roster: Roster, unit: RosterUnit): HeldEnhancement[] =>
-  playOf(roster).enhancementEach
+  playRulesOf(roster).enhancementEach
     ? []
     : enhancementsHeldBy(attachedUnit(roster, unit).filter((member) => member.uid !== unit.uid))
 
@@ -131,7 +131,7 @@ export function attachedGroups(roster: Roster, attachers: readonly RosterUnit[])
 }
 
 /** What a unit carries, in short, for choosing among bodyguards. */
-export const unitLoadout = memoOfUnit((roster, unit): { weapons: string[]; upgrade?: string } => {
+export const loadoutPreview = memoByUnitAlone((roster, unit): { weapons: string[]; upgrade?: string } => {
   const datasheet = unitData(roster, unit)
   const { composition } = shapeOf(datasheet, unit)
   const size = unitSizeAtTier(datasheet, unit.tierIndex)

@@ -1,7 +1,7 @@
 import { norm } from '@/basics/names'
 import type { Datasheet, EditionId } from '@/w40k/data/records'
 import { memoByRecord } from '../../memo'
-import { editionRules } from '../../play'
+import { editionRules } from '../../playRules'
 import type { Roster, RosterUnit } from '../../records'
 import { heldEnhancement } from '../../stats/family'
 import { normPhrase, sentencesIn } from '../phrases'

@@ -1,14 +1,14 @@
 import { tg, tgRule } from '@/i18n/content'
 import { titleCaseWeapon } from '@/i18n/naming'
-import { paired, tr } from '@/i18n/tr'
+import { joinWithColon, tr } from '@/i18n/tr'
 import { enhancementCardKey } from '@/w40k/data/codex'
 import { findEnhancementFor } from '@/w40k/data/enhancements'
 import type { Datasheet, Detachment, Enhancement } from '@/w40k/data/records'
 import { rosterFaction } from '@/w40k/data/registry'
 import { displayWeaponKey } from '../../loadout/nameKeys'
-import { playOf } from '../../play'
+import { playRulesOf } from '../../playRules'
 import type { Roster, RosterUnit, ValidationIssue } from '../../records'
-import { enhancementsTooMany } from '../attachment/attachment'
+import { conflictingEnhancements } from '../attachment/attachment'
 import { grantedEnhancementNames } from '../copyLimits'
 import { error, once, shown } from '../findings'
 import { fieldedDatasheet } from '../muster'
@@ -17,8 +17,8 @@ import { sentencesIn } from '../phrases'
 import { rosterDetachments } from '../roles'
 import { rosterBattleSize, UPGRADE_MAX_UNITS } from '../sizes'
 import { conferredKeywords, isCharacterUpgraded } from '../warlord'
-import { cardReader } from './cardReader'
-import { cardReading, carriedWeapons } from './cardReading'
+import { carriedWeapons, eligibilityContext } from './eligibilityContext'
+import { enhancementEligibility } from './enhancementEligibility'
 import { cardClauses } from './restrictionClauses'
 import { clauseItems, clausesReachWhole, enhancementOfferableTo, unitSatisfiesClauses } from './restrictions'
 
@@ -36,7 +36,7 @@ function countOf(values: readonly string[]): Map<string, number> {
 }
 
 function choiceIssues(roster: Roster, upgrades: ReadonlyMap<string, Enhancement>): ValidationIssue[] {
-  const { findings } = playOf(roster)
+  const { findings } = playRulesOf(roster)
   const granted = grantedEnhancementNames(roster)
   const bought = roster.units.flatMap((unit) => {
     const { enhancementName: name } = unit
@@ -149,7 +149,7 @@ function itemsAsked(datasheet: Datasheet, clauses: readonly string[]): string {
 }
 
 function wordsOf(roster: Roster, datasheet: Datasheet): string[] {
-  const { phrases, warlord } = cardReading(roster)
+  const { phrases, warlord } = eligibilityContext(roster)
   return [...phrases, ...conferredKeywords(enhancementDetachments(roster), datasheet, phrases, warlord)]
 }
 
@@ -158,7 +158,7 @@ function judgeEnhancement(
   { unit, datasheet }: { unit: RosterUnit; datasheet: Datasheet },
   card: Enhancement | undefined,
 ): Verdict | undefined {
-  const { phrases, resolvers, epicHeroes } = cardReading(roster)
+  const { phrases, resolvers, epicHeroes } = eligibilityContext(roster)
   const upgraded = isCharacterUpgraded(roster.detachmentNames, datasheet, unit)
   const character =
     upgraded ||
@@ -169,7 +169,7 @@ function judgeEnhancement(
     return 'carrier'
   }
   if (datasheet.keywords.includes('Epic Hero')) {
-    return card && cardReader(roster, unit).mayBear(card) ? undefined : 'carrier'
+    return card && enhancementEligibility(roster, unit).mayBear(card) ? undefined : 'carrier'
   }
   const clauses = cardClauses(card)
   if (clauseItems(clauses).length) {
@@ -196,7 +196,7 @@ function judgeUpgrade(
   if (datasheet.keywords.includes('Epic Hero')) return 'carrier'
   const clauses = cardClauses(card)
   if (!clauses.length) return undefined
-  const { datasheets } = cardReading(roster)
+  const { datasheets } = eligibilityContext(roster)
   return clausesReachWhole(datasheet, clauses, { extra: wordsOf(roster, datasheet), resolvers: datasheets })
     ? undefined
     : 'upgradeCarrier'
@@ -207,14 +207,14 @@ function attachedUnitEntries(roster: Roster): Entry[] {
     .filter((unit) => !unit.attachedToUid)
     .flatMap((unit) => {
       const members = [unit, ...roster.units.filter((other) => other.attachedToUid === unit.uid)]
-      const held = members.length < 2 ? [] : enhancementsTooMany(roster, members)
+      const held = members.length < 2 ? [] : conflictingEnhancements(roster, members)
       if (!held.length) return []
       const names = shown(
         members.map((member) => member.name),
         ' + ',
       )
       const cards = held.map((item) => `${tgRule(item.name)} (${tg(item.unit)})`).join(tr(' and '))
-      return [{ fault: 'attached', uid: unit.uid, text: paired(names, cards) }]
+      return [{ fault: 'attached', uid: unit.uid, text: joinWithColon(names, cards) }]
     })
 }
 
@@ -231,13 +231,13 @@ function entriesOf(roster: Roster, unit: RosterUnit, cards: Cards): Entry[] {
   const entries: Entry[] = []
   if (enhancementName && upgradeName) entries.push({ fault: 'both', uid, text: tg(name) })
   if (any && enhancementName && !enhancements.has(enhancementName))
-    entries.push({ fault: 'foreign', uid, text: paired(tg(name), tgRule(enhancementName)) })
+    entries.push({ fault: 'foreign', uid, text: joinWithColon(tg(name), tgRule(enhancementName)) })
   if (any && upgradeName && !upgrades.has(upgradeName))
-    entries.push({ fault: 'foreign', uid, text: paired(tg(name), tgRule(upgradeName)) })
+    entries.push({ fault: 'foreign', uid, text: joinWithColon(tg(name), tgRule(upgradeName)) })
 
   const note = (card: string, verdict: Verdict | undefined) => {
     if (typeof verdict === 'string') {
-      entries.push({ fault: verdict, uid, text: paired(tg(name), tgRule(card)) })
+      entries.push({ fault: verdict, uid, text: joinWithColon(tg(name), tgRule(card)) })
     } else if (verdict) {
       const text = tr('{name}: {enhancementName} (needs {join})', {
         name: tg(name),
@@ -293,7 +293,9 @@ export const givenCardIssues = (roster: Roster): ValidationIssue[] =>
     const rule = sentences.find((sentence) => GIVES_CARDS.test(sentence))
     if (!rule) return []
     return roster.units.flatMap((unit) => {
-      const card = unit.enhancementName ? undefined : enhancements.find(cardReader(roster, unit).mayBear)
+      const card = unit.enhancementName
+        ? undefined
+        : enhancements.find(enhancementEligibility(roster, unit).mayBear)
       if (!card) return []
       const title = tr('{name} has no {name2} yet', { name: tg(unit.name), name2: tgRule(card.name) })
       return [error(['enh-given', unit.uid], title, tg(rule))]

@@ -1,5 +1,5 @@
+import { memoize } from '@/basics/memoize'
 import { lowerKey, norm } from '@/basics/names'
-import { remember } from '@/basics/remember'
 import type { ModelKeyword } from '@/w40k/data/records'
 
 interface Card {
@@ -21,9 +21,7 @@ export const unitKeywords = (card: Card): string[] => [
 ]
 
 /** The keywords normalised with `norm`, for lookups. */
-export const keywordKeys = remember(
-  (card: Card): ReadonlySet<string> => new Set(cardKeywords(card).map(norm)),
-)
+export const keywordKeys = memoize((card: Card): ReadonlySet<string> => new Set(cardKeywords(card).map(norm)))
 
 const isCharacter = (keyword: string) => norm(keyword) === 'character'
 

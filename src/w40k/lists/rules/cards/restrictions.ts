@@ -1,5 +1,5 @@
 import type { DatasheetAbility, ModelKeyword } from '@/w40k/data/records'
-import { depluralize, normPhrase, spelledBy } from '../phrases'
+import { consistsOf, depluralize, normPhrase } from '../phrases'
 import { bearerKeywords, cardKeywords } from './cardKeywords'
 import { cardClauses, type RestrictedCard } from './restrictionClauses'
 
@@ -106,7 +106,7 @@ const satisfied = ({ own, owned }: Words, alternatives: readonly Alternative[]) 
 
 /** Whether the alternative consists of whole keywords of the unit, not of words from several. */
 const whole = ({ words }: Alternative, { sequences }: Pick<Words, 'sequences'>) =>
-  !words.length || spelledBy(words, sequences)
+  !words.length || consistsOf(words, sequences)
 
 const allOf = (clauses: readonly string[]) => clauses.flatMap(alternativesIn)
 

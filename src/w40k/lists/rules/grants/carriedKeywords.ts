@@ -1,6 +1,6 @@
 import { groupBy } from '@/basics/grouping'
+import { memoize } from '@/basics/memoize'
 import { lowerKey, norm, straightQuotes } from '@/basics/names'
-import { remember } from '@/basics/remember'
 import type { Datasheet, ModelKeyword } from '@/w40k/data/records'
 import { modelAlloc } from '../../loadout/composition'
 import { unitLoadout } from '../../loadout/defaults'
@@ -66,9 +66,7 @@ class KeywordSet {
   }
 }
 
-const abilitiesByItem = remember(({ abilities }: Datasheet) =>
-  groupBy(abilities, ({ name }) => itemKey(name)),
-)
+const abilitiesByItem = memoize(({ abilities }: Datasheet) => groupBy(abilities, ({ name }) => itemKey(name)))
 
 export function carriedKeywordChanges(
   datasheet: Datasheet | undefined,
@@ -187,7 +185,7 @@ export function fieldedModelKeywords(
 }
 
 /** The datasheet without the keywords of models that the unit doesn't field, such as the BEASTS of Headtakers. */
-export function ofFieldedModels(datasheet: Datasheet, comp: UnitComp | undefined, tierIndex: number) {
+export function withFieldedKeywords(datasheet: Datasheet, comp: UnitComp | undefined, tierIndex: number) {
   const fielded = fieldedModelKeywords(datasheet, comp, tierIndex)
   const modelKeywords = datasheet.modelKeywords?.filter(({ keyword }) => fielded.includes(keyword))
   return modelKeywords?.length === datasheet.modelKeywords?.length

@@ -25,7 +25,7 @@ export type Captures = Readonly<Record<string, string | undefined>>
  * A pattern for a whole clause that ignores letter case: `<name>` stands for a piece, the rest is a regular expression.
  * Returns the captured pieces by name.
  */
-export function form(
+export function phrasePattern(
   pattern: string,
   more: Readonly<Record<string, string>> = {},
 ): (clause: string) => Captures | undefined {

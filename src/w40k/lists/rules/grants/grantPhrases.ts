@@ -1,6 +1,6 @@
 import { norm } from '@/basics/names'
 import { lookupKeyword } from '@/i18n/glossary'
-import { form, kindOf, titleCase } from './grantForms'
+import { kindOf, phrasePattern, titleCase } from './grantForms'
 import { type Clause, type Found, grantReader } from './grantReader'
 import type { DonorAbility, LeaderAbilityGrant, LeaderKeywordGrant, LeaderWeaponGrant } from './grantRecords'
 
@@ -13,7 +13,7 @@ const BRACKETS = {
   ability: String.raw`(?:abilit(?:y|ies)\s*)?`,
 }
 
-const LED_WEAPONS = form(
+const LED_WEAPONS = phrasePattern(
   String.raw`<opener>(?:<kind>weapons equipped by (?:them|models in <led>)|(?:that unit's|their) <kind2>weapons) (?:have|gain)\s*(?:the\s+)?<keywords>\s*<ability>\.`,
   BRACKETS,
 )
@@ -21,7 +21,7 @@ const OWN_WEAPONS = [
   String.raw`<bullet>(?:the\s+)?<kind>attacks (?:of|made by) this unit have\s*<keywords>\s*\.`,
   String.raw`<bullet>this unit['’]s <kind>attacks have\s*<keywords>\s*\.`,
   String.raw`<bullet><kind>weapons equipped by (?:the )?models in this (?:unit|model['’]s unit) (?:have|gain)\s*(?:the\s+)?<keywords>\s*<ability>\.`,
-].map((pattern) => form(pattern, BRACKETS))
+].map((pattern) => phrasePattern(pattern, BRACKETS))
 
 function keywordCase(text: string): string {
   const [head = '', ...rest] = text.split(':')
@@ -65,19 +65,19 @@ function coreList(text: string): string[] | undefined {
 
 const LIST = { list: '([^.]+?)', plainList: '([^.:]+?)', ability: String.raw`\s+abilit(?:y|ies)` }
 
-const EACH_MODEL_HAS = form(
+const EACH_MODEL_HAS = phrasePattern(
   String.raw`<opener>(?:every|each) model in that unit <get>\s+the\s+<list><ability>\s*\.`,
   LIST,
 )
 const LED_HAVE = [
   String.raw`<opener><modelsOrUnit> <get>\s+the\s+<list><ability>\s*\.`,
   String.raw`<opener><modelsOrUnit> <get>\s+<list>\s*\.`,
-].map((pattern) => form(pattern, LIST))
+].map((pattern) => phrasePattern(pattern, LIST))
 const UNIT_HAS = [
   String.raw`<bullet>(?:this unit (?:has|gains)|(?:the )?models in (?:this|the equipped model['’]s) unit (?:have|gain)) (?:the )?<plainList>(?:<ability>)?\s*\.`,
   String.raw`this unit has:\s*•\s*<list>\s*\.`,
-].map((pattern) => form(pattern, LIST))
-const LISTED = form(String.raw`•\s*<list>\s*\.`, LIST)
+].map((pattern) => phrasePattern(pattern, LIST))
+const LISTED = phrasePattern(String.raw`•\s*<list>\s*\.`, LIST)
 const OPENS_LIST = /^\s*this unit has:[^\S\r\n]*(?:[\r\n]|$)/i
 
 function readAbilities(clause: Clause, unitRules: boolean): Found<LeaderAbilityGrant>[] {
@@ -102,8 +102,8 @@ export const parsedAbilityGrants = grantReader<LeaderAbilityGrant>({
 
 const KEYWORD = { keyword: "([a-zÀ-ɏ'’ -]+?)", words: ' keywords?' }
 
-const LED_KEYWORD = form(String.raw`<opener><modelsOrUnit> <get> the <keyword><words>\.`, KEYWORD)
-const CARD_KEYWORD = form(
+const LED_KEYWORD = phrasePattern(String.raw`<opener><modelsOrUnit> <get> the <keyword><words>\.`, KEYWORD)
+const CARD_KEYWORD = phrasePattern(
   String.raw`(?:(?:every|each) model|models) in the equipped model['’]s unit <get> the <keyword><words>\.`,
   KEYWORD,
 )

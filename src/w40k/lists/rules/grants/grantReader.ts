@@ -1,10 +1,10 @@
+import { memoizeText } from '@/basics/memoize'
 import { norm } from '@/basics/names'
-import { rememberText } from '@/basics/remember'
 import { effectClauses, type FoldedSentence, foldLead } from './grantClauses'
 import type { Donor, DonorAbility, Grant } from './grantRecords'
 
 /** Whether the datasheet can lead a unit. */
-function confersAsUnit(datasheet: Donor | null | undefined): boolean {
+function canLeadUnit(datasheet: Donor | null | undefined): boolean {
   if (!datasheet?.keywords?.some((keyword) => norm(keyword) === 'character')) return false
   return (
     Boolean(datasheet.attachTo?.length) ||
@@ -37,7 +37,7 @@ export interface Clause extends FoldedSentence {
 const collapse = (text: string) => text.replace(/\s+/g, ' ').trim()
 
 /** Cached, because the readers of all kinds parse the same texts. */
-const clausesOf = rememberText((description): Clause[] => {
+const clausesOf = memoizeText((description): Clause[] => {
   const sentences = description.replace(/\.\s+/g, '.\u0001').split('\u0001')
   return sentences
     .map((sentence) => sentence.trim())
@@ -82,7 +82,7 @@ export function grantReader<G extends Grant>({ read, skipsEnhancements, leavesUn
     }
     return found
   }
-  return (datasheet: Donor | null | undefined, readsUnitRules = confersAsUnit(datasheet)): G[] => {
+  return (datasheet: Donor | null | undefined, readsUnitRules = canLeadUnit(datasheet)): G[] => {
     const from = datasheet?.name ?? ''
     const seen = new Set<string>()
     return (datasheet?.abilities ?? []).flatMap((ability) => {

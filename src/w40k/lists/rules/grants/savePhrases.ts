@@ -1,5 +1,5 @@
 import { norm } from '@/basics/names'
-import { form, kindOf } from './grantForms'
+import { kindOf, phrasePattern } from './grantForms'
 import { unitScoped } from './grantPhrases'
 import { type Found, grantReader } from './grantReader'
 import type { LeaderSaveGrant } from './grantRecords'
@@ -12,7 +12,7 @@ const SAVE = {
   keyword: "([a-zÀ-ɏ'’ -]+?)",
   own: "(?:this unit has|(?:the )?models in (?:this|the equipped model['’]s) unit have)",
 }
-const save = (pattern: string) => form(pattern, SAVE)
+const save = (pattern: string) => phrasePattern(pattern, SAVE)
 
 const LED_INVULN = save(
   String.raw`<opener><models> (?:has|have) (?:a save characteristic of \d\+ and )?an? <d>\+ invulnerable save<attacks>\.`,

@@ -2,7 +2,7 @@ import { norm } from '@/basics/names'
 import { lookupKeyword } from '@/i18n/glossary'
 import type { StatKey, WeaponScope, WeaponStatKey } from '@/w40k/data/records'
 import { LOWER_IS_BETTER } from '@/w40k/lists/stats/characteristics'
-import { type Captures, form, kindOf } from './grantForms'
+import { type Captures, kindOf, phrasePattern } from './grantForms'
 import { type Clause, type Found, grantReader } from './grantReader'
 import type { LeaderStatGrant } from './grantRecords'
 
@@ -71,7 +71,7 @@ const NAMED = {
   ledWeapons: "((?:[\\wÀ-ɏ'’-]+ ){0,4})weapons equipped by models in (?:that unit|it)",
   of: 'characteristics? of',
 }
-const wording = (pattern: string) => form(pattern, NAMED)
+const wording = (pattern: string) => phrasePattern(pattern, NAMED)
 
 type Row = [(clause: string) => Captures | undefined, (found: Captures) => Change | undefined]
 
@@ -119,7 +119,7 @@ const weapons =
     withScope(deltas(WEAPON_NAMES, [name, name2], rule(n)), scopeOf(ledWeapons))
 
 const attacksHave = (whose: string): Row => [
-  form(`${whose} have \\+<n> <short>\\s*\\.`, { short: '(A|S|AP|D)' }),
+  phrasePattern(`${whose} have \\+<n> <short>\\s*\\.`, { short: '(A|S|AP|D)' }),
   ({ n, short, kind }) => withScope(deltas(WEAPON_SHORT, [short], improved(n)), scopeOf(kind)),
 ]
 
@@ -153,7 +153,7 @@ const allOrNothing = ({ n, name, n2, name2, kind }: Captures): Change => {
 
 const UNIT_RULES: readonly Row[] = [
   [
-    form('<bullet>this unit has \\+<n><inch> <short>\\s*\\.', { short: '(OC|M|T|W|Ld|Sv)' }),
+    phrasePattern('<bullet>this unit has \\+<n><inch> <short>\\s*\\.', { short: '(OC|M|T|W|Ld|Sv)' }),
     ({ n, short }) => ({ statDelta: deltas(UNIT_SHORT, [short], improved(n)) }),
   ],
   attacksHave('<bullet>(?:the )?<kind>attacks (?:made by|of) this unit'),

@@ -1,9 +1,9 @@
 import { tg, tgRule } from '@/i18n/content'
-import { gearShown } from '@/i18n/gearNames'
+import { translatedGear } from '@/i18n/gearNames'
 import { tr, trn } from '@/i18n/tr'
 import type { AttachOption, AttachRefusal } from '@/ui/LeaderPicker'
-import { memoByUnit, memoOfUnit } from '@/w40k/lists/memoByUnit'
-import { playOf } from '@/w40k/lists/play'
+import { memoByUnit, memoByUnitAlone } from '@/w40k/lists/memoByUnit'
+import { playRulesOf } from '@/w40k/lists/playRules'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { attachAdviceForUnit } from '@/w40k/lists/rules/attachment/attachAdvice'
 import {
@@ -15,7 +15,7 @@ import {
   canAttachUnit,
   enhancementsHeldBy,
   isSupportUnit,
-  unitLoadout,
+  loadoutPreview,
 } from '@/w40k/lists/rules/attachment/attachment'
 import {
   candidateBodyguards,
@@ -92,7 +92,7 @@ function optionOf(roster: Roster, unit: RosterUnit, target: RosterUnit): AttachO
   const company = attachedGroups(roster, others).map(
     ({ label, units }) => `${label} ${units.map((other) => tg(other.name)).join(', ')}`,
   )
-  const { weapons, upgrade } = unitLoadout(roster, target)
+  const { weapons, upgrade } = loadoutPreview(roster, target)
   return { uid, name, upgrade, weapons: [...(nickname ? [nickname] : []), ...company, ...weapons] }
 }
 
@@ -121,7 +121,7 @@ function whyFull(roster: Roster, unit: RosterUnit, target: RosterUnit): string |
   if (!others.length) return undefined
   const name = tg(target.name)
   const holds = listed(others.map((other) => seatText(attachRoleOf(roster, other), tg(other.name))))
-  if (!playOf(roster).supports)
+  if (!playRulesOf(roster).supports)
     return tr('{name} already holds {holds}. Another Leader can join only if its own rules say so.', {
       name,
       holds,
@@ -148,8 +148,8 @@ function listed(texts: readonly string[]): string {
 }
 
 /** Name of a unit, with the gear that tells it from others of the same name. */
-export const unitLabel = memoOfUnit((roster, unit): string => {
+export const unitLabel = memoByUnitAlone((roster, unit): string => {
   const cards = [unit.enhancementName, unit.upgradeName].flatMap((name) => (name ? [tgRule(name)] : []))
-  const shown = [...unitLoadout(roster, unit).weapons.map(gearShown), ...cards]
+  const shown = [...loadoutPreview(roster, unit).weapons.map(translatedGear), ...cards]
   return shown.length ? `${tg(unit.name)} (${shown.join(', ')})` : tg(unit.name)
 })

@@ -1,15 +1,15 @@
 import { expect, test } from 'vitest'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { standingOf } from '@/w40k/lists/rules/standing'
-import { army, sheet, stageFaction } from '@/w40k/lists/rules/testing'
+import { army, sheet, stubFaction } from '@/w40k/lists/rules/testing'
 import { attachmentOf } from './attachment'
 import { unitHead } from './head'
-import { sheetOf } from './sheet'
+import { datasheetInList } from './sheet'
 
 const character = ['Character', 'Infantry']
 const leads = { attachTo: ['Squad', 'Veterans'] }
 
-stageFaction('space-marines', {
+stubFaction('space-marines', {
   units: [
     sheet('Squad', ['Infantry']),
     sheet('Veterans', ['Infantry']),
@@ -146,7 +146,7 @@ test('a row stays as it is when another unit changes', () => {
   expect(unitHead(after, squad).relations).toBe('Led by\n↳ Captain')
 })
 
-stageFaction('orks', {
+stubFaction('orks', {
   units: [
     sheet(
       'Mob',
@@ -176,7 +176,7 @@ test('an attached unit shows what each part of it brings to the other', () => {
   const [mob, boss] = ['Mob', 'Boss'].map((uid) => find(roster, uid)) as [RosterUnit, RosterUnit]
   expect(unitHead(roster, boss).relations).toBe('Ability\n↳ Shout')
   expect(unitHead(roster, mob).relations).toBe('Unit ability\n↳ Ability 1')
-  expect(sheetOf(roster, mob)).toMatchObject({
+  expect(datasheetInList(roster, mob)).toMatchObject({
     grantedKeywords: [{ keyword: 'Lethal Hits', source: 'Kunnin', from: 'Boss' }],
     keywords: ['Infantry', 'Mob'],
     attachedKeywords: ['Character', 'Boss'],

@@ -7,8 +7,8 @@ import { decodeCrucibleId } from '@/w40k/lists/formats/crucibleIds'
 import { requisitionInfo, unitPointsInRoster } from '@/w40k/lists/loadout/points'
 import { loadoutSummary } from '@/w40k/lists/loadout/summary'
 import { modelsFielded, shapeOf } from '@/w40k/lists/loadout/unitSizes'
-import { memoByUnit, memoOfUnit } from '@/w40k/lists/memoByUnit'
-import { playOf } from '@/w40k/lists/play'
+import { memoByUnit, memoByUnitAlone } from '@/w40k/lists/memoByUnit'
+import { playRulesOf } from '@/w40k/lists/playRules'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { addLimitFor } from '@/w40k/lists/rules/addLimits'
 import {
@@ -99,7 +99,7 @@ function countLine(roster: Roster, unit: RosterUnit, data: Datasheet | undefined
   return halves ? `${count} · ${halvesShort(halves)}` : count
 }
 
-const loadoutLine = memoOfUnit((roster, unit): string => {
+const loadoutLine = memoByUnitAlone((roster, unit): string => {
   const data = unitData(roster, unit)
   const { composition, size } = shapeOf(data, unit)
   return composition ? gearLine(loadoutSummary(composition, size, unit.comp, true)) : ''
@@ -162,7 +162,7 @@ export const unitHead = memoByUnit((roster, unit): UnitHeadModel => {
         : tr('▲ {copy} COPY +{surcharge}', { copy: ordinalLabel(dear.copy), surcharge: dear.surcharge }),
     atMax: limit?.atMax ?? false,
     maxLabel: limit?.label,
-    boxFixed: playOf(roster).units === 'fixed',
+    boxFixed: playRulesOf(roster).units === 'fixed',
     archetype: decodeCrucibleId(unit.unitId)?.archetype,
     photoKey: copyKeyFor(roster, unit),
   }

@@ -5,7 +5,7 @@ import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { bodyguardOf, type enhancementsElsewhereInUnit } from '@/w40k/lists/rules/attachment/attachment'
 import { UPGRADE_MAX_UNITS } from '@/w40k/lists/rules/sizes'
 import { standingOf } from '@/w40k/lists/rules/standing'
-import type { OfferedCard } from './offers'
+import type { OfferedEnhancement } from './offers'
 
 /** Texts that tell the player why a unit can't take a card. */
 
@@ -21,7 +21,7 @@ export function boundText(
   roster: Roster,
   unit: RosterUnit,
   rule: { keyword: string; detachment: string },
-  cards: readonly OfferedCard[],
+  cards: readonly OfferedEnhancement[],
 ): string {
   const list = cards.map(({ name }) => tgRule(name)).join(', ')
   const words = { keyword: tg(rule.keyword), detachment: tg(rule.detachment), list }
@@ -38,11 +38,12 @@ export function boundText(
 /**
  * Upgrades that the unit can no longer take: one per army, already on as many units as allowed, or over the list's cap.
  */
-export type HeldUpgrades = Record<'once' | 'most' | 'cap', readonly OfferedCard[]>
+export type HeldUpgrades = Record<'once' | 'most' | 'cap', readonly OfferedEnhancement[]>
 
-const namesOf = (cards: readonly OfferedCard[]) => cards.map(({ name }) => tgRule(name)).join(tr(' and '))
+const namesOf = (cards: readonly OfferedEnhancement[]) =>
+  cards.map(({ name }) => tgRule(name)).join(tr(' and '))
 
-const onceText = (cards: readonly OfferedCard[]) =>
+const onceText = (cards: readonly OfferedEnhancement[]) =>
   trn(
     cards.length,
     '{names} is one per army, and another unit has it.',
@@ -50,7 +51,7 @@ const onceText = (cards: readonly OfferedCard[]) =>
     { names: namesOf(cards) },
   )
 
-const mostText = (cards: readonly OfferedCard[]) =>
+const mostText = (cards: readonly OfferedEnhancement[]) =>
   trn(
     cards.length,
     '{names} is already on {max} units, the most one Upgrade may be.',
@@ -65,7 +66,7 @@ const capText = (enhCap: number) =>
     'Army already has the maximum {n} Enhancements for this battle size, and an Upgrade counts as one.',
   )
 
-export function blockedText(all: readonly OfferedCard[], held: HeldUpgrades, enhCap: number): string {
+export function blockedText(all: readonly OfferedEnhancement[], held: HeldUpgrades, enhCap: number): string {
   if (held.once.length === all.length) return onceText(all)
   return held.once.length + held.most.length === all.length ? mostText(all) : capText(enhCap)
 }

@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
-import { army, sheet, stageFaction } from '@/w40k/lists/rules/testing'
-import { offersOf } from './offers'
+import { army, sheet, stubFaction } from '@/w40k/lists/rules/testing'
+import { enhancementOffersOf } from './offers'
 
 const character = ['Character', 'Infantry']
 
-stageFaction('space-marines', {
+stubFaction('space-marines', {
   units: [
     sheet('Captain', character, { attachTo: ['Squad'] }),
     sheet('Squad', ['Infantry']),
@@ -50,7 +50,7 @@ const drilled = (uid: string) => unit('Squad', uid, { upgradeName: 'Drill' })
 const full = [holding('a', 'Relic'), holding('b', 'Banner')]
 
 const offer = (roster: Roster, uid = 'c') => {
-  const model = offersOf(roster, roster.units.find((entry) => entry.uid === uid) as RosterUnit)
+  const model = enhancementOffersOf(roster, roster.units.find((entry) => entry.uid === uid) as RosterUnit)
   const names = (cards: { name: string; from: string }[]) => cards.map(({ name, from }) => `${name} ${from}`)
   return {
     ...model,

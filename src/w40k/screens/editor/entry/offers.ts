@@ -7,7 +7,7 @@ import { memoByRecord } from '@/w40k/lists/memo'
 import { memoByUnit } from '@/w40k/lists/memoByUnit'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { attachedUnitHasKeyword, enhancementsElsewhereInUnit } from '@/w40k/lists/rules/attachment/attachment'
-import { cardReader } from '@/w40k/lists/rules/cards/cardReader'
+import { enhancementEligibility } from '@/w40k/lists/rules/cards/enhancementEligibility'
 import { grantedEnhancementNames } from '@/w40k/lists/rules/copyLimits'
 import { enhancementDetachments, isOpenPlay } from '@/w40k/lists/rules/openPlay'
 import { rosterBattleSize, UPGRADE_MAX_UNITS } from '@/w40k/lists/rules/sizes'
@@ -15,7 +15,7 @@ import { standingOf } from '@/w40k/lists/rules/standing'
 import { blockedText, boundText, elsewhereText, type HeldUpgrades, heldText } from './offerTexts'
 
 /** An Enhancement or Upgrade from the list's detachments. */
-export interface OfferedCard extends Enhancement {
+export interface OfferedEnhancement extends Enhancement {
   from: string
 }
 
@@ -27,13 +27,13 @@ export interface OffersModel {
   eligibleForEnh: boolean
   atEnhCap: boolean
   /** What the unit can take now, including what it already has. */
-  enhancements: OfferedCard[]
+  enhancements: OfferedEnhancement[]
   pickedEnhKey?: string
   /** Why it can't take an Enhancement: another member of its attached unit has the only one allowed. */
   attachedEnhBlock?: string
   /** Names the cards that its ally rule doesn't allow. */
   enhBoundNote?: string
-  availableUpgrades: OfferedCard[]
+  availableUpgrades: OfferedEnhancement[]
   /** Why it can't take an Upgrade, although it qualifies for some. */
   upgradeBlocked?: string
   upgradeHeldNote?: string
@@ -44,8 +44,8 @@ export interface OffersModel {
 const byName = (a: Enhancement, b: Enhancement) => a.name.localeCompare(b.name)
 
 const cardPool = memoByRecord((roster: Roster) => {
-  const enhancements = new Map<string, OfferedCard>()
-  const upgrades = new Map<string, OfferedCard>()
+  const enhancements = new Map<string, OfferedEnhancement>()
+  const upgrades = new Map<string, OfferedEnhancement>()
   for (const detachment of enhancementDetachments(roster)) {
     const from = detachment.name
     for (const card of detachment.enhancements ?? []) {
@@ -72,7 +72,7 @@ function pickKey(roster: Roster, unit: RosterUnit): string | undefined {
 }
 
 /** A card that a unit still has although the list no longer offers it. It is shown so that the player can remove it. */
-const strayCard = (name: string | undefined, points?: number, from = ''): OfferedCard | undefined =>
+const strayCard = (name: string | undefined, points?: number, from = ''): OfferedEnhancement | undefined =>
   name === undefined ? undefined : { name, points, from }
 
 // ---- What a unit may take of it ----
@@ -95,7 +95,8 @@ function cardBinding(roster: Roster, unit: RosterUnit) {
   const boundTo = rule?.enhancementsFromThisDetachmentOnly
   const binds = rule && boundTo && attachedUnitHasKeyword(roster, unit, boundTo.keyword)
   const bound = binds ? { detachment: rule.detachment, ...boundTo } : undefined
-  const admits = ({ from }: OfferedCard) => !bound || codexBaseName(from) === codexBaseName(bound.detachment)
+  const admits = ({ from }: OfferedEnhancement) =>
+    !bound || codexBaseName(from) === codexBaseName(bound.detachment)
   return { bound, admits }
 }
 
@@ -116,9 +117,9 @@ function lookAt(roster: Roster, unit: RosterUnit) {
 type Look = ReturnType<typeof lookAt>
 
 /** Finds the Enhancements that another unit already has. Those granted by a detachment are never used up. */
-function usedBeside({ roster, others, pool }: Look): (card: OfferedCard) => boolean {
+function usedBeside({ roster, others, pool }: Look): (card: OfferedEnhancement) => boolean {
   const usedKeys = new Set(others.flatMap((other) => pickKey(roster, other) ?? []))
-  const isOnlyOfName = (card: OfferedCard) =>
+  const isOnlyOfName = (card: OfferedEnhancement) =>
     !pool.enhancements.some((other) => other !== card && other.name === card.name)
   return (card) =>
     !card.granted &&
@@ -129,13 +130,14 @@ function usedBeside({ roster, others, pool }: Look): (card: OfferedCard) => bool
 /** `bearable` are the Enhancements that the unit may have by their wording, `fitting` those that it may have now. */
 function mayChoose(
   { roster, unit, pool, elsewhere, admits }: Look,
-  bearable: readonly OfferedCard[],
-  fitting: readonly OfferedCard[],
+  bearable: readonly OfferedEnhancement[],
+  fitting: readonly OfferedEnhancement[],
 ): boolean {
   const { plainAlly, detachmentAlly, bindingRule, ...standing } = standingOf(roster, unit)
   const holdsOne = Boolean(unit.enhancementName)
   if (plainAlly || unit.upgradeName || (detachmentAlly && bindingRule?.enhancementsBanned)) return false
-  if (!standing.isCharacter && !pool.enhancements.some(cardReader(roster, unit).fitsUnit)) return false
+  if (!standing.isCharacter && !pool.enhancements.some(enhancementEligibility(roster, unit).fitsUnit))
+    return false
   if (elsewhere.length && !holdsOne) return false
   const { isEpicHero, isSummoned, bans } = standing
   const byExceptionOnly = isEpicHero || unit.alliedFactionId || isSummoned || bans.enhancements
@@ -154,7 +156,7 @@ function offeredEnhancements(look: Look) {
 
   const isUsed = usedBeside(look)
   const hasSlot = slots.left || slots.takesSlot(unit.enhancementName)
-  const bearable = pool.enhancements.filter(cardReader(roster, unit).mayBear)
+  const bearable = pool.enhancements.filter(enhancementEligibility(roster, unit).mayBear)
   const fitting = bearable.filter(
     (card) => admits(card) && (card.granted || card.name === unit.enhancementName || hasSlot),
   )
@@ -177,7 +179,7 @@ function offeredEnhancements(look: Look) {
 
 function offeredUpgrades({ roster, unit, others, pool, slots, elsewhere, admits }: Look) {
   const { data, isEpicHero, isSummoned, bans } = standingOf(roster, unit)
-  const { mayUpgrade } = cardReader(roster, unit)
+  const { mayUpgrade } = enhancementEligibility(roster, unit)
   const eligible =
     !unit.alliedFactionId &&
     Boolean(data?.keywords.length) &&
@@ -186,10 +188,10 @@ function offeredUpgrades({ roster, unit, others, pool, slots, elsewhere, admits 
     !unit.enhancementName &&
     !isEpicHero &&
     (!elsewhere.length || Boolean(unit.upgradeName))
-  const isOwn = ({ name }: OfferedCard) => name === unit.upgradeName
+  const isOwn = ({ name }: OfferedEnhancement) => name === unit.upgradeName
 
   /** Why the unit can't take this Upgrade any more; undefined if it can. */
-  function shortage(card: OfferedCard): keyof HeldUpgrades | undefined {
+  function shortage(card: OfferedEnhancement): keyof HeldUpgrades | undefined {
     if (isOwn(card) || isOpenPlay(roster)) return undefined
     const holders = others.filter(({ upgradeName }) => upgradeName === card.name).length
     if (card.onePerArmy && holders) return 'once'
@@ -209,7 +211,7 @@ function offeredUpgrades({ roster, unit, others, pool, slots, elsewhere, admits 
   }
 }
 
-export const offersOf = memoByUnit((roster, unit): OffersModel => {
+export const enhancementOffersOf = memoByUnit((roster, unit): OffersModel => {
   const look = lookAt(roster, unit)
   const { pool, slots, elsewhere, bound } = look
   const enhancements = offeredEnhancements(look)

@@ -1,11 +1,11 @@
 import { lettersOf } from '@/basics/names'
 import { rosterEdition } from '@/w40k/data/registry'
 import { isOwnRuleRow, orderedAbilityRows } from '@/w40k/datasheets/derived/abilityRows'
-import { placeOf } from '@/w40k/datasheets/derived/place'
 import type { AbilityRow } from '@/w40k/datasheets/derived/records'
+import { sheetContextOf } from '@/w40k/datasheets/derived/sheetContext'
 import { ownRules } from '@/w40k/datasheets/derived/sheetRules'
 import { equippedWargearNames } from '@/w40k/lists/loadout/kitRules'
-import { memoOfUnit } from '@/w40k/lists/memoByUnit'
+import { memoByUnitAlone } from '@/w40k/lists/memoByUnit'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { unitData } from '@/w40k/lists/unitData'
 
@@ -29,11 +29,17 @@ const NOT_FOR_THE_PAIR = [
 const TO_BE_USED =
   /\bonce per (?:battle(?: round)?\b|turn\s*[,)])|\byou (?:can|may) use this ability\b|\bpsychic roll\b/i
 
-const ownAbilities = memoOfUnit((roster, unit): PairRule[] => {
+const ownAbilities = memoByUnitAlone((roster, unit): PairRule[] => {
   const data = unitData(roster, unit)
   if (!data) return []
   const factionId = unit.alliedFactionId ?? roster.factionId
-  const place = placeOf({ edition: rosterEdition(roster), factionId, unit: data, roster, rosterUnit: unit })
+  const place = sheetContextOf({
+    edition: rosterEdition(roster),
+    factionId,
+    unit: data,
+    roster,
+    rosterUnit: unit,
+  })
   const equipped = equippedWargearNames(place.composition, unit.comp, place.size)
   const { innate } = ownRules(place, equipped)
   return orderedAbilityRows({ innate, extras: [], towering: false }).filter(isOwnRuleRow)

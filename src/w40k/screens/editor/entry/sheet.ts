@@ -8,7 +8,7 @@ import type { GrantedAbility, WeaponKeywordGrant } from '@/w40k/lists/stats/fami
 import { repeatsInvulnCell } from '@/w40k/lists/stats/modelSaves'
 
 /** The unit's datasheet as it stands in the list, with what it carries and what the units attached to it give. */
-export interface SheetModel {
+export interface DatasheetInList {
   member: UnitViewMember
   abilities: AbilityRow[]
   grantedAbilities: GrantedAbility[]
@@ -30,7 +30,7 @@ function keywordsOf({ unit, state }: UnitViewMember, upgraded: boolean): string[
 const sameGrant = (a: WeaponKeywordGrant, b: WeaponKeywordGrant) =>
   a.keyword === b.keyword && a.kind === b.kind && a.source === b.source
 
-export const sheetOf = memoByUnit((roster, unit): SheetModel | undefined => {
+export const datasheetInList = memoByUnit((roster, unit): DatasheetInList | undefined => {
   const view = viewInList(roster, unit)
   const member = view && memberOf(view, unit)
   if (!member) return undefined

@@ -1,7 +1,7 @@
-import { gearShown } from '@/i18n/gearNames'
+import { translatedGear } from '@/i18n/gearNames'
 import { optionOrder, titleCaseWeapon } from '@/i18n/naming'
 import type { CompModel, WeaponGroup } from '@/w40k/data/records'
-import { clampCap, groupPicks, isFixedPick } from '@/w40k/lists/loadout/groups'
+import { countPicks, isFixedPick, maxPicksPerModel } from '@/w40k/lists/loadout/groups'
 import { optKey } from '@/w40k/lists/loadout/nameKeys'
 import type { PickMap } from '@/w40k/lists/records'
 import { modelEditor, type RoomOf } from './modelPicks'
@@ -30,8 +30,8 @@ export function ModelLoadout(props: ModelLoadoutProps) {
   const slot = (group: WeaponGroup) => {
     const closed = editor.closed.has(group.name)
     const sharedText = slotSharedText(group)
-    const picked = groupPicks(group, picks)
-    const cap = clampCap(group)
+    const picked = countPicks(group, picks)
+    const cap = maxPicksPerModel(group)
     if (isFixedPick(group)) {
       const [option] = group.options
       return option ? (
@@ -41,7 +41,7 @@ export function ModelLoadout(props: ModelLoadoutProps) {
     return (
       <Slot
         key={group.name}
-        name={gearShown(titleCaseWeapon(group.name))}
+        name={translatedGear(titleCaseWeapon(group.name))}
         count={group.kind === 'multi' ? `${picked} / ${cap}` : undefined}
         over={picked > cap}
         captions={[

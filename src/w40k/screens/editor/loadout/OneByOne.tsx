@@ -2,7 +2,7 @@ import { type ReactNode, useState } from 'react'
 import { View } from 'react-native'
 import { toggled } from '@/basics/toggled'
 import { tgModel } from '@/i18n/content'
-import { gearShown } from '@/i18n/gearNames'
+import { translatedGear } from '@/i18n/gearNames'
 import { titleCaseWeapon } from '@/i18n/naming'
 import { tr } from '@/i18n/tr'
 import { Pressable } from '@/platform/Pressable'
@@ -86,7 +86,7 @@ function pickedNames({ weaponGroups }: CompModel, picks: Readonly<PickMap>): str
   const names = weaponGroups
     .flatMap((group) => group.options)
     .filter((option) => (picks[optKey(option)] ?? 0) > 0)
-    .map((option) => gearShown(titleCaseWeapon(option.name)))
+    .map((option) => translatedGear(titleCaseWeapon(option.name)))
   return names.join(', ') || tr('n/a')
 }
 

@@ -2,7 +2,7 @@ import type { ReactNode } from 'react'
 import { View } from 'react-native'
 import { RulesText } from '@/datasheets/RulesText'
 import { tg } from '@/i18n/content'
-import { gearShown } from '@/i18n/gearNames'
+import { translatedGear } from '@/i18n/gearNames'
 import { titleCaseWeapon } from '@/i18n/naming'
 import { tr } from '@/i18n/tr'
 import { Spacing, themedSheet } from '@/theme/tokens'
@@ -132,7 +132,7 @@ function FixedWeapon({ weapon, model, facts }: FixedWeaponProps) {
 export const slotName = ({ name, options }: WeaponGroup): string | undefined =>
   options.length === 1 && titleCaseWeapon(options[0]?.name ?? '') === titleCaseWeapon(name)
     ? undefined
-    : gearShown(titleCaseWeapon(name))
+    : translatedGear(titleCaseWeapon(name))
 
 export const rangedNote = ({ rangedMax }: WeaponGroup): string | undefined =>
   rangedMax === undefined ? undefined : tr('No more than {n} ranged weapons', { n: rangedMax })

@@ -1,6 +1,6 @@
 import type { CompModel, WeaponGroup, WeaponOption } from '@/w40k/data/records'
 import { seedPicks } from '@/w40k/lists/loadout/defaults'
-import { clampCap, groupPicks, isPickOne, isSwapPool, rangedRoom } from '@/w40k/lists/loadout/groups'
+import { countPicks, isPickOne, isSwapPool, maxPicksPerModel, rangedRoom } from '@/w40k/lists/loadout/groups'
 import { optKey } from '@/w40k/lists/loadout/nameKeys'
 import { dropUnmetRequirements, optionRequirementMet } from '@/w40k/lists/loadout/requirements'
 import type { PickMap } from '@/w40k/lists/records'
@@ -28,7 +28,7 @@ function settleSlots(model: CompModel, before: Picks, picks: Picks): PickMap {
   const wereClosed = closedSlots(model, before)
   for (const group of model.weaponGroups) {
     if (closed.has(group.name)) for (const option of group.options) delete settled[optKey(option)]
-    else if ((isPickOne(group) || wereClosed.has(group.name)) && !groupPicks(group, settled))
+    else if ((isPickOne(group) || wereClosed.has(group.name)) && !countPicks(group, settled))
       Object.assign(settled, seedPicks([group], 1))
   }
   return settled
@@ -50,11 +50,11 @@ export function modelEditor(model: CompModel, picks: Picks, roomOf: RoomOf) {
   const closed = closedSlots(model, picks)
   const met = (option: WeaponOption, now: Picks) => optionRequirementMet(model, now, option)
   const optMaxIn = (group: WeaponGroup, option: WeaponOption) =>
-    option.optMax ?? (group.kind === 'multi' ? clampCap(group) : 1)
+    option.optMax ?? (group.kind === 'multi' ? maxPicksPerModel(group) : 1)
   const capIn = (group: WeaponGroup) => (option: WeaponOption, now: Picks) =>
     met(option, now)
       ? Math.min(
-          option.optMax ?? clampCap(group),
+          option.optMax ?? maxPicksPerModel(group),
           roomOf(option),
           (now[optKey(option)] ?? 0) + rangedRoom(group, now, option),
         )
@@ -76,7 +76,7 @@ export function modelEditor(model: CompModel, picks: Picks, roomOf: RoomOf) {
     const n = picks[key] ?? 0
     const steps = group.kind === 'multi' && optMaxIn(group, option) > 1
     const range = isSwapPool(group) ? swapPoolRange(group, picks, key, capIn(group)) : undefined
-    const left = Math.max(0, clampCap(group) - groupPicks(group, picks))
+    const left = Math.max(0, maxPicksPerModel(group) - countPicks(group, picks))
     const unmet = n === 0 && !met(option, picks)
     const noRoom = n === 0 && (roomOf(option) <= 0 || rangedRoom(group, picks, option) <= 0)
     const full = n === 0 && (range ? range.max === 0 : group.kind === 'multi' && left === 0)

@@ -1,11 +1,11 @@
 import { norm } from '@/basics/names'
 import { tg } from '@/i18n/content'
-import { gearShown } from '@/i18n/gearNames'
+import { translatedGear } from '@/i18n/gearNames'
 import { cleanWeaponName, optionProfileLabel, titleCaseWeapon } from '@/i18n/naming'
-import { paired, tr } from '@/i18n/tr'
+import { joinWithColon, tr } from '@/i18n/tr'
 import type { CompModel, Datasheet, WeaponGroup, WeaponOption, WeaponProfile } from '@/w40k/data/records'
 import { label, orShown, slotShown } from '@/w40k/datasheets/derived/options/wording'
-import { optionWeaponCount, tellsNumber } from '@/w40k/lists/loadout/carriedWeapons'
+import { includesNumber, optionWeaponCount } from '@/w40k/lists/loadout/carriedWeapons'
 import { effOptMax } from '@/w40k/lists/loadout/groups'
 import { wargearItemRule, wargearRuleKey } from '@/w40k/lists/loadout/kitRules'
 import { optKey } from '@/w40k/lists/loadout/nameKeys'
@@ -14,7 +14,7 @@ import type { PickMap } from '@/w40k/lists/records'
 /** How the choices of a loadout are worded. */
 
 /** Leaves out the slot, whose name is shown above the option. */
-export const optionLabelShown = ({ name }: WeaponOption): string => gearShown(titleCaseWeapon(name))
+export const optionLabelShown = ({ name }: WeaponOption): string => translatedGear(titleCaseWeapon(name))
 
 export function optionWeaponLabelShown(option: WeaponOption, weapon: WeaponProfile): string | undefined {
   const label = optionProfileLabel(option.weapons, weapon)
@@ -60,7 +60,7 @@ export function optionRuleShown(
   const granted = (option.grantsAbility ?? []).flatMap((name) => {
     const text = abilities.get(norm(name))
     const repeats = wargearRuleKey(name) === wargearRuleKey(option.name) || text === item
-    return text && !repeats ? [paired(tg(name), tg(text))] : []
+    return text && !repeats ? [joinWithColon(tg(name), tg(text))] : []
   })
   const lines = [...(item && item !== sharedText ? [tg(item)] : []), ...granted]
   if (lines.length) return lines.join('\n')
@@ -81,7 +81,7 @@ export function slotClosedShown(
     if (!closing.length) continue
     if (group.options.every(closes)) return undefined
     return tr('Not with {pick} in {slot}', {
-      pick: orShown(closing.map((option) => gearShown(label(option.name)))),
+      pick: orShown(closing.map((option) => translatedGear(label(option.name)))),
       slot: slotShown(group.name),
     })
   }
@@ -90,6 +90,6 @@ export function slotClosedShown(
 
 /** Suffix such as " ×2" for what a model carries several of, unless the name already says it. */
 export function countTag(name: string, own: number | undefined, countOf?: (name: string) => number): string {
-  const n = tellsNumber(name) ? 1 : (own ?? countOf?.(name) ?? 1)
+  const n = includesNumber(name) ? 1 : (own ?? countOf?.(name) ?? 1)
   return n > 1 ? ` ×${n}` : ''
 }

@@ -1,5 +1,5 @@
 import type { WeaponGroup, WeaponOption } from '@/w40k/data/records'
-import { groupPicks } from '@/w40k/lists/loadout/groups'
+import { countPicks } from '@/w40k/lists/loadout/groups'
 import { optKey } from '@/w40k/lists/loadout/nameKeys'
 import type { PickMap } from '@/w40k/lists/records'
 
@@ -30,7 +30,7 @@ export function raiseOne(group: WeaponGroup, picks: Picks, key: string, capOf: C
   const option = find(group, key)
   if (!option || countIn(picks, option) + 1 > capOf(option, picks)) return undefined
   const raised = shifted(picks, option, 1)
-  if (groupPicks(group, picks) < (group.max ?? 0)) return raised
+  if (countPicks(group, picks) < (group.max ?? 0)) return raised
   const [donor] = group.options
     .filter((other) => other !== option && countIn(picks, other) > 0)
     .map((other) => ({ other, kit: kitIndex(group, other), n: countIn(picks, other) }))
@@ -42,7 +42,7 @@ export function lowerOne(group: WeaponGroup, picks: Picks, key: string, capOf: C
   const option = find(group, key)
   if (!option || !countIn(picks, option)) return undefined
   const lowered = shifted(picks, option, -1)
-  if (groupPicks(group, picks) > (group.max ?? 0)) return lowered
+  if (countPicks(group, picks) > (group.max ?? 0)) return lowered
   const receiver = group.options
     .filter((other) => other !== option && kitIndex(group, other) >= 0)
     .sort((a, b) => kitIndex(group, a) - kitIndex(group, b))

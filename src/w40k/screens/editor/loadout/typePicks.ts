@@ -1,6 +1,6 @@
 import type { CompModel, WeaponGroup, WeaponOption } from '@/w40k/data/records'
 import { type EditedUnit, setWeaponCount } from '@/w40k/lists/loadout/edit'
-import { effOptMax, groupCap, groupPicks, isPickOne, isSwapPool } from '@/w40k/lists/loadout/groups'
+import { countPicks, effOptMax, groupCap, isPickOne, isSwapPool } from '@/w40k/lists/loadout/groups'
 import { optKey } from '@/w40k/lists/loadout/nameKeys'
 import { dropUnmetRequirements, optionRequirementMet } from '@/w40k/lists/loadout/requirements'
 import { optionSwapRoom } from '@/w40k/lists/loadout/sharedCaps'
@@ -23,7 +23,7 @@ export function typeEditor(unit: EditedUnit, model: CompModel, group: WeaponGrou
   const perModel = multi ? (group.max ?? group.options.length) : 1
   const several = group.options.filter(({ optMax = perModel }) => optMax > 1).length > 1
   const capacity = groupCap(group, models)
-  const left = capacity - groupPicks(group, picks)
+  const left = capacity - countPicks(group, picks)
   const pool = isSwapPool(group) ? { ...group, max: capacity } : undefined
 
   const placeOf = (option: WeaponOption) => ({ model: model.name, group, key: optKey(option) })
@@ -47,7 +47,7 @@ export function typeEditor(unit: EditedUnit, model: CompModel, group: WeaponGrou
     const range = pool
       ? swapPoolRange(pool, picks, key, capOf)
       : { min: printed ? n : 0, max: Math.max(n, one ? cap : Math.min(cap, n + left)) }
-    const full = pool ? range.max === 0 : multi && groupPicks(group, picks) >= perModel
+    const full = pool ? range.max === 0 : multi && countPicks(group, picks) >= perModel
     return {
       n,
       steps: models > 1 || counted,

@@ -2,17 +2,17 @@ import { useMemo } from 'react'
 import { useWindowDimensions } from 'react-native'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
-import { MakeFirst, useMakeFirst } from '@/lists/MakeFirst'
-import { keepPlace } from '@/platform/keyboardFocus'
-import { whenAnswered } from '@/platform/whenAnswered'
+import { CreateFirst, useCreateFirst } from '@/lists/CreateFirst'
+import { afterNextPaint } from '@/platform/afterNextPaint'
+import { saveFocus } from '@/platform/keyboardFocus'
 import { useRosterSort } from '@/prefs/commonPrefs'
 import { EDITION_IDS, EDITION_NAMES } from '@/prefs/editions'
 import { Factions, listAccentOf } from '@/theme/factionThemes'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette } from '@/theme/tokens'
 import { Labelled } from '@/ui/Labelled'
-import { type PickerProps, PickerRow, PickerSheet } from '@/ui/PickerSheet'
-import { useInView } from '@/ui/useInView'
+import { PickerRow, PickerSheet, type SheetProps } from '@/ui/PickerSheet'
+import { useHasBeenShown } from '@/ui/useHasBeenShown'
 import { withList, withOpponentArmy } from '@/w40k/battle/setup/choices'
 import { playableLists, playedGameType } from '@/w40k/battle/setup/setup'
 import { listsElsewhereText, useEditionId } from '@/w40k/data/edition'
@@ -79,7 +79,7 @@ function ListRows({ lists, awaited, onPick }: ListRowsProps) {
       })),
     ]
   }, [lists, sort, edition, activeFaction])
-  const complete = useInView()
+  const complete = useHasBeenShown()
   const filling = Math.ceil(useWindowDimensions().height / ROW_HEIGHT)
   return (complete ? groups : firstOf(groups, filling)).map(({ id, label, rosters }) => (
     <Labelled key={id} label={label}>
@@ -102,9 +102,9 @@ function ListRows({ lists, awaited, onPick }: ListRowsProps) {
 }
 
 /** Waits for two frames: the page behind the sheet changes only once the sheet has begun to close. */
-const onceItMoves = (change: () => void) => whenAnswered(() => whenAnswered(change))
+const onceItMoves = (change: () => void) => afterNextPaint(() => afterNextPaint(change))
 
-interface ListPickerProps extends PickerProps {
+interface ListPickerProps extends SheetProps {
   eyebrow: string
   title: string
   lists: readonly Roster[]
@@ -117,14 +117,14 @@ interface ListPickerProps extends PickerProps {
 function ListPicker({ lists, edition, forPatrol, onPick, ...sheet }: ListPickerProps) {
   const elsewhere = listsElsewhere(lists, edition)
   const ofEdition = listsOf(lists, edition)
-  const make = useMakeFirst(ofEdition, onPick)
+  const make = useCreateFirst(ofEdition, onPick)
   const { awaited, pick } = useListPick(sheet, (roster) => onceItMoves(() => onPick(roster)))
   const none = forPatrol ? tr('No Combat Patrol lists yet.') : tr('No lists yet. Forge a list first.')
   return (
     <PickerSheet {...sheet}>
       <ListRows lists={lists} awaited={awaited} onPick={pick} />
       {!ofEdition.length && (
-        <MakeFirst
+        <CreateFirst
           text={elsewhere ? listsElsewhereText(elsewhere) : none}
           title={forPatrol ? tr('New Combat Patrol List') : tr('New List')}
           onMake={() => {
@@ -138,7 +138,7 @@ function ListPicker({ lists, edition, forPatrol, onPick, ...sheet }: ListPickerP
 }
 
 /** The list that the player brings. It sets the size of the game, and the app takes its colours. */
-export function MyListPicker(props: PickerProps) {
+export function MyListPicker(props: SheetProps) {
   const { setFaction } = useFactionTheme()
   const change = useChangeSetup()
   const forPatrol = useSetup((setup) => playedGameType(setup) === PATROL_TYPE)
@@ -163,7 +163,7 @@ export function MyListPicker(props: PickerProps) {
 }
 
 /** The opponent plays one of the user's own lists, of the same edition. */
-export function TheirListPicker(props: PickerProps) {
+export function TheirListPicker(props: SheetProps) {
   const change = useChangeSetup()
   const shown = useEditionId()
   const edition = useSetup(({ list }) => (list ? rosterEdition(list) : shown))
@@ -177,11 +177,11 @@ export function TheirListPicker(props: PickerProps) {
       title={tr('Their Army')}
       onPick={(roster) => {
         // Keeps the keyboard focus in place, as the army replaces the button that opened the sheet.
-        const giveBack = keepPlace()
+        const giveBack = saveFocus()
         change(({ choices }) =>
           withOpponentArmy(choices, rosterToShared(roster, choices.opponentName.trim())),
         )
-        whenAnswered(giveBack)
+        afterNextPaint(giveBack)
       }}
     />
   )

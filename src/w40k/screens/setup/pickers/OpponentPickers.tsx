@@ -1,7 +1,7 @@
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { FactionList } from '@/theme/factionThemes'
-import { type PickerProps, PickerRow, PickerSheet } from '@/ui/PickerSheet'
+import { PickerRow, PickerSheet, type SheetProps } from '@/ui/PickerSheet'
 import { SheetEyebrow } from '@/ui/SheetHeader'
 import { Text } from '@/ui/Text'
 import { withOpponentFaction } from '@/w40k/battle/setup/choices'
@@ -10,20 +10,20 @@ import {
   opponentDispositionChoices,
   toggledDetachment,
 } from '@/w40k/battle/setup/opponent'
-import { playIn } from '@/w40k/battle/setup/setup'
+import { setupPlayRules } from '@/w40k/battle/setup/setup'
 import { objectivesLabel } from '@/w40k/data/missions'
 import { useChangeSetup, useSetup } from '../SetupProvider'
 import { useSideColours } from '../SideColours'
 
 const BY_NAME = [...FactionList].sort((a, b) => a.name.localeCompare(b.name))
 
-export const OpponentFactionPicker = (props: PickerProps) => (
+export const OpponentFactionPicker = (props: SheetProps) => (
   <PickerSheet {...props} eyebrow={tr('BATTLE SETUP · OPPONENT')} title={tr('Opponent Faction')}>
     <FactionRows onClose={props.onClose} />
   </PickerSheet>
 )
 
-function FactionRows({ onClose }: Pick<PickerProps, 'onClose'>) {
+function FactionRows({ onClose }: Pick<SheetProps, 'onClose'>) {
   const change = useChangeSetup()
   const pick = (factionId: string) => {
     change(({ choices }) => withOpponentFaction(choices, factionId))
@@ -40,7 +40,7 @@ function FactionRows({ onClose }: Pick<PickerProps, 'onClose'>) {
 }
 
 /** Stays open, so that several can be picked. */
-export function OpponentDetachmentPicker(props: PickerProps) {
+export function OpponentDetachmentPicker(props: SheetProps) {
   const { accent } = useSideColours().opponent
   return (
     <PickerSheet
@@ -60,7 +60,7 @@ function Detachments() {
   const change = useChangeSetup()
   const setup = useSetup((whole) => whole)
   const { offers, used } = opponentDetachmentOffers(setup)
-  const { showDp } = playIn(setup).detachments
+  const { showDp } = setupPlayRules(setup).detachments
   if (!offers.length) return <Text tone="muted">{tr('No detachments for this faction.')}</Text>
   return (
     <>
@@ -94,7 +94,7 @@ function Detachments() {
 }
 
 /** A tap on the chosen disposition deselects it. */
-export function OpponentDispositionPicker(props: PickerProps) {
+export function OpponentDispositionPicker(props: SheetProps) {
   const { accent } = useSideColours().opponent
   const change = useChangeSetup()
   const { offered, chosen } = useSetup((setup) => ({

@@ -1,7 +1,7 @@
 import type { Side } from '@/battle/sides'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
-import { type PickerProps, PickerRow, PickerSheet } from '@/ui/PickerSheet'
+import { PickerRow, PickerSheet, type SheetProps } from '@/ui/PickerSheet'
 import { myDisposition, myDispositionChoices } from '@/w40k/battle/setup/missions'
 import {
   chosenWarlord,
@@ -16,7 +16,7 @@ import { useChangeSetup, useSetup } from '../SetupProvider'
 import { useSideColours } from '../SideColours'
 
 /** Which of its two dispositions the player's pair plays. */
-export function TeamDispositionPicker(props: PickerProps) {
+export function TeamDispositionPicker(props: SheetProps) {
   const { accent } = useSideColours().me
   return (
     <PickerSheet
@@ -30,7 +30,7 @@ export function TeamDispositionPicker(props: PickerProps) {
   )
 }
 
-interface RowsProps extends Pick<PickerProps, 'onClose'> {
+interface RowsProps extends Pick<SheetProps, 'onClose'> {
   accent: string
 }
 
@@ -55,7 +55,7 @@ function TeamDispositions({ accent, onClose }: RowsProps) {
   ))
 }
 
-export function TeamWarlordPicker({ side, ...props }: PickerProps & { side: Side }) {
+export function TeamWarlordPicker({ side, ...props }: SheetProps & { side: Side }) {
   const { accent } = useSideColours()[side]
   return (
     <PickerSheet

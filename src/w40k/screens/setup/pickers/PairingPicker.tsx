@@ -1,9 +1,9 @@
 import { tr } from '@/i18n/tr'
-import { type PickerProps, PickerRow, PickerSheet } from '@/ui/PickerSheet'
+import { PickerRow, PickerSheet, type SheetProps } from '@/ui/PickerSheet'
 import { allMatchups } from '@/w40k/boards'
 import { useSideColours } from '../SideColours'
 
-interface PairingPickerProps extends PickerProps {
+interface PairingPickerProps extends SheetProps {
   /** The key of a pairing, or empty. */
   value: string
   onChange: (key: string) => void

@@ -1,7 +1,7 @@
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { confirm } from '@/ui/confirm'
-import { type PickerProps, PickerRow, PickerSheet } from '@/ui/PickerSheet'
+import { PickerRow, PickerSheet, type SheetProps } from '@/ui/PickerSheet'
 import { KOTC_SETUP_LINES } from '@/w40k/battle/rules/formats/kotcBattle'
 import { playsWithoutTwist } from '@/w40k/battle/setup/missions'
 import { playedGameType } from '@/w40k/battle/setup/setup'
@@ -9,7 +9,7 @@ import { MIRRORED_MISSIONS, TWISTS } from '@/w40k/data/twists'
 import { useChangeSetup, useSetup } from '../SetupProvider'
 import { useSideColours } from '../SideColours'
 
-export function TwistPicker(props: PickerProps) {
+export function TwistPicker(props: SheetProps) {
   const { accent } = useSideColours().me
   const change = useChangeSetup()
   const { twist, owed } = useSetup((setup) => ({
@@ -60,7 +60,7 @@ const askToPlayWithout = (onPress: () => void) =>
   })
 
 /** A tap on the chosen mission deselects it. */
-export function SharedMissionPicker(props: PickerProps) {
+export function SharedMissionPicker(props: SheetProps) {
   const { accent } = useSideColours().me
   const change = useChangeSetup()
   const current = useSetup(({ choices }) => choices.twistMission)

@@ -1,5 +1,5 @@
 import { tr } from '@/i18n/tr'
-import { withFormat } from '@/w40k/battle/setup/details'
+import { withDoubles } from '@/w40k/battle/setup/details'
 import { useChangeSetup, useSetup } from '../SetupProvider'
 import { useRoom, useRoomSheet } from './RoomProvider'
 import { SettingClash } from './SettingClash'
@@ -27,7 +27,7 @@ export function FormatClash() {
       })}
       theirs={theirs}
       onTake={() => {
-        change((setup) => withFormat(setup, !doubles))
+        change((setup) => withDoubles(setup, !doubles))
         if (!doubles && isGuest) open({ kind: 'seat', code })
       }}
     />

@@ -10,7 +10,7 @@ import { SheetHeader } from '@/ui/SheetHeader'
 import { Text } from '@/ui/Text'
 import { useSeen } from '@/ui/useSeen'
 import type { IncomingProposal, SummaryRow } from '@/w40k/battle/room/messages'
-import { needToConfirm } from '@/w40k/battle/room/proposals'
+import { needBeforeConfirming } from '@/w40k/battle/room/proposals'
 import { proposalWarnings } from '@/w40k/battle/room/warnings'
 import {
   canTick,
@@ -24,14 +24,14 @@ import { MoveRow } from '../MoveRow'
 import { useChangeSetup, useSetup } from '../SetupProvider'
 import { useSideColours } from '../SideColours'
 import { CrusadeSection } from '../sections/CrusadeSection'
-import { useBeginning, useLinkedSetup } from './RoomProvider'
+import { useBeginState, useLinkedSetup } from './RoomProvider'
 
 const NOTHING = () => {}
 
 /** Asks the player to confirm the game that the other player wants to begin. */
 export function ProposalSheet() {
   const { beginnings } = useLinkedSetup()
-  const { incoming, aside } = useBeginning((beginning) => beginning)
+  const { incoming, aside } = useBeginState((beginning) => beginning)
   // biome-ignore lint/correctness/useExhaustiveDependencies: a newer proposal may come from another phone
   usePageEffect(() => beginnings.holdIncoming(), [beginnings, incoming])
   return (
@@ -48,7 +48,7 @@ function Proposal({ proposal }: { proposal: IncomingProposal }) {
   const name = proposal.name ?? tr('Your Opponent')
   const moves = proposal.late ? [] : movesInOrder(setup).filter((move) => canTick(setup, move))
   const movesLeft = moves.length > 0 && ownMovesLeft(setup).length > 0
-  const need = needToConfirm(setup, proposal)
+  const need = needBeforeConfirming(setup, proposal)
   const warnings = proposalWarnings(setup, proposal)
   return (
     <>

@@ -3,12 +3,12 @@ import { tr } from '@/i18n/tr'
 import { Spacing } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Text } from '@/ui/Text'
-import { useBeginning, useLinkedSetup } from './RoomProvider'
+import { useBeginState, useLinkedSetup } from './RoomProvider'
 
 /** The way back to a proposal that the player has put aside to set what was missing. */
-export function PutAside() {
+export function PostponedProposal() {
   const { beginnings } = useLinkedSetup()
-  const { isAside, name } = useBeginning(({ aside, incoming }) => ({
+  const { isAside, name } = useBeginState(({ aside, incoming }) => ({
     isAside: incoming !== undefined && aside !== undefined,
     name: incoming?.name,
   }))

@@ -9,7 +9,7 @@ import { usePageEffect } from '@/ui/pageOpening'
 import { useFocusEffect } from '@/ui/useFocusEffect'
 import { battles } from '@/w40k/battle/BattlesProvider'
 import type { RoomState } from '@/w40k/battle/room/battleRoom'
-import type { Beginning } from '@/w40k/battle/room/beginning'
+import type { BeginState } from '@/w40k/battle/room/beginNegotiation'
 import { createLinkedSetup, type LinkedSetup } from '@/w40k/battle/room/linkedSetup'
 import type { Setup } from '@/w40k/battle/setup/setup'
 import { useSetup, useSetupStore } from '../SetupProvider'
@@ -37,7 +37,7 @@ interface RoomContextValue {
 const RoomContext = createContext<RoomContextValue | null>(null)
 
 /** Whether the other player's army has arrived, but this player has none to send yet. */
-export const waitsForList = ({ list, battle, choices }: Setup): boolean =>
+export const isOwnListMissing = ({ list, battle, choices }: Setup): boolean =>
   !list && !battle && choices.opponentArmy !== undefined
 
 /** Holds the link to other phones for as long as the setup is open. */
@@ -79,7 +79,7 @@ export const useLinkedSetup = (): LinkedSetup => useRoomContext().linked
 export const useRoom = <T,>(select: (room: RoomState) => T): T =>
   useStore(useLinkedSetup().room.data, useShallow(select))
 
-export const useBeginning = <T,>(select: (beginning: Beginning) => T): T =>
+export const useBeginState = <T,>(select: (beginning: BeginState) => T): T =>
   useStore(useLinkedSetup().beginnings.data, useShallow(select))
 
 export function useRoomSheet() {
@@ -88,7 +88,7 @@ export function useRoomSheet() {
   const { room } = linked
   const isJoining = sheet?.kind === 'joining'
   const isMet = useRoom(({ seatSizes }) => isJoining || seatSizes.size > 0)
-  const lacksOnlyList = useSetup(waitsForList) && isMet
+  const lacksOnlyList = useSetup(isOwnListMissing) && isMet
 
   /** Closes the sheet, and gives up the room if nobody has joined it. */
   function close(): void {

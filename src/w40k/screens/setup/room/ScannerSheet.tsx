@@ -22,7 +22,7 @@ import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import { opponentListProblem } from '@/w40k/sharing/import/opponentList'
 import { readListPointer } from '@/w40k/sharing/listLinks'
 import { decodeArmy, decodeRoom, encodeArmy } from '@/w40k/sharing/sharedArmy'
-import { tellLeftOut } from '../../import/tellLeftOut'
+import { showLeftOutUnits } from '../../import/tellLeftOut'
 import { readTheirList } from '../../shared/readTheirList'
 import { useChangeSetup, useSetup, useSetupStore } from '../SetupProvider'
 import { FormatClash } from './FormatClash'
@@ -90,7 +90,7 @@ function Scan({ target }: { target: ScanTarget }) {
     if (!isOpen.current) return
     if (read.kind === 'army') {
       take(read.army)
-      tellLeftOut(read.unmatched)
+      showLeftOutUnits(read.unmatched)
     } else {
       close()
       confirm({ title: tr('No List Here'), message: opponentListProblem(read) ?? undefined })

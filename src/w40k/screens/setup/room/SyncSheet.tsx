@@ -1,6 +1,6 @@
 import { ScrollView, useWindowDimensions, View } from 'react-native'
 import { tg } from '@/i18n/content'
-import { paired, tr } from '@/i18n/tr'
+import { joinWithColon, tr } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
@@ -11,8 +11,8 @@ import { Labelled } from '@/ui/Labelled'
 import { SafeQRCode } from '@/ui/QrCode'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { Text } from '@/ui/Text'
-import { useHead } from '@/ui/useHead'
-import { teamRoomCaps } from '@/w40k/battle/room/doublesSeats'
+import { useSheetHead } from '@/ui/useSheetHead'
+import { teamRoomCaps } from '@/w40k/battle/room/doublesHandshake'
 import type { RoomSeat } from '@/w40k/battle/room/messages'
 import { encodeRoom } from '@/w40k/sharing/sharedArmy'
 import { useChangeSetup, useSetup } from '../SetupProvider'
@@ -31,7 +31,9 @@ export function SyncSheet({ visible }: { visible: boolean }) {
   const phase = useRoom((room) => room.phase)
   const isDone = phase === 'connected' || lacksOnlyList
   const doubles = useSetup(({ choices }) => choices.doubles === true)
-  const { above, within } = useHead(<SheetHeader eyebrow={tr('LINKED BATTLE')} title={tr('Auto Sync')} />)
+  const { above, within } = useSheetHead(
+    <SheetHeader eyebrow={tr('LINKED BATTLE')} title={tr('Auto Sync')} />,
+  )
   return (
     <Dialog visible={visible} onClose={close} testID="auto-sync">
       {above}
@@ -182,7 +184,7 @@ function SeatRow({ label, seat }: { label: string; seat: RoomSeat | undefined })
     <View style={styles.seat}>
       <Icon name={army ? 'check' : 'spark'} size={14} color={army ? Palette.success : Palette.textMuted} />
       <Text variant="bodySm" tone={army ? 'primary' : 'muted'} style={styles.seatText}>
-        {army ? paired(label, tg(seat.name ?? army.name)) : tr('{label}: waiting', { label })}
+        {army ? joinWithColon(label, tg(seat.name ?? army.name)) : tr('{label}: waiting', { label })}
       </Text>
     </View>
   )

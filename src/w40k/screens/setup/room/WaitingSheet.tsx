@@ -9,7 +9,7 @@ import { ANSWER_WAIT_MS, beginAnywayOffered, SEEN_FRESH_MS } from '@/w40k/battle
 import { movesInOrder } from '@/w40k/battle/setup/moves'
 import { moveLabel } from '../MoveRow'
 import { useSetup } from '../SetupProvider'
-import { useBeginning, useLinkedSetup, useRoom } from './RoomProvider'
+import { useBeginState, useLinkedSetup, useRoom } from './RoomProvider'
 import { Waiting } from './Waiting'
 
 const NOTHING = () => {}
@@ -17,7 +17,7 @@ const NOTHING = () => {}
 /** Shown while the other player checks the proposed game. */
 export function WaitingSheet() {
   const { beginnings } = useLinkedSetup()
-  const askedAt = useBeginning(({ incoming, askedAt: at }) => (incoming ? undefined : at))
+  const askedAt = useBeginState(({ incoming, askedAt: at }) => (incoming ? undefined : at))
   const opponent = useSetup(({ choices }) => choices.opponentName.trim())
   return (
     <Dialog visible={askedAt !== undefined} onClose={NOTHING} testID="begin-waiting">

@@ -1,6 +1,6 @@
 import { View } from 'react-native'
 import { useAuth } from '@/account/AuthProvider'
-import { useAnswer } from '@/community/useAnswer'
+import { useQuery } from '@/community/useQuery'
 import { awaitsResult, pickEventOpponent, type UnplayedRound, unplayedRoundsOf } from '@/events/league'
 import type { EventPlayer, Pairing } from '@/events/records'
 import { getEventBundle, getEventById } from '@/events/service/reads'
@@ -36,8 +36,8 @@ const NO_LINK = {
 function useEntrants(eventId: string | undefined) {
   const userId = useAuth().user?.id
   const key = eventId && `${eventId}|${userId}`
-  const event = useAnswer(key, () => getEventById(eventId!))
-  const entrants = useAnswer<Entrants>(key, async () => {
+  const event = useQuery(key, () => getEventById(eventId!))
+  const entrants = useQuery<Entrants>(key, async () => {
     const { data, error } = await getEventBundle(eventId!)
     if (error !== null) return { data: null, error }
     const { players, pairings } = data

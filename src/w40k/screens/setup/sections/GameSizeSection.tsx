@@ -9,8 +9,8 @@ import type { GameType } from '@/w40k/battle/records'
 import { gameSizeText } from '@/w40k/battle/room/gameSizes'
 import { KOTC_SETUP_LINES, kotcSizeCaption } from '@/w40k/battle/rules/formats/kotcBattle'
 import { PATROL_SETUP_LINES } from '@/w40k/battle/rules/formats/patrolBattle'
-import { withFormat } from '@/w40k/battle/setup/details'
-import { battlePointsOf, playedGameType, playIn } from '@/w40k/battle/setup/setup'
+import { withDoubles } from '@/w40k/battle/setup/details'
+import { playedGameType, setupPlayRules, usesBattlePoints } from '@/w40k/battle/setup/setup'
 import type { EditionId } from '@/w40k/data/records'
 import { rosterEdition } from '@/w40k/data/registry'
 import { battleSizeFor, pointsLimitsFor } from '@/w40k/lists/rules/sizes'
@@ -63,7 +63,7 @@ function SizeDisagreement() {
   const others = useOtherGameSizes()
   const { mine, countsDp } = useSetup((setup) => ({
     mine: gameSizeText({ size: setup.choices.pointsLimit, gameType: playedGameType(setup) }),
-    countsDp: playIn(setup).detachments.showDp,
+    countsDp: setupPlayRules(setup).detachments.showDp,
   }))
   if (!others.length) return null
   const theirs = others.map(gameSizeText).join(', ')
@@ -98,7 +98,7 @@ function Format({ game, points }: { game: GameType | undefined; points: number }
         value={doubles ? '2v2' : '1v1'}
         disabled={isRunning}
         accent={accent}
-        onChange={(format) => change((setup) => withFormat(setup, format === '2v2'))}
+        onChange={(format) => change((setup) => withDoubles(setup, format === '2v2'))}
       />
       {game === 'kotc' && (
         <Text variant="caption" tone="muted">
@@ -122,7 +122,7 @@ function Scoring() {
   const change = useChangeSetup()
   const setBattlePoints = useBattleEngine((engine) => engine.setBattlePoints)
   const isRunning = useSetup(({ battle }) => battle !== null)
-  const on = useSetup(battlePointsOf)
+  const on = useSetup(usesBattlePoints)
   const choose = (battlePoints: boolean) => {
     change({ battlePoints })
     if (isRunning) setBattlePoints(battlePoints)

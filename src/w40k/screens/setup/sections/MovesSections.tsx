@@ -4,7 +4,7 @@ import { tr } from '@/i18n/tr'
 import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
 import { canTick, isTicked, moveOrders, type PreBattleMove, withMoveTicked } from '@/w40k/battle/setup/moves'
-import { playIn } from '@/w40k/battle/setup/setup'
+import { setupPlayRules } from '@/w40k/battle/setup/setup'
 import { MoveRow } from '../MoveRow'
 import { useChangeSetup, useSetup } from '../SetupProvider'
 import { useSideColours } from '../SideColours'
@@ -16,7 +16,7 @@ function useMoves() {
   const setup = useSetup((whole) => whole)
   const { defender, firstTurn, opponentName } = setup.choices
   const name = opponentName.trim() || tr('Your opponent')
-  const { scoutsInTurns } = playIn(setup)
+  const { scoutsInTurns } = setupPlayRules(setup)
   return { defender, firstTurn, name, scoutsInTurns, ...moveOrders(setup) }
 }
 

@@ -12,12 +12,12 @@ import { FieldButton } from '@/ui/FieldButton'
 import { Icon, type IconName } from '@/ui/Icon'
 import { Labelled } from '@/ui/Labelled'
 import { Panel } from '@/ui/Panel'
-import type { PickerProps } from '@/ui/PickerSheet'
+import type { SheetProps } from '@/ui/PickerSheet'
 import { usePageEffect } from '@/ui/pageOpening'
-import type { Way } from '@/ui/preparedPage'
 import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import { TextField } from '@/ui/TextField'
+import type { PressHandlers } from '@/ui/wayTo'
 import { withFriendList, withOpponentArmy, withoutOpponent } from '@/w40k/battle/setup/choices'
 import {
   armyOfOtherEdition,
@@ -111,7 +111,7 @@ function EditionNote() {
 }
 
 /** Whether the player was led to this step to type what is missing. */
-export const TypingCtx = createContext(false)
+export const FocusNameFieldContext = createContext(false)
 
 function NameField({ right }: { right?: ReactNode }) {
   const change = useChangeSetup()
@@ -122,7 +122,7 @@ function NameField({ right }: { right?: ReactNode }) {
       placeholder={tr('Enter name')}
       value={name}
       onChangeText={(text) => change({ opponentName: cutText(text, NAME_MAX) })}
-      autoFocus={use(TypingCtx)}
+      autoFocus={use(FocusNameFieldContext)}
       returnKeyType="done"
       right={right}
     />
@@ -167,14 +167,14 @@ function TheirArmy({ army }: { army: SharedArmy }) {
   return <SharedArmyOpener army={army} colours={opponent} playerName={playerName} />
 }
 
-function TypedOpponent({ wayToLists }: { wayToLists: Way }) {
+function TypedOpponent({ wayToLists }: { wayToLists: PressHandlers }) {
   const { accent } = useSideColours().opponent
   const sheet = useSheetOf<keyof typeof SHEETS>()
   const faction = useSetup(({ choices }) => Factions[choices.opponentFactionId])
   const { autoSync, open: openRoom } = useRoomSheet()
   // A linked phone sends its player's army by itself.
   const isLinkedBattle = useSetup(({ battle }) => battle?.roomCode !== undefined)
-  const armyButton = (icon: IconName, title: string, way: Way) => (
+  const armyButton = (icon: IconName, title: string, way: PressHandlers) => (
     <AccentButton
       fullWidth
       variant="outline"
@@ -229,7 +229,7 @@ function TypedOpponent({ wayToLists }: { wayToLists: Way }) {
   )
 }
 
-function PastedList({ visible, onClose }: PickerProps) {
+function PastedList({ visible, onClose }: SheetProps) {
   const change = useChangeSetup()
   const { name, edition } = useSetup(({ choices, list }) => ({
     name: choices.opponentName,
@@ -247,7 +247,7 @@ function PastedList({ visible, onClose }: PickerProps) {
   )
 }
 
-function FriendAsOpponent(props: PickerProps) {
+function FriendAsOpponent(props: SheetProps) {
   const change = useChangeSetup()
   return (
     <FriendSheet

@@ -9,11 +9,11 @@ import { DataRow } from '@/ui/DataRow'
 import { FieldButton } from '@/ui/FieldButton'
 import { LinkButton } from '@/ui/LinkButton'
 import { Panel } from '@/ui/Panel'
-import { useWayTo } from '@/ui/preparedPage'
 import { SheetHost, useSheetOf } from '@/ui/SheetOf'
+import { useWayTo } from '@/ui/wayTo'
 import { PATROL_SETUP_LINES } from '@/w40k/battle/rules/formats/patrolBattle'
 import { listLacks } from '@/w40k/battle/setup/readiness'
-import { playedGameType, playIn } from '@/w40k/battle/setup/setup'
+import { playedGameType, setupPlayRules } from '@/w40k/battle/setup/setup'
 import { isBattleReady } from '@/w40k/data/missions'
 import { isPatrol } from '@/w40k/lists/formats/patrolLists'
 import { useRosters } from '@/w40k/lists/RostersProvider'
@@ -35,7 +35,7 @@ export function YouSection() {
   const { profile } = useAuth()
   const { list, forPatrol, hasDisposition, doubles } = useSetup((setup) => ({
     list: setup.list,
-    hasDisposition: playedGameType(setup) !== 'combat-patrol' && playIn(setup).missionCards,
+    hasDisposition: playedGameType(setup) !== 'combat-patrol' && setupPlayRules(setup).missionCards,
     forPatrol: playedGameType(setup) === 'combat-patrol',
     doubles: setup.choices.doubles,
   }))

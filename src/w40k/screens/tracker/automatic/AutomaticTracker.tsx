@@ -10,23 +10,23 @@ import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { setRowPrioritiesOn, useRowPriorities } from '@/w40k/battle/engine/priorityStore'
 import { BattleArmies } from '../../army/BattleArmies'
+import { DeferredSections } from '../deferredSections'
 import type { BattleEnd } from '../endBattle'
-import { Following } from '../following'
 import { HeaderTools } from '../HeaderTools'
 import { Approval } from '../link/Approval'
 import { SpokenTurn } from '../SpokenTurn'
-import { useSession } from '../useSession'
+import { useBattleSession } from '../useSession'
 import { useTrackerView, useView, ViewContext } from '../view'
 import { useViewedRound } from '../viewedRound'
 import { TrackerFlow, useFlowActions } from './flow/TrackerFlow'
-import { OpenSheet } from './layers'
 import { EndOfBattle } from './scores/EndOfBattle'
-import { endPlayed, startEndRun } from './scores/endRun'
+import { startEndRun, withPlayEnded } from './scores/endRun'
 import { CURRENT_SECTIONS, SECTIONS, useAbsentSections } from './sections'
+import { OpenSheet } from './trackerSheets'
 
 /** The tracker that leads players through a battle phase by phase. */
 export function AutomaticTracker({ end }: { end: BattleEnd }) {
-  const round = useSession((session) => session.round)
+  const round = useBattleSession((session) => session.round)
   const [viewed, showRound] = useViewedRound(round)
   return (
     <TrackerFlow viewed={viewed}>
@@ -53,7 +53,7 @@ const Viewed = memo(function Viewed({ end, viewed, showRound }: ViewedProps) {
       ),
     [end, change],
   )
-  const askEndOfPlay = useCallback(() => end.askEndOfPlayAfter(() => change(endPlayed)), [end, change])
+  const askEndOfPlay = useCallback(() => end.askEndOfPlayAfter(() => change(withPlayEnded)), [end, change])
   const askAbandon = useCallback(() => end.askAbandon(askEnd), [end, askEnd])
   const [dragging, setDragging] = useState(false)
   return (
@@ -84,9 +84,9 @@ const Page = memo(function Page({ scrolls, askEnd, askAbandon }: PageProps) {
       stickyFooter={<BattleArmies />}
       stickyHeader={<Header askAbandon={askAbandon} />}
     >
-      <Following>
+      <DeferredSections>
         <Sections />
-      </Following>
+      </DeferredSections>
       <AccentButton
         fullWidth
         variant="outline"
@@ -114,7 +114,7 @@ const Sheets = () => <OpenSheet view={useView()} />
 
 function Sections() {
   const view = useView()
-  const turn = useSession((session) => session.activeTurn)
+  const turn = useBattleSession((session) => session.activeTurn)
   const { on } = useRowPriorities()
   return (
     <TrackerSections

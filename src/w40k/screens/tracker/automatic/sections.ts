@@ -4,18 +4,24 @@ import type { TRACKER_SECTIONS_11E } from '@/ui/arrange/trackerSections'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { isKotcGame, isPatrolGame, secondariesPlayed } from '@/w40k/battle/rules/formats/gameTypes'
 import { rosterEdition } from '@/w40k/data/registry'
-import { editionRules } from '@/w40k/lists/play'
+import { editionRules } from '@/w40k/lists/playRules'
 import { useBattleBoard } from '../battlefield/useBattleBoard'
-import { leadingSection } from '../following'
+import { immediateSection } from '../deferredSections'
 import { EventLog } from '../log/EventLog'
 import { currentSection, steadySection } from '../steadySection'
-import { useSession } from '../useSession'
+import { useBattleSession } from '../useSession'
 import type { TrackerView } from '../view'
 import { CommandBoards } from './CommandBoards'
 import { PhasePanel } from './phase/PhasePanel'
 import { ReactionsPanel } from './phase/ReactionsPanel'
 import { hasReactions } from './phase/usePhaseRows'
-import { ArmyRules, armyRuleGroups, Detachments, namedDetachments, useArmies } from './references/ArmyRules'
+import {
+  ArmyRules,
+  armyRuleGroups,
+  Detachments,
+  namedDetachments,
+  useStratagemArmies,
+} from './references/ArmyRules'
 import { Battlefield } from './references/Battlefield'
 import { CrusadeSection } from './references/CrusadeBattlePanel'
 import { DestroyedUnits } from './references/DestroyedUnits'
@@ -28,7 +34,7 @@ import { TurnSection } from './turn/TurnSection'
 type SectionKey = (typeof TRACKER_SECTIONS_11E)[number]
 
 export const SECTIONS = {
-  turn: { title: trk('Turn'), Body: leadingSection(TurnSection) },
+  turn: { title: trk('Turn'), Body: immediateSection(TurnSection) },
   boards: { title: trk('Scores'), Body: CommandBoards },
   phase: { title: trk('This Phase'), Body: currentSection(PhasePanel) },
   reactive: { title: trk('Reactions'), Body: currentSection(ReactionsPanel) },
@@ -49,15 +55,15 @@ export const CURRENT_SECTIONS: readonly SectionKey[] = ['phase', 'reactive']
 
 /** The sections that have nothing to show in this battle or round. */
 export function useAbsentSections({ isPast, sides }: TrackerView): SectionKey[] {
-  const armies = useArmies()
+  const armies = useStratagemArmies()
   const hasRules = useMemo(() => armyRuleGroups(armies).length > 0, [armies])
-  const hasFormatTable = useSession((session) => isKotcGame(session) || isPatrolGame(session))
+  const hasFormatTable = useBattleSession((session) => isKotcGame(session) || isPatrolGame(session))
   const hasLayout = useBattleBoard(sides)?.kind === 'layout'
-  const hasCards = useSession(secondariesPlayed)
-  const isCrusade = useSession((session) => session.crusadeGame !== undefined)
+  const hasCards = useBattleSession(secondariesPlayed)
+  const isCrusade = useBattleSession((session) => session.crusadeGame !== undefined)
   const hasUnits = useBattleEngine((engine) => engine.markableUnits.length > 0)
   const canReact = useBattleEngine(hasReactions)
-  const { simulator } = useSession((session) => editionRules(rosterEdition(session)))
+  const { simulator } = useBattleSession((session) => editionRules(rosterEdition(session)))
   const present: Partial<Record<SectionKey, boolean>> = {
     phase: !isPast,
     reactive: !isPast && canReact,

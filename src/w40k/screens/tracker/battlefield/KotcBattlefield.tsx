@@ -8,7 +8,7 @@ import { Text } from '@/ui/Text'
 import { KOTC_SETUP_LINES, kotcRuleLines, playsInArena } from '@/w40k/battle/rules/formats/kotcBattle'
 import { arenaLegendAspect, arenaLegendSvg } from '@/w40k/boards/arenaKey'
 import { twistByName } from '@/w40k/data/twists'
-import { useSession } from '../useSession'
+import { useBattleSession } from '../useSession'
 import type { SideLook } from '../view'
 import { BattlefieldPanel, BoardPicture, LayoutKey, NamedRule } from './BattlefieldPanel'
 import { useBattleBoard } from './useBattleBoard'
@@ -25,7 +25,7 @@ interface KotcBattlefieldProps {
 
 /** The Colosseum, or the table that the players chose in its place. */
 export function KotcBattlefield({ sides, flipped, showTwist = false, ...panel }: KotcBattlefieldProps) {
-  const summary = useSession((session) => {
+  const summary = useBattleSession((session) => {
     const table = playsInArena(session) ? tr('Colosseum') : tr('Other table')
     return `${table} · ${session.twist ? tg(session.twist) : tr('No Twist')}`
   })
@@ -39,7 +39,7 @@ export function KotcBattlefield({ sides, flipped, showTwist = false, ...panel }:
 function Table({ sides, flipped, showTwist }: Pick<KotcBattlefieldProps, 'sides' | 'flipped' | 'showTwist'>) {
   const board = useBattleBoard(sides, flipped)
   const arena = board?.kind === 'arena' ? board : undefined
-  const battle = useSession((session) => session)
+  const battle = useBattleSession((session) => session)
   const twist = twistByName(battle.twist)
   return (
     <View style={styles.body}>

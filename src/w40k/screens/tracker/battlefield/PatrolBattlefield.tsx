@@ -13,7 +13,7 @@ import {
 } from '@/w40k/battle/rules/formats/patrolBattle'
 import { terrainLegendAspect, terrainLegendSvg } from '@/w40k/boards/layoutKey'
 import { PATROL } from '@/w40k/lists/formats/patrolLists'
-import { useSession } from '../useSession'
+import { useBattleSession } from '../useSession'
 import type { SideLook } from '../view'
 import { BattlefieldPanel, BoardPicture, LayoutKey, NamedRule } from './BattlefieldPanel'
 import { useBattleBoard } from './useBattleBoard'
@@ -28,7 +28,7 @@ interface PatrolBattlefieldProps {
 
 /** The small table of a Combat Patrol, and the missions of both boxes. */
 export function PatrolBattlefield({ sides, flipped, ...panel }: PatrolBattlefieldProps) {
-  const v = useSession((session) => session.terrainLayout)
+  const v = useBattleSession((session) => session.terrainLayout)
   return (
     <BattlefieldPanel {...panel} icon="banner" summary={v ? tr('Layout {v}', { v }) : tr(PATROL.name)}>
       <Table sides={sides} flipped={flipped} />
@@ -39,7 +39,7 @@ export function PatrolBattlefield({ sides, flipped, ...panel }: PatrolBattlefiel
 function Table({ sides, flipped }: Pick<PatrolBattlefieldProps, 'sides' | 'flipped'>) {
   const board = useBattleBoard(sides, flipped)
   const table = board?.kind === 'layout' ? board : undefined
-  const battle = useSession((session) => session)
+  const battle = useBattleSession((session) => session)
   const layout = battle.terrainLayout && patrolLayoutText(battle)
   return (
     <View style={styles.body}>

@@ -2,13 +2,13 @@ import { useMemo } from 'react'
 import type { BySide } from '@/battle/sides'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { type BattleBoard, battleBoardFor } from '@/w40k/boards/battleBoard'
-import { useSessionFields } from '../useSession'
+import { useBattleSessionFields } from '../useSession'
 import type { SideLook } from '../view'
 
 /** The table of the running battle in the colours of its sides; none while its dispositions are missing. */
 export function useBattleBoard({ me, opponent }: BySide<SideLook>, flipped = false): BattleBoard | undefined {
   const { mode } = useFactionTheme()
-  const battle = useSessionFields(
+  const battle = useBattleSessionFields(
     'gameType',
     'doubles',
     'kotcTable',

@@ -13,7 +13,7 @@ import { Text } from '@/ui/Text'
 import { useSeen } from '@/ui/useSeen'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import type { BattleChangeRequest } from '@/w40k/battle/engine/link'
-import { useSession } from '../useSession'
+import { useBattleSession } from '../useSession'
 
 /** Asks the player to approve a change that the other phone wants, and tells them if their own request was declined. */
 export function Approval() {
@@ -30,7 +30,7 @@ function useDeclined() {
     outgoingDeclined: engine.outgoingDeclined,
     clearOutgoing: engine.clearOutgoing,
   }))
-  const opponent = useSession(({ opponentName }) => opponentName)
+  const opponent = useBattleSession(({ opponentName }) => opponentName)
   usePageEffect(() => {
     if (!outgoingDeclined) return
     clearOutgoing()

@@ -13,13 +13,13 @@ import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import type { CpLogEntry } from '@/w40k/battle/records'
-import type { Players } from '../steadySection'
-import { useSession } from '../useSession'
+import type { SteadyView } from '../steadySection'
+import { useBattleSession } from '../useSession'
 import { EventRow } from './EventRow'
 import { entryAction } from './entryAction'
 
 interface EventLogProps {
-  view: Players
+  view: SteadyView
   hold?: HoldHandlers
   /** Set if the screen remembers whether the panel is collapsed. */
   collapsed?: boolean
@@ -46,13 +46,13 @@ const countText = (n: number) => trn(n, '{n} event', '{n} events')
 
 const Count = () => (
   <Text variant="caption" tone="muted">
-    {countText(useSession((session) => session.cpLog.length))}
+    {countText(useBattleSession((session) => session.cpLog.length))}
   </Text>
 )
 
 /** A new entry is rendered after everything else that a tap changes. An undone one changes at once. */
 function Entries({ view }: Pick<EventLogProps, 'view'>) {
-  const log = useSession((session) => session.cpLog)
+  const log = useBattleSession((session) => session.cpLog)
   const drawn = useDeferredValue(log)
   return <Log view={view} log={drawn.length === log.length ? log : drawn} />
 }
@@ -90,7 +90,7 @@ const Log = memo(function Log({ view, log }: LogProps) {
 
 type RenderEntry = (entry: CpLogEntry) => ReactElement
 
-function useEntryRows({ sides, opponentName }: Players, log: readonly CpLogEntry[]): RenderEntry {
+function useEntryRows({ sides, opponentName }: SteadyView, log: readonly CpLogEntry[]): RenderEntry {
   const { undoCp, linked } = useBattleEngine(({ undoCp, linked }) => ({ undoCp, linked }))
   return useCallback(
     (entry) => (

@@ -5,7 +5,7 @@ import { Spacing, themedSheet } from '@/theme/tokens'
 import { HoldSection } from '@/ui/arrange/ArrangeList'
 import { missionLimits, secondariesPlayed } from '@/w40k/battle/rules/formats/gameTypes'
 import { battleReadySides, sessionBattlePoints } from '@/w40k/battle/rules/results'
-import { useSession } from '../useSession'
+import { useBattleSession } from '../useSession'
 import type { SectionProps, TrackerView } from '../view'
 import { Scoreboard } from './Scoreboard'
 
@@ -31,7 +31,7 @@ export function Boards({ view, hold, onAdjustCp, adjusts = () => true }: BoardsP
 
 function Board({ side, view, onAdjustCp }: { side: Side; view: TrackerView; onAdjustCp?: AdjustCp }) {
   const [collapsed, toggle] = useTrackerFold('boards')
-  const board = useSession((session) => ({
+  const board = useBattleSession((session) => ({
     score: session[side],
     active: session.activeTurn === side && !view.isPast,
     battleReady: battleReadySides(session)[side],

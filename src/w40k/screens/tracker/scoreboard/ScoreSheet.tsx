@@ -1,6 +1,6 @@
 import { memo } from 'react'
 import { View } from 'react-native'
-import { remember } from '@/basics/remember'
+import { memoize } from '@/basics/memoize'
 import type { BySide, Side } from '@/battle/sides'
 import { tr } from '@/i18n/tr'
 import { Pressable } from '@/platform/Pressable'
@@ -15,8 +15,8 @@ import { loggedEvents, secondaryInRound } from '@/w40k/battle/rules/cards/second
 import { secondariesPlayed } from '@/w40k/battle/rules/formats/gameTypes'
 import { cpAfterRound } from '@/w40k/battle/rules/ledger'
 import { LAST_ROUND } from '@/w40k/battle/rules/positions'
-import { useLeadingView } from '../following'
-import { useSession } from '../useSession'
+import { useImmediateView } from '../deferredSections'
+import { useBattleSession } from '../useSession'
 import type { SectionProps, SideLook } from '../view'
 import { spokenScore } from './spokenScore'
 
@@ -31,7 +31,7 @@ const roundCells = ({ primaryByRound, secondaryEvents, cpLog }: BattleSession, r
     cpAfterRound(cpLog, side, round),
   ])
 
-const cellsByRound = remember((session: BattleSession) => {
+const cellsByRound = memoize((session: BattleSession) => {
   const counted = { ...session, secondaryEvents: loggedEvents(session) }
   return ROUNDS.map((round) => roundCells(counted, round))
 })
@@ -40,7 +40,7 @@ const cellsByRound = remember((session: BattleSession) => {
 export function ScoreSheet({ view, hold }: SectionProps) {
   const { sides, round: current, showRound } = view
   // A tapped round is highlighted at once, a new round only when its row shows it as played.
-  const viewed = Math.min(useLeadingView().viewed, current)
+  const viewed = Math.min(useImmediateView().viewed, current)
   return (
     <Panel title={tr('Score Sheet')} headerRight={<Hint />} headerRightWraps hold={hold}>
       <Head sides={sides} />
@@ -68,7 +68,7 @@ const Hint = () => (
 
 const Head = memo(function Head({ sides }: { sides: BySide<SideLook> }) {
   useThemeRepaint()
-  const withCards = useSession(secondariesPlayed)
+  const withCards = useBattleSession(secondariesPlayed)
   const labels = [tr('PRI'), tr('SEC'), tr('CP')]
   return (
     <View style={styles.row}>
@@ -100,8 +100,8 @@ interface RoundRowProps {
 
 const RoundRow = memo(function RoundRow({ round, played, mine, theirs, tint, onRound }: RoundRowProps) {
   useThemeRepaint()
-  const withCards = useSession(secondariesPlayed)
-  const cells = useSession((session) => cellsByRound(session)[round - 1] ?? [])
+  const withCards = useBattleSession(secondariesPlayed)
+  const cells = useBattleSession((session) => cellsByRound(session)[round - 1] ?? [])
   const spoken = [mine, theirs].map((name, at) => {
     const [primary = 0, secondary = 0, cp = 0] = cells.slice(at * 3)
     return spokenScore(name, { primary, secondary, cp }, withCards)
@@ -134,8 +134,8 @@ const RoundRow = memo(function RoundRow({ round, played, mine, theirs, tint, onR
 
 const Totals = memo(function Totals({ sides }: { sides: BySide<SideLook> }) {
   useThemeRepaint()
-  const scores = useSession(({ me, opponent }) => ({ me, opponent }))
-  const withCards = useSession(secondariesPlayed)
+  const scores = useBattleSession(({ me, opponent }) => ({ me, opponent }))
+  const withCards = useBattleSession(secondariesPlayed)
   return (
     <View style={[styles.row, styles.line]}>
       <Text variant="label" tone="muted" style={styles.round}>

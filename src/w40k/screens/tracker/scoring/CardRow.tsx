@@ -1,7 +1,7 @@
 import type { Side } from '@/battle/sides'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
-import type { Way } from '@/ui/preparedPage'
+import type { PressHandlers } from '@/ui/wayTo'
 import type { BattleSession } from '@/w40k/battle/records'
 import { secondaryPerTurnCap, whenText } from '@/w40k/battle/rules/cards/secondaryCards'
 import { secondaryModeFor } from '@/w40k/battle/rules/cards/secondaryDeck'
@@ -16,7 +16,7 @@ interface CardRowProps {
   side: Side
   round: number
   row: SecondaryRow
-  way?: Way
+  way?: PressHandlers
   onUndo?: () => void
 }
 

@@ -10,16 +10,12 @@ import { cardTicks } from '@/w40k/battle/rules/cards/scoringWindows'
 import { activeVariant, secondaryInfo, secondaryPerTurnCap } from '@/w40k/battle/rules/cards/secondaryCards'
 import { secondaryModeFor } from '@/w40k/battle/rules/cards/secondaryDeck'
 import { FREE_SECONDARY, freePointsIn } from '@/w40k/battle/rules/cards/secondaryEvents'
-import { fixedCanGo } from '@/w40k/battle/rules/cards/secondaryHand'
-import {
-  freePointsMost,
-  type SecondaryRow,
-  secondaryRoundMost,
-} from '@/w40k/battle/rules/cards/secondaryRounds'
+import { canRemoveFixed } from '@/w40k/battle/rules/cards/secondaryHand'
+import { freePointsMax, type SecondaryRow, secondaryCardMax } from '@/w40k/battle/rules/cards/secondaryRounds'
 import { hasMissionCards } from '@/w40k/battle/rules/formats/gameTypes'
 import { SECONDARY_ROUND_MAX } from '@/w40k/data/missions'
 import { ActionBlock } from '../../missions/ActionBlock'
-import { useSession } from '../useSession'
+import { useBattleSession } from '../useSession'
 import type { TrackerView } from '../view'
 import { askDiscard } from './discardPrompt'
 import { FormLines } from './FormLines'
@@ -49,10 +45,10 @@ export function CardSheet({ side, view, row, onClose, onNewOrders }: CardSheetPr
   const battle = useSideCards(side)
   const mode = secondaryModeFor(battle, side)
   const isInHand = mode === 'tactical' && row.active
-  const canGo = fixedCanGo(battle, side, name, engine.linked)
-  const kept = useSession((session) => cardTicks(session, { ...row, side, round }))
+  const canGo = canRemoveFixed(battle, side, name, engine.linked)
+  const kept = useBattleSession((session) => cardTicks(session, { ...row, side, round }))
   const scoring = useScoring(side, round)
-  const most = secondaryRoundMost(battle, side, round, name)
+  const most = secondaryCardMax(battle, side, round, name)
   const form = secondaryForm(name, mode)
   const { whenDrawn, note, action } = secondaryInfo(name) ?? {}
   const max = activeVariant(secondaryInfo(name), mode)?.max
@@ -109,7 +105,7 @@ export function FreePointsSheet({ side, view, onClose }: SheetProps) {
       eyebrow={tr('{v} · NO CARD · ROUND {n}', { v: sides[side].name.toUpperCase(), n: round })}
       title={tr(FREE_SECONDARY)}
       value={freePointsIn(battle, side, round)}
-      cap={freePointsMost(battle, side, round)}
+      cap={freePointsMax(battle, side, round)}
       onSet={(vp) => scoring.secondary(FREE_SECONDARY, vp)}
       onClose={onClose}
     >

@@ -8,7 +8,7 @@ import { StepControl } from '@/ui/StepControl'
 import { Text } from '@/ui/Text'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { cpAfterRound, cpInRound, cpTakeBack } from '@/w40k/battle/rules/ledger'
-import { useSession } from '../useSession'
+import { useBattleSession } from '../useSession'
 
 interface CommandPointsProps {
   side: Side
@@ -23,7 +23,7 @@ interface CommandPointsProps {
 export function CommandPoints({ side, name, round, editable }: CommandPointsProps) {
   const { accent } = useFactionTheme().faction
   const { adjustCp, undoCp } = useBattleEngine(({ adjustCp, undoCp }) => ({ adjustCp, undoCp }))
-  const { command, gained, spent, held, now, lastGain, lastSpend } = useSession((session) => ({
+  const { command, gained, spent, held, now, lastGain, lastSpend } = useBattleSession((session) => ({
     ...cpInRound(session.cpLog, side, round),
     held: cpAfterRound(session.cpLog, side, round),
     now: session[side].cp,

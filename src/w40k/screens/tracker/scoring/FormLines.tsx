@@ -10,7 +10,7 @@ import { Tick } from '@/ui/Tick'
 import type { TickCounts } from '@/w40k/battle/records'
 import { lineKey, primaryLineMax, primaryLineOpen } from '@/w40k/battle/rules/cards/primaryMissions'
 import type { PrimaryLine } from '@/w40k/data/missions'
-import { countTicks, pickLine, type ScoringForm, tickLine } from './scoringForm'
+import { effectiveTicks, pickLine, type ScoringForm, tickLine } from './scoringForm'
 
 interface FormLinesProps {
   form: ScoringForm
@@ -22,7 +22,7 @@ interface FormLinesProps {
 /** The lines of a scoring form: picked, ticked or counted. */
 export function FormLines({ form, ticked, onChange }: FormLinesProps) {
   useThemeRepaint()
-  const counts = countTicks(form, ticked)
+  const counts = effectiveTicks(form, ticked)
   return form.blocks.map((block, b) => {
     const { round, when, alt = false, lines } = block
     return (

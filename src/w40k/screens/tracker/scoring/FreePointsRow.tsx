@@ -2,7 +2,7 @@ import { tr } from '@/i18n/tr'
 import { Overlay } from '@/ui/Overlay'
 import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { FREE_SECONDARY, freePointsIn } from '@/w40k/battle/rules/cards/secondaryEvents'
-import { useSession } from '../useSession'
+import { useBattleSession } from '../useSession'
 import type { SideProps } from '../view'
 import { FreePointsSheet } from './CardSheet'
 import { ScoreRow } from './ScoreRow'
@@ -10,7 +10,7 @@ import { ScoreRow } from './ScoreRow'
 /** The secondary points of a round, as one number, if the app doesn't know the cards being played. */
 export function FreePointsRow({ side, view, editable }: SideProps) {
   const sheet = useSheetOf<'points'>()
-  const vp = useSession((session) => freePointsIn(session, side, view.viewed))
+  const vp = useBattleSession((session) => freePointsIn(session, side, view.viewed))
   return (
     <>
       <ScoreRow name={tr(FREE_SECONDARY)} vp={vp} way={editable ? sheet.way('points') : undefined} />

@@ -6,7 +6,7 @@ import { otherSecondaryPoints } from '@/w40k/battle/rules/cards/secondaryEvents'
 import { fixedCardLeft, secondaryRoundLeft } from '@/w40k/battle/rules/cards/secondaryRounds'
 import { missionLimits } from '@/w40k/battle/rules/formats/gameTypes'
 import { FIXED_CARD_MAX, SECONDARY_ROUND_MAX } from '@/w40k/data/missions'
-import { useSession } from '../useSession'
+import { useBattleSession } from '../useSession'
 
 interface PointsLeftProps {
   side: Side
@@ -18,7 +18,7 @@ interface PointsLeftProps {
 
 /** What the limits leave for a card, by the tightest of them. */
 export function PointsLeft(props: PointsLeftProps) {
-  const { left, text } = useSession((session) => tightest(session, props))
+  const { left, text } = useBattleSession((session) => tightest(session, props))
   if (props.gives !== undefined && left >= props.gives) return null
   return (
     <Text variant="caption" tone={left ? 'muted' : 'warning'}>

@@ -3,9 +3,9 @@ import { tr } from '@/i18n/tr'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { Text } from '@/ui/Text'
 import type { SideProps } from '../view'
-import { useScoringSheets } from './openSheet'
 import { usePrimary } from './PrimarySheet'
 import { ScoreRow } from './ScoreRow'
+import { useScoringSheets } from './ScoringSheetsProvider'
 
 /** What a side's primary mission gave in the round. */
 export function PrimaryScore({ side, view, editable }: SideProps) {

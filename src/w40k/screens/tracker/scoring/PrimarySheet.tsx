@@ -4,10 +4,10 @@ import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { Text } from '@/ui/Text'
 import { missionOf } from '@/w40k/battle/rules/cards/primaryMissions'
-import { primaryRoundMost, roundTicks } from '@/w40k/battle/rules/cards/primaryWindows'
+import { primaryRoundMax, roundTicks } from '@/w40k/battle/rules/cards/primaryWindows'
 import { missionLimits } from '@/w40k/battle/rules/formats/gameTypes'
 import { LAST_ROUND } from '@/w40k/battle/rules/positions'
-import { useSession } from '../useSession'
+import { useBattleSession } from '../useSession'
 import { FormLines } from './FormLines'
 import { PointsSheet } from './PointsSheet'
 import { primaryForm } from './scoringForm'
@@ -20,14 +20,14 @@ interface InRound {
 
 /** The mission of a side, with its points so far. */
 export function usePrimary({ side, round }: InRound) {
-  const { mission, ...points } = useSession((session) => ({
+  const { mission, ...points } = useBattleSession((session) => ({
     mission: missionOf(session, side),
     total: session[side].primary,
     vp: session.primaryByRound[side][round - 1] ?? 0,
     most: missionLimits(session).primary,
     // In the last round only the battle's limit applies: an unknown mission may give any points for the end of the
     // battle.
-    roundMost: round === LAST_ROUND ? missionLimits(session).primary : primaryRoundMost(session, side),
+    roundMost: round === LAST_ROUND ? missionLimits(session).primary : primaryRoundMax(session, side),
   }))
   const form = useMemo(() => primaryForm(mission, round), [mission, round])
   return { name: tg(mission) || tr('Primary Mission'), ...points, form }
@@ -43,7 +43,7 @@ interface PrimarySheetProps extends InRound {
 export function PrimarySheet({ owner, onClose, ...inRound }: PrimarySheetProps) {
   const { side, round } = inRound
   const { name, total, vp, most, roundMost, form } = usePrimary(inRound)
-  const ticks = useSession((session) => roundTicks(session, side, round))
+  const ticks = useBattleSession((session) => roundTicks(session, side, round))
   const scoring = useScoring(side, round)
   return (
     <PointsSheet

@@ -11,7 +11,7 @@ import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { loggedEvents, secondaryInRound } from '@/w40k/battle/rules/cards/secondaryEvents'
 import { secondariesPlayed } from '@/w40k/battle/rules/formats/gameTypes'
 import { trackerSideOrder } from '@/w40k/battle/rules/sides'
-import { useSession } from '../useSession'
+import { useBattleSession } from '../useSession'
 import type { SectionProps, TrackerView } from '../view'
 import { CommandPoints } from './CommandPoints'
 import { PrimaryScore } from './PrimaryScore'
@@ -19,7 +19,7 @@ import { SecondaryScores } from './SecondaryScores'
 
 /** What both sides scored in the viewed round. */
 export function RoundScoring({ view, hold }: SectionProps) {
-  const turn = useSession((session) => session.activeTurn)
+  const turn = useBattleSession((session) => session.activeTurn)
   return (
     <Panel title={tr('Round {viewedRound} Scoring', { viewedRound: view.viewed })} hold={hold}>
       <View style={styles.sides}>
@@ -36,7 +36,7 @@ const SideBlock = memo(function SideBlock({ side, view }: { side: Side; view: Tr
   useThemeRepaint()
   const { name, accent, bright } = view.sides[side]
   const editable = useBattleEngine((engine) => engine.canMarkDestroyed(side))
-  const withCards = useSession(secondariesPlayed)
+  const withCards = useBattleSession(secondariesPlayed)
   const part = { side, view, editable }
   return (
     <AccentScope accent={accent} bright={bright}>
@@ -64,7 +64,7 @@ const SideBlock = memo(function SideBlock({ side, view }: { side: Side; view: Tr
 })
 
 function RoundPoints({ side, round }: { side: Side; round: number }) {
-  const vp = useSession(
+  const vp = useBattleSession(
     (session) =>
       (session.primaryByRound[side][round - 1] ?? 0) + secondaryInRound(loggedEvents(session), side, round),
   )

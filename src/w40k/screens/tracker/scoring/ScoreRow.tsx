@@ -5,8 +5,8 @@ import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { LinkButton } from '@/ui/LinkButton'
-import type { Way } from '@/ui/preparedPage'
 import { Text } from '@/ui/Text'
+import type { PressHandlers } from '@/ui/wayTo'
 
 interface ScoreRowProps {
   name: string
@@ -15,7 +15,7 @@ interface ScoreRowProps {
   /** The card's score and maximum, such as "3/5". */
   total?: string
   /** Opens the sheet for its points. Absent if they are entered on the other phone. */
-  way?: Way
+  way?: PressHandlers
   discarded?: boolean
   /** Brings a discarded card back. */
   onUndo?: () => void

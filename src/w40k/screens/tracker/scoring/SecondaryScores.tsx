@@ -8,9 +8,9 @@ import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Icon, type IconName } from '@/ui/Icon'
-import type { Way } from '@/ui/preparedPage'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
+import type { PressHandlers } from '@/ui/wayTo'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import type { BattleSession } from '@/w40k/battle/records'
 import { secondaryModeFor } from '@/w40k/battle/rules/cards/secondaryDeck'
@@ -20,8 +20,8 @@ import { roundSecondaries } from '@/w40k/battle/rules/cards/secondaryRounds'
 import { hasMissionCards, missionLimits } from '@/w40k/battle/rules/formats/gameTypes'
 import type { SideProps } from '../view'
 import { CardRow } from './CardRow'
-import { useScoringSheets } from './openSheet'
 import { ScoreRow } from './ScoreRow'
+import { useScoringSheets } from './ScoringSheetsProvider'
 import { useRandomDraw } from './useRandomDraw'
 import { useSideCards } from './useSideCards'
 
@@ -131,7 +131,7 @@ function Head({ side, battle, folded, onToggle }: HeadProps) {
   )
 }
 
-interface SmallButtonProps extends Way {
+interface SmallButtonProps extends PressHandlers {
   icon: IconName
   title: string
 }

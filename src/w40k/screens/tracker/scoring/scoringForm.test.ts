@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import {
-  countTicks,
+  effectiveTicks,
   pickLine,
   pointsOf,
   primaryForm,
@@ -21,7 +21,7 @@ test.each([
   const { blocks, ...rest } = form(name, mode)
   expect(blocks[0]?.alt).toBe(alt)
   expect(rest.cap).toBe(cap)
-  const counts = countTicks({ blocks, ...rest }, { '0-0': 99, '0-1': 99 })
+  const counts = effectiveTicks({ blocks, ...rest }, { '0-0': 99, '0-1': 99 })
   expect(blocks[0]?.lines.map((_, line) => counts[`0-${line}`])).toEqual(most)
 })
 

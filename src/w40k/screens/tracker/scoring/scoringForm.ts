@@ -49,12 +49,14 @@ export function primaryForm(mission: string, round: number): ScoringForm | undef
 }
 
 /** The ticks that count: a line that refers to another one counts no further than that. */
-export const countTicks = ({ blocks, cap, countCap = cap }: ScoringForm, ticked: TickCounts): TickCounts =>
-  effectivePrimaryCounts(blocks, ticked, countCap)
+export const effectiveTicks = (
+  { blocks, cap, countCap = cap }: ScoringForm,
+  ticked: TickCounts,
+): TickCounts => effectivePrimaryCounts(blocks, ticked, countCap)
 
 export function pointsOf(form: ScoringForm, ticked: TickCounts): number {
   const { blocks, cap, turnCap = cap } = form
-  const { inRound, atEnd } = linePoints(blocks, countTicks(form, ticked))
+  const { inRound, atEnd } = linePoints(blocks, effectiveTicks(form, ticked))
   return Math.min(cap, Math.min(turnCap, inRound) + atEnd)
 }
 

@@ -6,7 +6,7 @@ import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { secondaryCardLines } from '@/w40k/battle/rules/cards/secondaryHand'
 import type { TrackerView } from '../view'
 import { cardEyebrow } from './AddCardSheet'
-import { useScoringSheets } from './openSheet'
+import { useScoringSheets } from './ScoringSheetsProvider'
 
 /** Draws a card and shows what it says. */
 export function useRandomDraw(side: Side, view: TrackerView) {

@@ -2,7 +2,7 @@ import { useMemo } from 'react'
 import type { Side } from '@/battle/sides'
 import { NO_SESSION } from '@/w40k/battle/engine/battle'
 import type { BattleSession } from '@/w40k/battle/records'
-import { useSession, useSessionFields } from '../useSession'
+import { useBattleSession, useBattleSessionFields } from '../useSession'
 
 const FIELDS = {
   me: ['edition', 'secondaryMode', 'secondaries', 'deck', 'manualDraws', 'tracking', 'round'],
@@ -21,7 +21,9 @@ const FIELDS = {
 
 /** The battle reduced to one side's cards. Stays the same object until something about them changes. */
 export function useSideCards(side: Side): BattleSession {
-  const fields = useSessionFields<keyof BattleSession>(...FIELDS[side])
-  const events = useSession(({ secondaryEvents }) => secondaryEvents.filter((card) => card.side === side))
+  const fields = useBattleSessionFields<keyof BattleSession>(...FIELDS[side])
+  const events = useBattleSession(({ secondaryEvents }) =>
+    secondaryEvents.filter((card) => card.side === side),
+  )
   return useMemo(() => ({ ...NO_SESSION, ...fields, secondaryEvents: events }), [fields, events])
 }

@@ -4,11 +4,11 @@ import type { HoldHandlers } from '@/ui/Panel'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { isPatrolGame } from '@/w40k/battle/rules/formats/gameTypes'
 import { PATROL } from '@/w40k/lists/formats/patrolLists'
-import { NAMED, playerNames } from '../names'
-import { useSessionFields } from '../useSession'
+import { PLAYER_NAME_FIELDS, playerNames } from '../names'
+import { useBattleSessionFields } from '../useSession'
 import type { SideLook } from '../view'
 import { StratagemGroups, StratagemsPanel } from './StratagemsPanel'
-import { ARMIES, battleArmiesForStratagems, stratagemGroups } from './stratagemGroups'
+import { battleArmiesForStratagems, STRATAGEM_ARMY_FIELDS, stratagemGroups } from './stratagemGroups'
 
 interface StratagemReferenceProps {
   sides: BySide<SideLook>
@@ -23,7 +23,7 @@ export const StratagemReference = ({ sides, hold }: StratagemReferenceProps) => 
 )
 
 function Groups({ sides }: Pick<StratagemReferenceProps, 'sides'>) {
-  const battle = useSessionFields(...ARMIES, ...NAMED, 'gameType')
+  const battle = useBattleSessionFields(...STRATAGEM_ARMY_FIELDS, ...PLAYER_NAME_FIELDS, 'gameType')
   const mine = useBattleEngine(({ ownList }) => ownList)
   const groups = useMemo(() => {
     const armies = battleArmiesForStratagems(battle, mine, playerNames(battle))

@@ -5,7 +5,7 @@ import { UNNAMED_EDITION } from '@/w40k/data/editionIds'
 import type { EditionId, Stratagem } from '@/w40k/data/records'
 import { getFactionData } from '@/w40k/data/registry'
 import { inTurnOrder } from '@/w40k/data/stratagemList'
-import { editionRules } from '@/w40k/lists/play'
+import { editionRules } from '@/w40k/lists/playRules'
 import type { Roster } from '@/w40k/lists/records'
 import type { playerNames } from '../names'
 
@@ -30,7 +30,7 @@ export interface StratagemGroup {
 }
 
 /** The fields of a battle that describe its armies. */
-export const ARMIES = [
+export const STRATAGEM_ARMY_FIELDS = [
   'edition',
   'doubles',
   'myFactionId',
@@ -42,7 +42,7 @@ export const ARMIES = [
 ] as const
 
 export function battleArmiesForStratagems(
-  battle: Pick<BattleSession, (typeof ARMIES)[number]>,
+  battle: Pick<BattleSession, (typeof STRATAGEM_ARMY_FIELDS)[number]>,
   mine: Pick<Roster, 'edition' | 'detachmentNames'> | undefined,
   names: ReturnType<typeof playerNames>,
 ): StratagemArmy[] {

@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { StyleSheet, View } from 'react-native'
 import { RulesText } from '@/datasheets/RulesText'
 import { tg, tgModel } from '@/i18n/content'
-import { paired, tr } from '@/i18n/tr'
+import { joinWithColon, tr } from '@/i18n/tr'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { Chip } from '@/ui/Chip'
 import { type HoldHandlers, Panel } from '@/ui/Panel'
@@ -111,7 +111,7 @@ function Kit({ group: { who, items, rules } }: { group: KitGroup }) {
 }
 
 const Rules = ({ rules }: { rules: readonly Rule[] }) =>
-  rules.map(({ name, text }) => <RulesText key={name} text={text ? paired(name, text) : name} />)
+  rules.map(({ name, text }) => <RulesText key={name} text={text ? joinWithColon(name, text) : name} />)
 
 function Block({ block, ruled }: { block: OptionBlock; ruled: boolean }) {
   const { model, details, sameAs, statements, unavailable } = block

@@ -1,5 +1,5 @@
 import { groupBy } from '@/basics/grouping'
-import { remember, rememberText } from '@/basics/remember'
+import { memoize, memoizeText } from '@/basics/memoize'
 import { CHAPTERS } from '@/w40k/data/chapters'
 import type { Datasheet, EditionId, Faction } from '@/w40k/data/records'
 import { getEditionFactions } from '@/w40k/data/registry'
@@ -8,7 +8,7 @@ import { FACTION_ALIASES, matchFaction, unitNamed } from '../findUnits'
 import { LONGEST_UNIT, SMALLEST_LIST, stripBullet, titlePieces, unitLine } from '../listLines'
 import { singularKey } from '../loadout/keys'
 import { namesModel, namesRule } from '../matchUnits'
-import { type LexiconOf, withoutAdditions } from '../namedUnits'
+import { type LexiconOf, namesWithoutAdditions } from '../namedUnits'
 import { namesWithin, wordsKey } from '../namesWithin'
 import { nameKey } from '../parsedArmy'
 import { numberedName } from '../weaponTokens'
@@ -24,11 +24,11 @@ const IS_SQUAD = /^\W*\d{1,2}x?\s/i
 const IS_YNNARI = /(?<!\b(?:vs\.?|against) )\b(?:ynnari|ynnead|yvraine)\b/i
 
 /** The words of a unit's name and of each of its keywords. */
-const wordsOf = remember(({ name, keywords }: Datasheet) =>
+const wordsOf = memoize(({ name, keywords }: Datasheet) =>
   [name, ...keywords].map((text) => singularKey(text).split(' ')),
 )
 
-const gearOf = remember((unit: Datasheet) => new Set(wargearNames(unit).map(singularKey)))
+const gearOf = memoize((unit: Datasheet) => new Set(wargearNames(unit).map(singularKey)))
 
 /**
  * Whether any of the names that a line may mean is that of a unit. With `inPart`, part of a name is enough: "Marshal"
@@ -82,7 +82,7 @@ export function lexiconOf(edition: EditionId, index?: ListReverseIndex): Lexicon
     })
     return named.length ? named : [matchFaction(line, all) ?? []].flat()
   }
-  const localGearOf = remember(
+  const localGearOf = memoize(
     (unit: Datasheet) => new Set(wargearNames(unit).map((name) => wordsKey(index?.names(name) ?? name))),
   )
   const inEnglish = (name: string) => (index && englishIn(index.units, name)) ?? name
@@ -110,7 +110,7 @@ export function lexiconOf(edition: EditionId, index?: ListReverseIndex): Lexicon
     const told = head.map((line) => (IS_SQUAD.test(line) ? [] : factionsIn(line)))
     const namesIn = (line: string) => {
       const { name } = numberedName(stripBullet(unitLine(line)?.name ?? line))
-      const names = name.length > LONGEST_UNIT ? [] : withoutAdditions(name).map(inEnglish)
+      const names = name.length > LONGEST_UNIT ? [] : namesWithoutAdditions(name).map(inEnglish)
       return isYnnari ? names.flatMap((one) => [one, `Ynnari ${one}`]) : names
     }
     const named = [...new Set(told.flat())]
@@ -146,8 +146,8 @@ export function lexiconOf(edition: EditionId, index?: ListReverseIndex): Lexicon
       own.flatMap((faction) => (faction.detachments ?? []).map((row) => nameKey(row.name))),
     )
     // Cached, since each line is read several times.
-    const namedWhole = rememberText((name) => unitNamed(inEnglish(name), factions, ['exact', 'same'])?.unit)
-    const namedInPart = rememberText((name): Datasheet | undefined => {
+    const namedWhole = memoizeText((name) => unitNamed(inEnglish(name), factions, ['exact', 'same'])?.unit)
+    const namedInPart = memoizeText((name): Datasheet | undefined => {
       const english = inEnglish(name)
       if (detachments.has(nameKey(english))) return undefined
       const ynnari = isYnnari ? unitNamed(`Ynnari ${english}`, own, ['same', 'start'])?.unit : undefined

@@ -1,5 +1,5 @@
 import { groupBy } from '@/basics/grouping'
-import { remember } from '@/basics/remember'
+import { memoize } from '@/basics/memoize'
 import { AND, joinedGear, WITH } from '@/i18n/gearNames'
 import { cleanWeaponName } from '@/i18n/naming'
 import type { Lang } from '@/i18n/tr'
@@ -194,7 +194,7 @@ export function delocalizeArmy(
   /** Translates a line of the header, but not the list's name: "Die Boys aus Hamburg". */
   const headBack = (line: string): string =>
     partsBack(line, (key) => englishOf(detachments, key) ?? englishOf(index.factions, key))
-  const gearOf = remember((sheets: readonly Datasheet[]) =>
+  const gearOf = memoize((sheets: readonly Datasheet[]) =>
     namesBehind(sheets.flatMap(wargearNames), gearNames),
   )
   let sheetsAbove: readonly Datasheet[] = []

@@ -1,5 +1,5 @@
 import type { Lang } from '@/i18n/tr'
-import { unquoted } from '@/lists/pastedText'
+import { cleanPastedText } from '@/lists/pastedText'
 import type { EditionId } from '@/w40k/data/records'
 import { getEditionFactions } from '@/w40k/data/registry'
 import { type CombatPatrol, patrolsFor, patrolUnits } from '@/w40k/lists/formats/patrols'
@@ -17,7 +17,7 @@ export function parseArmyInLanguage(
   names: LocalNames | undefined,
   edition: EditionId,
 ): ParsedText {
-  const plain = unquoted(pasted)
+  const plain = cleanPastedText(pasted)
   const text = language === 'en' ? plain : normalizeListText(plain, language, names)
   const factions = getEditionFactions(edition)
   const index = names && listReverseIndexFor(`${edition}|${language}`, factions, names)

@@ -10,7 +10,7 @@ import {
 } from '@/i18n/listWords'
 import { LETTERS } from '@/i18n/naming'
 import { dataLanguage, type Lang, type PluralForms } from '@/i18n/tr'
-import { unquoted } from '@/lists/pastedText'
+import { cleanPastedText } from '@/lists/pastedText'
 
 /** Translates an English name of the game to a list's language. */
 export type LocalNames = (englishName: string) => string | null | undefined
@@ -179,7 +179,7 @@ function inPlay(rules: readonly ReadingRule[], text: string): ReadingRule[] {
 
 /** The language in which a pasted list is written. */
 export function detectListLanguage(pasted: string): Lang {
-  const text = unquoted(pasted)
+  const text = cleanPastedText(pasted)
   // A list of units and points alone may look the same in English, so start with the language of the game data.
   let best: { lang: Lang; matches: number } = { lang: dataLanguage(), matches: 0 }
   for (const lang of LIST_LANGS) {

@@ -1,5 +1,5 @@
+import { memoize } from '@/basics/memoize'
 import { plainWords } from '@/basics/names'
-import { remember } from '@/basics/remember'
 import type { CompModel, Composition, WeaponGroup, WeaponOption } from '@/w40k/data/records'
 import {
   fixedCountOf,
@@ -151,7 +151,7 @@ function joinedWeapons(keys: ReadonlySet<string>) {
 }
 
 /** The two ways in which tools list a loadout: option by option, as the app does, or weapon by weapon. */
-export const wordings = remember((composition: Composition) => {
+export const wordings = memoize((composition: Composition) => {
   const byOption = wordingOf(composition, (option, group, model) =>
     restates(model, group, option)
       ? NOTHING

@@ -2,7 +2,7 @@ import type { CompModel, Composition, WeaponOption } from '@/w40k/data/records'
 import { clampComp } from '@/w40k/lists/loadout/clamp'
 import { applySizeRules, modelAlloc, teamOf } from '@/w40k/lists/loadout/composition'
 import { defaultComp } from '@/w40k/lists/loadout/defaults'
-import { groupCap, groupPicks, isPickOne } from '@/w40k/lists/loadout/groups'
+import { countPicks, groupCap, isPickOne } from '@/w40k/lists/loadout/groups'
 import { optKey } from '@/w40k/lists/loadout/nameKeys'
 import type { PickMap, UnitComp } from '@/w40k/lists/records'
 import type { Amounts, Wording } from './carried'
@@ -124,7 +124,7 @@ function pickChanges({ options }: Task, { comp, held, balance }: State): Change[
   for (const [model, picks] of held) {
     for (const group of model.weaponGroups) {
       const one = isPickOne(group)
-      const free = one ? 0 : groupCap(group, comp.counts[model.name]!) - groupPicks(group, picks)
+      const free = one ? 0 : groupCap(group, comp.counts[model.name]!) - countPicks(group, picks)
       const carried = group.options.filter((option) => (picks[optKey(option)] ?? 0) > 0)
       for (const from of one ? carried : [undefined, ...carried]) {
         for (const to of one ? group.options : [undefined, ...group.options]) {
@@ -173,7 +173,7 @@ function picksAfter(
     const choices = group.options.filter((option) => joins > 0 || (picks[optKey(option)] ?? 0) > 0)
     const costs = choices.map((option) => take([...balance], task.options.get(option)!, joins))
     const least = Math.min(...costs)
-    const full = groupPicks(group, picks) > groupCap(group, models)
+    const full = countPicks(group, picks) > groupCap(group, models)
     const fitting = choices.filter((_, at) => costs[at] === least)
     // Leave options that other types can have to them.
     if (joins > 0 && least < 0)

@@ -5,7 +5,7 @@ import { Icon } from '@/ui/Icon'
 import { useSheetOf } from '@/ui/SheetOf'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { PrioritiesSheet } from '../../../priorities/PrioritiesSheet'
-import { useSessionFields } from '../../useSession'
+import { useBattleSessionFields } from '../../useSession'
 
 /** Button to the row priorities of all phases, shown if the player uses priorities. */
 export function AllPhases({ accent }: { accent: string }) {
@@ -14,7 +14,7 @@ export function AllPhases({ accent }: { accent: string }) {
     isOn: prioritiesOn,
     roster: ownList,
   }))
-  const { opponentFactionId } = useSessionFields('opponentFactionId')
+  const { opponentFactionId } = useBattleSessionFields('opponentFactionId')
   if (!isOn || !roster) return null
   return (
     <>

@@ -1,7 +1,7 @@
 import { View } from 'react-native'
 import { RulesText } from '@/datasheets/RulesText'
 import { tg, tgRule } from '@/i18n/content'
-import { paired, tr } from '@/i18n/tr'
+import { joinWithColon, tr } from '@/i18n/tr'
 import { Palette, Spacing } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { BottomSheet } from '@/ui/BottomSheet'
@@ -23,8 +23,8 @@ import {
   optionState,
 } from '@/w40k/battle/rules/choices/offeredChoices'
 import { playerNames } from '../../names'
-import { useSession } from '../../useSession'
-import type { LayerProps } from '../layers'
+import { useBattleSession } from '../../useSession'
+import type { TrackerSheetProps } from '../trackerSheets'
 import { offeredChoice } from './armyChoicePart'
 
 /** Name of the player whose choice it is. Left out for the user's own choices, unless they play with a teammate. */
@@ -34,8 +34,8 @@ export function ownerOf({ side, owner }: OfferedChoice, battle: BattleSession): 
 }
 
 /** Sheet for a choice that an army rule offers its player. */
-export function ArmyChoiceSheet({ sheet, view, onClose }: LayerProps<'armyChoice'>) {
-  const session = useSession((session) => session)
+export function ArmyChoiceSheet({ sheet, view, onClose }: TrackerSheetProps<'armyChoice'>) {
+  const session = useBattleSession((session) => session)
   const offered = useBattleEngine((engine) => offeredChoice(engine.offeredChoices, sheet))
   if (!offered) return null
   const { choice, side, options } = offered
@@ -52,7 +52,7 @@ export function ArmyChoiceSheet({ sheet, view, onClose }: LayerProps<'armyChoice
       <Text tone="secondary">{choicePrompt(choice)}</Text>
       {choice.oneMore && state.maxPicks > choice.maxPicks && (
         <Text variant="caption" color={accent}>
-          {paired(tg(choice.oneMore.detachment), `+${state.maxPicks - choice.maxPicks}`)}
+          {joinWithColon(tg(choice.oneMore.detachment), `+${state.maxPicks - choice.maxPicks}`)}
         </Text>
       )}
       <SheetRule accent={accent} />
@@ -92,7 +92,7 @@ function OptionRow({ offered, option, state, accent }: OptionRowProps) {
   }))
   const { choice, side, owner } = offered
   const { mark, pick } = optionState(offered, state, option)
-  const round = useSession((session) => session.round)
+  const round = useBattleSession((session) => session.round)
   const isTaken = mark === 'used' || mark === 'rolled'
   const choose = () =>
     pick && !isEarlierPick(offered, pick, round)

@@ -2,18 +2,18 @@ import { View } from 'react-native'
 import type { Side } from '@/battle/sides'
 import { flip } from '@/battle/sides'
 import { tg } from '@/i18n/content'
-import { currentLanguage, paired, tr } from '@/i18n/tr'
+import { currentLanguage, joinWithColon, tr } from '@/i18n/tr'
 import { Spacing } from '@/theme/tokens'
 import { LinkButton } from '@/ui/LinkButton'
-import type { Way } from '@/ui/preparedPage'
 import { Text } from '@/ui/Text'
+import type { PressHandlers } from '@/ui/wayTo'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { secondaryInfo } from '@/w40k/battle/rules/cards/secondaryCards'
 import type { SecondaryRow } from '@/w40k/battle/rules/cards/secondaryRounds'
 import { markedUnitNames, unitChoiceOptions } from '@/w40k/battle/rules/choices/cardChoices'
 import { unitChoiceLabels } from '@/w40k/battle/rules/unitLabels'
 import type { TrackerView } from '../../view'
-import { choosesHere, pickedFor } from './cardChoicePart'
+import { isEnteredHere, pickedFor } from './cardChoicePart'
 import { useGuards } from './GuardBody'
 import { ChoiceMap } from './objectives/ChoiceMap'
 
@@ -21,7 +21,7 @@ interface CardChoiceLineProps {
   row: SecondaryRow
   side: Side
   view: TrackerView
-  wayToChoice: Way
+  wayToChoice: PressHandlers
 }
 
 /** The choice made for a card, shown in the card's expanded row. */
@@ -36,7 +36,7 @@ export function CardChoiceLine({ row, side, view, wayToChoice }: CardChoiceLineP
   const { accent } = view.sides[side]
   const label = tg(choice.label)
   // A choice that belongs to the other phone can't be changed here: its next update would overwrite it.
-  const isHere = choosesHere(engine, side, choice)
+  const isHere = isEnteredHere(engine, side, choice)
   const mayChange = isHere && !view.isPast
   if (!value) {
     if (!isHere && side === 'me')
@@ -60,7 +60,7 @@ export function CardChoiceLine({ row, side, view, wayToChoice }: CardChoiceLineP
         {choice.kind === 'objective'
           ? tr('{label} marked on the map', { label })
           : isEmpty
-            ? paired(label, tr('n/a'))
+            ? joinWithColon(label, tr('n/a'))
             : label}
       </Text>
       {names.map((name) => (
@@ -78,7 +78,7 @@ export function CardChoiceLine({ row, side, view, wayToChoice }: CardChoiceLineP
         </View>
       )}
       {guards.map(({ id, badge, objective, guard }) => (
-        <Text key={id}>{`${badge}. ${paired(objective, guard)}`}</Text>
+        <Text key={id}>{`${badge}. ${joinWithColon(objective, guard)}`}</Text>
       ))}
       {mayChange && <LinkButton small label={tr('Change')} {...wayToChoice} />}
     </View>

@@ -9,14 +9,14 @@ import { SheetScrollView } from '@/ui/SwipeSheet'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { secondaryInfo } from '@/w40k/battle/rules/cards/secondaryCards'
 import { roundSecondaries } from '@/w40k/battle/rules/cards/secondaryRounds'
-import type { LayerProps } from '../layers'
-import { choosesHere, pickedFor } from './cardChoicePart'
+import type { TrackerSheetProps } from '../trackerSheets'
+import { isEnteredHere, pickedFor } from './cardChoicePart'
 import { GuardBody } from './GuardBody'
 import { ChoiceMap } from './objectives/ChoiceMap'
 import { type BodyProps, UnitBody } from './UnitBody'
 
 /** Sheet for the choice that a secondary card asks a player to make. */
-export function CardChoiceSheet({ sheet, view, onClose }: LayerProps<'cardChoice'>) {
+export function CardChoiceSheet({ sheet, view, onClose }: TrackerSheetProps<'cardChoice'>) {
   const engine = useBattleEngine()
   const { side, name } = sheet
   const choice = secondaryInfo(name)?.choice
@@ -24,7 +24,7 @@ export function CardChoiceSheet({ sheet, view, onClose }: LayerProps<'cardChoice
   if (!choice || !session) return null
   const rows = roundSecondaries(session, session.round, side).filter((row) => row.name === name)
   const row = rows.find(({ active }) => active) ?? rows[0]
-  const isHere = choosesHere(engine, side, choice)
+  const isHere = isEnteredHere(engine, side, choice)
   const { accent, name: owner } = view.sides[side]
   const label = tg(choice.label).toUpperCase()
   const Body = BODIES[choice.kind]

@@ -10,7 +10,7 @@ import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import type { OfferedChoice } from '@/w40k/battle/engine/choices'
 import { choicePrompt } from '@/w40k/battle/rules/choices/armyChoices'
 import { choiceState } from '@/w40k/battle/rules/choices/offeredChoices'
-import { useSession } from '../../useSession'
+import { useBattleSession } from '../../useSession'
 import type { TrackerView } from '../../view'
 import { useSheetWay } from '../flow/TrackerFlow'
 import { ownerOf } from './ArmyChoiceSheet'
@@ -33,8 +33,8 @@ const ChoiceCard = memo(function ChoiceCard({
 }) {
   useThemeRepaint()
   const wayTo = useSheetWay()
-  const owner = useSession((session) => ownerOf(offered, session))
-  const [isOpen, isPicked, windowsLeft, ...active] = useSession((session) => {
+  const owner = useBattleSession((session) => ownerOf(offered, session))
+  const [isOpen, isPicked, windowsLeft, ...active] = useBattleSession((session) => {
     const state = choiceState(session, offered)
     return [state.open, state.picks.length > 0, state.windowsLeft, ...state.active] as const
   })

@@ -3,7 +3,7 @@ import { View } from 'react-native'
 import type { Side } from '@/battle/sides'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
-import { takeBack } from '@/ui/backStack'
+import { onBackAction } from '@/ui/backStack'
 import { ChoiceCheck, ChoiceRow } from '@/ui/ChoiceRow'
 import { Icon } from '@/ui/Icon'
 import { LinkButton } from '@/ui/LinkButton'
@@ -15,11 +15,11 @@ import { unitChoiceLabels } from '@/w40k/battle/rules/unitLabels'
 import type { TrackerView } from '../../view'
 import { ChoiceMap, useChoiceBoard } from './objectives/ChoiceMap'
 import { guardianObjectiveLabel } from './objectives/objectives'
-import { type BodyProps, listedSide, TypedUnit, useUnits } from './UnitBody'
+import { type BodyProps, listedSide, TypedUnit, usePickableUnits } from './UnitBody'
 
 /** The guarded objectives with their numbers on the map. */
 export function useGuards(value: string | undefined, listed: Side, view: TrackerView) {
-  const { units, options, living } = useUnits(listed)
+  const { units, options, living } = usePickableUnits(listed)
   const { board } = useChoiceBoard(view)
   const entries = guardianEntries(livingGuards(value, options, living), unitChoiceLabels(units), options)
   return entries.map(({ objectiveId, unitLabel }, at) => ({
@@ -36,12 +36,12 @@ export function GuardBody(props: BodyProps) {
   const [editing, setEditing] = useState<string>()
   const isEditing = editing !== undefined
   // The back action leads to the map first.
-  usePageEffect(() => (isEditing ? takeBack(() => setEditing(undefined)) : undefined), [isEditing])
+  usePageEffect(() => (isEditing ? onBackAction(() => setEditing(undefined)) : undefined), [isEditing])
   /** Set once a tap has picked the guard, so that text still waiting to be stored is ignored. */
   const decided = useRef(false)
   const { board } = useChoiceBoard(view)
   const listed = listedSide(props)
-  const { options, living } = useUnits(listed)
+  const { options, living } = usePickableUnits(listed)
   const guards = parseGuardianChoice(livingGuards(value, options, living))
   const places = [...guards.values()].filter((guard) => typeof guard === 'number')
   const shown = useGuards(value, listed, view)

@@ -10,7 +10,7 @@ import { reminderChoice, reminderMuteKey } from '@/w40k/battle/rules/rows/rowRem
 import { useFlowActions } from '../flow/TrackerFlow'
 import { seatOf } from './remindersPart'
 import { phaseKey } from './steps'
-import { useReminderWishes } from './useReminderWishes'
+import { useReminderSettings } from './useReminderWishes'
 
 interface RemindMeProps {
   row: PhaseTrigger
@@ -22,14 +22,14 @@ interface RemindMeProps {
 /** Switch in an expanded row that turns the row's reminder on or off. */
 export function RemindMe({ row, list, accent }: RemindMeProps) {
   const engine = useBattleEngine()
-  const wishes = useReminderWishes()
+  const settings = useReminderSettings()
   const { change } = useFlowActions()
   if (engine.choiceRules.has(norm(row.name)) || !engine.session) return null
   const { session } = engine
   const seat = seatOf(engine, row)
   const byDefault = popsByDefault(row)
-  const chosen = wishes && reminderChoice(wishes.rows, list, row, seat)
-  const on = !wishes?.muted.has(reminderMuteKey(row, seat)) && (chosen ?? byDefault)
+  const chosen = settings && reminderChoice(settings.rows, list, row, seat)
+  const on = !settings?.muted.has(reminderMuteKey(row, seat)) && (chosen ?? byDefault)
   const toggle = () => {
     if (!on) {
       // The player is looking at the row right now, so its first reminder comes in the next phase.

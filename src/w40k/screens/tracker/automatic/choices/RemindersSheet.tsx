@@ -20,15 +20,15 @@ import { triggerUseLimit } from '@/w40k/battle/rules/rows/activations'
 import { phaseTitle } from '@/w40k/battle/rules/rows/phaseTexts'
 import { reactingSideOf } from '@/w40k/battle/rules/rows/reminders'
 import type { TrackerView } from '../../view'
-import type { LayerProps } from '../layers'
+import type { TrackerSheetProps } from '../trackerSheets'
 import { dueReminders, seatOf } from './remindersPart'
-import { useReminderWishes } from './useReminderWishes'
+import { useReminderSettings } from './useReminderWishes'
 
 /** What is easily forgotten in the phase that has begun. It closes by itself once nothing is left. */
-export function RemindersSheet({ view, onClose }: LayerProps<'reminders'>) {
+export function RemindersSheet({ view, onClose }: TrackerSheetProps<'reminders'>) {
   const engine = useBattleEngine()
-  const wishes = useReminderWishes()
-  const rows = wishes ? dueReminders(engine, wishes) : []
+  const settings = useReminderSettings()
+  const rows = settings ? dueReminders(engine, settings) : []
   const { phase = 'command', activeTurn = 'me' } = engine.session ?? {}
   const { accent } = view.sides[activeTurn]
   const title = phase === 'end' ? tr('END OF TURN') : phaseTitle(phase).toUpperCase()

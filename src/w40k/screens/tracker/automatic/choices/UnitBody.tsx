@@ -29,7 +29,7 @@ export interface BodyProps {
 }
 
 /** The units that the card's choice is made from. */
-export function useUnits(listed: Side, picked?: readonly number[]) {
+export function usePickableUnits(listed: Side, picked?: readonly number[]) {
   const { choiceUnits, markableUnits } = useBattleEngine(({ choiceUnits, markableUnits }) => ({
     choiceUnits,
     markableUnits,
@@ -48,7 +48,7 @@ export function UnitBody(props: BodyProps) {
   const { choice, view, accent, value, onStore, onClose } = props
   const picked = parseUnitChoice(value)
   const listed = listedSide(props)
-  const { living } = useUnits(listed, picked)
+  const { living } = usePickableUnits(listed, picked)
   if (!living.length) {
     const note =
       listed === 'me'

@@ -3,7 +3,7 @@ import type { OfferedChoice } from '@/w40k/battle/engine/choices'
 import { isSameOwner } from '@/w40k/battle/rules/choices/armyChoicePicks'
 import { dueWindow } from '@/w40k/battle/rules/choices/offeredChoices'
 import type { Flow, FlowPart, Scene } from '../flow/flow'
-import { isCurrent, steppedBack } from './steps'
+import { hasSteppedBack, isCurrentRoundViewed } from './steps'
 
 /** Asks for what the rules of an army let its player choose: a doctrine, a blessing, a vow. */
 
@@ -26,7 +26,7 @@ export const offeredChoice = (offered: readonly OfferedChoice[], { rule, side, o
 
 /** The first choice that is due and has not come up in its window. */
 function dueChoice({ askedChoices }: Flow, now: Scene) {
-  if (!isCurrent(now)) return undefined
+  if (!isCurrentRoundViewed(now)) return undefined
   for (const offered of now.engine.offeredChoices) {
     const window = dueWindow(now.session, offered)
     if (window !== undefined && !askedChoices.includes(window)) return { window, offered }
@@ -35,11 +35,11 @@ function dueChoice({ askedChoices }: Flow, now: Scene) {
 }
 
 /** Whether an army choice still has to be made. Cards are drawn only after it. */
-export const choiceWaits = (flow: Flow, now: Scene): boolean => dueChoice(flow, now) !== undefined
+export const isArmyChoiceDue = (flow: Flow, now: Scene): boolean => dueChoice(flow, now) !== undefined
 
 export const armyChoicePart: FlowPart = {
   moved(flow, now, before) {
-    const next = steppedBack(now, before) ? { ...flow, askedChoices: [] } : flow
+    const next = hasSteppedBack(now, before) ? { ...flow, askedChoices: [] } : flow
     const { sheet } = next
     if (sheet?.kind !== 'armyChoice') return next
     const offered = offeredChoice(now.engine.offeredChoices, sheet)

@@ -5,7 +5,7 @@ import { roundSecondaries, type SecondaryRow } from '@/w40k/battle/rules/cards/s
 import { choiceAskedAgain } from '@/w40k/battle/rules/choices/cardChoices'
 import type { CardChoice } from '@/w40k/data/secondaryCards'
 import type { FlowPart, Scene } from '../flow/flow'
-import { isCurrent, steppedBack } from './steps'
+import { hasSteppedBack, isCurrentRoundViewed } from './steps'
 
 /** Asks for what a secondary card lets a player pick. */
 
@@ -26,7 +26,7 @@ export const pickedFor = (
  * Whether the choice is entered on this phone: by its own player, or on behalf of an opponent whose phone tracks by
  * hand and doesn't ask for it.
  */
-export const choosesHere = (
+export const isEnteredHere = (
   { linked, session }: Pick<BattleEngine, 'linked' | 'session'>,
   side: Side,
   { by }: CardChoice,
@@ -40,7 +40,7 @@ function isDue({ engine, session }: Scene, side: Side, row: SecondaryRow): boole
   if (!choice || row.scored !== undefined || row.discarded) return false
   const { linked } = engine
   const isOwnTurn = session.activeTurn === side
-  if (linked ? !choosesHere(engine, side, choice) : !isOwnTurn || session.phase === 'end') return false
+  if (linked ? !isEnteredHere(engine, side, choice) : !isOwnTurn || session.phase === 'end') return false
   if (!pickedFor(engine, side, row)) return true
   const event = { roundDrawn: row.roundDrawn ?? 1 }
   return side === 'opponent' && linked ? false : choiceAskedAgain(choice, event, session.round, isOwnTurn)
@@ -49,11 +49,11 @@ function isDue({ engine, session }: Scene, side: Side, row: SecondaryRow): boole
 export const cardChoicePart: FlowPart = {
   // After going back into another turn, the cards may ask for their choices again.
   moved: (flow, now, before) =>
-    steppedBack(now, before) && now.session.activeTurn !== before.session.activeTurn
+    hasSteppedBack(now, before) && now.session.activeTurn !== before.session.activeTurn
       ? { ...flow, askedCards: [] }
       : flow,
   due({ askedCards }, now) {
-    if (!isCurrent(now)) return null
+    if (!isCurrentRoundViewed(now)) return null
     const { session } = now
     for (const side of ['me', 'opponent'] as const) {
       for (const row of roundSecondaries(session, session.round, side)) {

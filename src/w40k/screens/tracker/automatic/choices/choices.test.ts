@@ -2,12 +2,12 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Side } from '@/battle/sides'
 import { createMemoryStore } from '@/platform/testing/memoryStore'
 import type { BattleSession } from '@/w40k/battle/records'
-import { newEvent } from '@/w40k/battle/rules/cards/secondaryDeck'
+import { newSecondaryEvent } from '@/w40k/battle/rules/cards/secondaryDeck'
 import { roundSecondaries } from '@/w40k/battle/rules/cards/secondaryRounds'
 import { NO_REMINDERS, reminderMuteKey, setReminder } from '@/w40k/battle/rules/rows/rowReminders'
 import { army, myList } from '@/w40k/battle/testing'
 import type { Roster } from '@/w40k/lists/records'
-import type { ReminderWishes } from '../flow/flow'
+import type { ReminderSettings } from '../flow/flow'
 import { BETWEEN_SHEETS_MS, type FlowStore } from '../flow/flowStore'
 import { openTracker } from '../testing'
 import { offeredChoice } from './armyChoicePart'
@@ -26,7 +26,7 @@ afterEach(() => {
 })
 
 const swarm = myList('tyranids', [{ name: 'Termagants', uid: 'u1' }])
-const NOTHING: ReminderWishes = { rows: NO_REMINDERS, muted: new Set() }
+const NOTHING: ReminderSettings = { rows: NO_REMINDERS, muted: new Set() }
 
 /** Opens the tracker of a battle. */
 async function tracker(fields: Partial<BattleSession>, roster: Roster = swarm) {
@@ -49,7 +49,7 @@ async function tracker(fields: Partial<BattleSession>, roster: Roster = swarm) {
     get now() {
       return game.engine
     },
-    wish(next: Partial<ReminderWishes>) {
+    wish(next: Partial<ReminderSettings>) {
       reminders = { ...reminders, ...next }
       game.see()
     },
@@ -142,7 +142,7 @@ const held = (name: string, side: Side = 'me') => ({
   deck: [],
   oppDeck: [],
   [side === 'me' ? 'secondaries' : 'oppSecondaries']: [name],
-  secondaryEvents: [newEvent(side, name, 1)],
+  secondaryEvents: [newSecondaryEvent(side, name, 1)],
 })
 const orks = myList('orks', [{ name: 'Boyz' }])
 
@@ -171,7 +171,10 @@ test('linked: each phone asks for its own player’s choices, and an answer is d
       ...held('A Tempting Target', 'opponent'),
       roomCode: 'r',
       secondaries: ['A Tempting Target'],
-      secondaryEvents: [newEvent('me', 'A Tempting Target', 1), newEvent('opponent', 'A Tempting Target', 1)],
+      secondaryEvents: [
+        newSecondaryEvent('me', 'A Tempting Target', 1),
+        newSecondaryEvent('opponent', 'A Tempting Target', 1),
+      ],
     },
     orks,
   )
@@ -187,7 +190,7 @@ test('linked: each phone asks for its own player’s choices, and an answer is d
   expect(pickedFor(game.now, 'opponent', { ...row!, choice: 'centre' })).toBe('nml-left')
   // The card was scored, and drawn again.
   game.store.updateSession(() => ({
-    secondaryEvents: [{ ...newEvent('opponent', 'A Tempting Target', 1), id: 'again' }],
+    secondaryEvents: [{ ...newSecondaryEvent('opponent', 'A Tempting Target', 1), id: 'again' }],
   }))
   expect(game.now.peerChoiceFor('A Tempting Target')).toBeUndefined()
   expect(await game.all()).toEqual(['cardChoice A Tempting Target'])

@@ -1,11 +1,11 @@
-import { remember } from '@/basics/remember'
+import { memoize } from '@/basics/memoize'
 import type { Side } from '@/battle/sides'
 import type { BattleEngine } from '@/w40k/battle/engine/engine'
 import type { PhaseTrigger } from '@/w40k/battle/force'
 import { dueReminderList, rowSeat } from '@/w40k/battle/rules/rows/reminders'
 import { reminderChoice, reminderMuteKey } from '@/w40k/battle/rules/rows/rowReminders'
-import type { FlowPart, ReminderWishes } from '../flow/flow'
-import { isCurrent, phaseKey, steppedBack } from './steps'
+import type { FlowPart, ReminderSettings } from '../flow/flow'
+import { hasSteppedBack, isCurrentRoundViewed, phaseKey } from './steps'
 
 /** Reminds, as a phase starts, of what is easily forgotten in it. */
 
@@ -18,7 +18,7 @@ type Rows = Pick<
 export const seatOf = ({ linked, session }: Pick<Rows, 'linked' | 'session'>, row: PhaseTrigger): Side =>
   rowSeat(row, linked ? 'me' : (session?.activeTurn ?? 'me'))
 
-export function dueReminders(engine: Rows, { rows, muted }: ReminderWishes): PhaseTrigger[] {
+export function dueReminders(engine: Rows, { rows, muted }: ReminderSettings): PhaseTrigger[] {
   const { triggers, reactiveTriggers, quickStratagems, priorityList, choiceRules } = engine
   const list = dueReminderList(triggers, reactiveTriggers, {
     pickerRules: choiceRules,
@@ -30,18 +30,18 @@ export function dueReminders(engine: Rows, { rows, muted }: ReminderWishes): Pha
 }
 
 /** Remembered, because it is read several times for each change of the battle. */
-const dueNow = remember(({ engine, reminders }: Parameters<NonNullable<FlowPart['due']>>[1]) =>
+const dueNow = memoize(({ engine, reminders }: Parameters<NonNullable<FlowPart['due']>>[1]) =>
   reminders ? dueReminders(engine, reminders) : [],
 )
 
 export const remindersPart: FlowPart = {
   moved(flow, now, before) {
-    const next = steppedBack(now, before) ? { ...flow, remindedAt: undefined } : flow
+    const next = hasSteppedBack(now, before) ? { ...flow, remindedAt: undefined } : flow
     return next.sheet?.kind === 'reminders' && !dueNow(now).length ? { ...next, sheet: null } : next
   },
   due({ remindedAt }, now) {
     const phase = phaseKey(now.session)
-    if (!isCurrent(now) || remindedAt === phase || !dueNow(now).length) return null
+    if (!isCurrentRoundViewed(now) || remindedAt === phase || !dueNow(now).length) return null
     return { sheet: { kind: 'reminders' }, flow: { remindedAt: phase }, atOnce: true }
   },
 }

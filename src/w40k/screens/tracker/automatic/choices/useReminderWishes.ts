@@ -1,10 +1,10 @@
 import { useMemo } from 'react'
 import { useReminderMutes, useRowReminders } from '@/w40k/battle/engine/reminderStore'
-import { useSession } from '../../useSession'
-import type { ReminderWishes } from '../flow/flow'
+import { useBattleSession } from '../../useSession'
+import type { ReminderSettings } from '../flow/flow'
 
-export function useReminderWishes(): ReminderWishes | undefined {
+export function useReminderSettings(): ReminderSettings | undefined {
   const rows = useRowReminders()
-  const muted = useReminderMutes(useSession((session) => session.startedAt))
+  const muted = useReminderMutes(useBattleSession((session) => session.startedAt))
   return useMemo(() => muted && { rows, muted }, [rows, muted])
 }

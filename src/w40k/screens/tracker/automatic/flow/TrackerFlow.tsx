@@ -3,9 +3,9 @@ import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
 import { buildAhead } from '@/ui/buildAhead'
 import { usePageEffect } from '@/ui/pageOpening'
-import type { Way } from '@/ui/preparedPage'
+import type { PressHandlers } from '@/ui/wayTo'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
-import { useReminderWishes } from '../choices/useReminderWishes'
+import { useReminderSettings } from '../choices/useReminderWishes'
 import type { Flow } from './flow'
 import { createFlowStore, type FlowStore } from './flowStore'
 import { PARTS } from './parts'
@@ -29,7 +29,7 @@ export function TrackerFlow({ viewed, children }: { viewed: number; children: Re
 function Watch({ store, viewed }: { store: FlowStore; viewed: number }) {
   const engine = useBattleEngine()
   const { session } = engine
-  const reminders = useReminderWishes()
+  const reminders = useReminderSettings()
   usePageEffect(() => {
     if (session) store.see({ engine, session, viewed, reminders })
   }, [store, engine, session, viewed, reminders])
@@ -46,7 +46,7 @@ function useFlowStore(): FlowStore {
 export const useFlowActions = (): Pick<FlowStore, 'open' | 'close' | 'change'> => useFlowStore()
 
 /** Returns the props with which a button opens a sheet. */
-export function useSheetWay(): (sheet: TrackerSheet) => Way {
+export function useSheetWay(): (sheet: TrackerSheet) => PressHandlers {
   const { data, open } = useFlowStore()
   const draw = (ahead: TrackerSheet | null) =>
     data.setState(({ aheadKey }) => ({ ahead, aheadKey: aheadKey + 1 }))

@@ -23,7 +23,7 @@ export interface Flow extends ScoresFlow {
   remindedAt?: string
 }
 
-export const START: Flow = {
+export const INITIAL_FLOW: Flow = {
   sheet: null,
   ahead: null,
   aheadKey: 0,
@@ -35,7 +35,7 @@ export const START: Flow = {
 }
 
 /** Which rows the player wants to be reminded of. */
-export interface ReminderWishes {
+export interface ReminderSettings {
   rows: RowReminders
   /** For this battle. */
   muted: ReadonlySet<string>
@@ -47,10 +47,10 @@ export interface Scene {
   session: BattleSession
   viewed: number
   /** Absent until they have been read. */
-  reminders?: ReminderWishes
+  reminders?: ReminderSettings
 }
 
-export interface Due {
+export interface DueSheet {
   sheet: TrackerSheet
   /** Flow state to set as it opens, for instance that it has been asked for. */
   flow?: Partial<Flow>
@@ -70,7 +70,7 @@ export interface FlowPart {
   /** Called after a sheet was closed with `close`, whether it was answered or dismissed. */
   closed?(flow: Flow, sheet: TrackerSheet, now: Scene): Flow
   /** The sheet to open next. Called while none is open. */
-  due?(flow: Flow, now: Scene): Due | null
+  due?(flow: Flow, now: Scene): DueSheet | null
   /** A change that the tracker makes to the battle by itself. Called while no sheet is open, before `due`. */
   act?(flow: Flow, now: Scene): { flow: Flow; run: (engine: BattleEngine) => void } | null
 }

@@ -1,5 +1,5 @@
 import { createStore } from 'zustand/vanilla'
-import { type Due, type Flow, type FlowPart, type Scene, START } from './flow'
+import { type DueSheet, type Flow, type FlowPart, INITIAL_FLOW, type Scene } from './flow'
 import type { TrackerSheet } from './sheets'
 
 /** Time that one sheet gets to close before the next one opens. */
@@ -9,7 +9,7 @@ export type FlowStore = ReturnType<typeof createFlowStore>
 
 /** Holds the automatic tracker's state, and lets its parts open their sheets one at a time. */
 export function createFlowStore(parts: readonly FlowPart[]) {
-  const data = createStore<Flow>(() => START)
+  const data = createStore<Flow>(() => INITIAL_FLOW)
   let scene: Scene | null = null
   let timer: ReturnType<typeof setTimeout> | undefined
 
@@ -27,7 +27,7 @@ export function createFlowStore(parts: readonly FlowPart[]) {
   }
 
   /** Called again after the pause, so that anything that changed in between counts. */
-  function nextDue(): Due | null {
+  function nextDue(): DueSheet | null {
     const flow = data.getState()
     if (!scene || flow.sheet) return null
     for (const part of parts) {
@@ -37,7 +37,7 @@ export function createFlowStore(parts: readonly FlowPart[]) {
     return null
   }
 
-  function show({ sheet, flow }: Due) {
+  function show({ sheet, flow }: DueSheet) {
     stopWaiting()
     data.setState({ ...flow, sheet, ahead: null })
   }

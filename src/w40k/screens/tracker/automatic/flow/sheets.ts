@@ -24,4 +24,4 @@ export type TrackerSheet =
   | { kind: 'reminders' }
   | { kind: 'link' }
 
-export type SheetOf<Kind extends TrackerSheet['kind']> = Extract<TrackerSheet, { kind: Kind }>
+export type TrackerSheetOf<Kind extends TrackerSheet['kind']> = Extract<TrackerSheet, { kind: Kind }>

@@ -10,7 +10,7 @@ import { Text } from '@/ui/Text'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import type { Stratagem } from '@/w40k/data/records'
 import { StratUseButton } from '../../../shared/StratUseButton'
-import { useSession } from '../../useSession'
+import { useBattleSession } from '../../useSession'
 import type { TrackerView } from '../../view'
 import { REROLL_ID, type Seat } from './rowItems'
 
@@ -23,7 +23,7 @@ interface CommandRerollProps {
 
 /** Listed in every phase for both sides, since it is the Stratagem that players forget most. */
 export function CommandReroll({ stratagem, seat, view, hide }: CommandRerollProps) {
-  const side = useSession(({ activeTurn }) => (seat === 'acting' ? activeTurn : flip(activeTurn)))
+  const side = useBattleSession(({ activeTurn }) => (seat === 'acting' ? activeTurn : flip(activeTurn)))
   const { linked, usedByThem, dismissTrigger } = useBattleEngine((engine) => ({
     linked: engine.linked,
     usedByThem: engine.stratagemUsedThisPhaseBy(stratagem.name, 'opponent'),
@@ -71,7 +71,7 @@ interface UseProps {
 
 function Use({ stratagem, side, payer }: UseProps) {
   const { name, cost } = stratagem
-  const available = useSession((session) => session[side].cp)
+  const available = useBattleSession((session) => session[side].cp)
   const spend = useBattleEngine((engine) => engine.spendStratagem)
   const state = useBattleEngine((engine) =>
     engine.stratagemState(stratagem, undefined, undefined, engine.linked ? undefined : side),

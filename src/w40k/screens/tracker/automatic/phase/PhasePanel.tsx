@@ -15,7 +15,7 @@ import { coreRulesOf } from '@/w40k/battle/rules/rows/coreByEdition'
 import { phaseTitle } from '@/w40k/battle/rules/rows/phaseTexts'
 import type { PhaseId } from '@/w40k/data/phases'
 import { rosterEdition } from '@/w40k/data/registry'
-import { useSession, useSessionFields } from '../../useSession'
+import { useBattleSession, useBattleSessionFields } from '../../useSession'
 import type { SectionProps } from '../../view'
 import { AllPhases } from '../choices/AllPhases'
 import { ChoiceCards } from '../choices/ChoiceCards'
@@ -26,8 +26,8 @@ import { useActingRows } from './usePhaseRows'
 /** What the player whose turn it is may or must do in this phase. */
 export function PhasePanel({ view, hold }: SectionProps) {
   const [folded, toggle] = useTrackerFold('phase')
-  const side = useSession<Side>((session) => (isLinked(session) ? 'me' : session.activeTurn))
-  const { phase, activeTurn } = useSessionFields('phase', 'activeTurn')
+  const side = useBattleSession<Side>((session) => (isLinked(session) ? 'me' : session.activeTurn))
+  const { phase, activeTurn } = useBattleSessionFields('phase', 'activeTurn')
   const toAct = useBattleEngine((engine) => engine.triggers.length)
   // Titled after the player whose turn it is, even if a linked phone lists what its own player can do.
   const { name, accent } = view.sides[activeTurn]
@@ -56,7 +56,7 @@ interface RowsProps extends Pick<SectionProps, 'view'> {
 
 function Rows({ side, phase, view }: RowsProps) {
   const items = useActingRows()
-  const limits = useSession((session) => coreRulesOf(rosterEdition(session)).stratagems.limits)
+  const limits = useBattleSession((session) => coreRulesOf(rosterEdition(session)).stratagems.limits)
   const { prioritiesOn, list, roundStart } = useBattleEngine((engine) => ({
     prioritiesOn: engine.prioritiesOn,
     list: engine.priorityList.acting,
@@ -98,7 +98,7 @@ function Rows({ side, phase, view }: RowsProps) {
 
 /** The cards that the app dealt for this turn and that are still in hand. */
 function DealtCards({ side }: { side: Side }) {
-  const names = useSession((session) => {
+  const names = useBattleSession((session) => {
     const isDealt =
       session.phase === 'command' &&
       session.activeTurn === side &&
@@ -111,7 +111,7 @@ function DealtCards({ side }: { side: Side }) {
 }
 
 function EndOfTurn({ opponent }: { opponent: string }) {
-  const { isMine, scoresHere } = useSession((session) => {
+  const { isMine, scoresHere } = useBattleSession((session) => {
     const isMine = session.activeTurn === 'me'
     // A linked opponent scores on their own phone.
     const mayScore = isMine || !isLinked(session)

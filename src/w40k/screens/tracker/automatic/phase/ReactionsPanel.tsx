@@ -9,7 +9,7 @@ import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { isLinked } from '@/w40k/battle/engine/battle'
-import { useSession } from '../../useSession'
+import { useBattleSession } from '../../useSession'
 import type { SectionProps } from '../../view'
 import { HiddenRows, RowList } from './RowList'
 import { hasReactions, useReactingRows } from './usePhaseRows'
@@ -21,8 +21,8 @@ export function ReactionsPanel({ view, hold }: SectionProps) {
   const { items, theirs } = rows
   const isShown = useBattleEngine(hasReactions)
   const lists = useBattleEngine((engine) => engine.priorityList)
-  const turn = useSession((session) => session.activeTurn)
-  const payer = useSession<Side>((session) => (isLinked(session) ? 'me' : flip(session.activeTurn)))
+  const turn = useBattleSession((session) => session.activeTurn)
+  const payer = useBattleSession<Side>((session) => (isLinked(session) ? 'me' : flip(session.activeTurn)))
   if (!isShown) return null
   const headingOf = (side: Side, stratagems: boolean) => {
     const values = { side: view.sides[side].name.toUpperCase() }

@@ -17,7 +17,7 @@ import { useLargeText } from '@/ui/useLargeText'
 import type { PhaseTrigger } from '@/w40k/battle/force'
 import { STRATAGEM_LIMITS } from '@/w40k/battle/rules/rows/stratagemLimits'
 import { lowersCosts, SOURCE_LABEL, triggerTimingLabel } from '@/w40k/battle/rules/rows/triggerTexts'
-import { useSession } from '../../useSession'
+import { useBattleSession } from '../../useSession'
 
 /** What a player can do with a row; what is missing isn't offered. */
 export interface RowActions {
@@ -133,7 +133,7 @@ const MOST_ADDED = 3
 
 /** Spends the command points. The player can adjust the cost, as other rules may change it. */
 function Spend({ name, cost, price, adjust, onAdjust, payer, onSpend }: SpendProps) {
-  const affordable = useSession((session) => price <= session[payer].cp)
+  const affordable = useBattleSession((session) => price <= session[payer].cp)
   const [adjusting, setAdjusting] = useState(false)
   return (
     <>

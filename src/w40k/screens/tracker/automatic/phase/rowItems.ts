@@ -1,4 +1,4 @@
-import { remember } from '@/basics/remember'
+import { memoize } from '@/basics/memoize'
 import type { BattleEngine } from '@/w40k/battle/engine/engine'
 import type { PhaseTrigger } from '@/w40k/battle/force'
 import { BATTLE_SHOCK_ID } from '@/w40k/battle/rules/battleShock'
@@ -49,7 +49,7 @@ interface Offers {
 }
 
 const itemsOf = (kind: 'trigger' | 'quick') =>
-  remember((trigger: PhaseTrigger): RowItem => ({ key: trigger.id, row: trigger, kind, trigger }))
+  memoize((trigger: PhaseTrigger): RowItem => ({ key: trigger.id, row: trigger, kind, trigger }))
 const ITEMS = { trigger: itemsOf('trigger'), quick: itemsOf('quick') }
 
 const ofTriggers = (kind: keyof typeof ITEMS, rows: readonly PhaseTrigger[]): RowItem[] =>

@@ -1,9 +1,9 @@
-import { remember } from '@/basics/remember'
+import { memoize } from '@/basics/memoize'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { isLinked } from '@/w40k/battle/engine/battle'
 import type { BattleEngine } from '@/w40k/battle/engine/engine'
 import { CORE_STRATAGEMS } from '@/w40k/data/coreStratagems'
-import { useSession } from '../../useSession'
+import { useBattleSession } from '../../useSession'
 import { newOrdersState } from '../scores/newOrders'
 import {
   actingItems,
@@ -21,12 +21,12 @@ const reroll = COMMAND_REROLL !== undefined
 
 /** What the player whose turn it is can do in the phase. */
 export function useActingRows(): RowItem[] {
-  const newOrders = useSession(newOrdersState) !== undefined
-  const acts = useSession((session) => !isLinked(session) || session.activeTurn === 'me')
+  const newOrders = useBattleSession(newOrdersState) !== undefined
+  const acts = useBattleSession((session) => !isLinked(session) || session.activeTurn === 'me')
   return useBattleEngine((engine) => actingItems(engine, { acts, newOrders, reroll }))
 }
 
-const reactions = remember((engine: BattleEngine) => reactingItems(engine, reroll))
+const reactions = memoize((engine: BattleEngine) => reactingItems(engine, reroll))
 
 /** What the other player can react with. On a linked phone, what the opponent can use is kept apart in `theirs`. */
 export const useReactingRows = () => ({
@@ -37,12 +37,12 @@ export const useReactingRows = () => ({
 /** Computed outside a selector, which would have to return the same rows on every call. */
 export function useHiddenRows(seat: Seat): HiddenItem[] {
   const engine = useBattleEngine()
-  const newOrders = useSession(newOrdersState) !== undefined
+  const newOrders = useBattleSession(newOrdersState) !== undefined
   return hiddenItems(engine, seat, { newOrders, reroll })
 }
 
 /** True even if all reactions are hidden. */
-export const hasReactions = remember((engine: BattleEngine): boolean =>
+export const hasReactions = memoize((engine: BattleEngine): boolean =>
   [reactions(engine), theirItems(engine), hiddenItems(engine, 'reacting', { newOrders: false, reroll })].some(
     ({ length }) => length > 0,
   ),

@@ -12,14 +12,18 @@ import { resolveDetachments } from '@/w40k/data/detachments'
 import { UNNAMED_EDITION } from '@/w40k/data/editionIds'
 import type { ArmyRule } from '@/w40k/data/records'
 import { armyRulesFor, getFactionData } from '@/w40k/data/registry'
-import { NAMED, playerNames } from '../../names'
+import { PLAYER_NAME_FIELDS, playerNames } from '../../names'
 import type { SteadySectionProps } from '../../steadySection'
-import { ARMIES, battleArmiesForStratagems, type StratagemArmy } from '../../stratagems/stratagemGroups'
-import { useSessionFields } from '../../useSession'
+import {
+  battleArmiesForStratagems,
+  STRATAGEM_ARMY_FIELDS,
+  type StratagemArmy,
+} from '../../stratagems/stratagemGroups'
+import { useBattleSessionFields } from '../../useSession'
 
 /** Faction, edition and detachments of every army in the battle. */
-export function useArmies(): StratagemArmy[] {
-  const battle = useSessionFields(...ARMIES, ...NAMED)
+export function useStratagemArmies(): StratagemArmy[] {
+  const battle = useBattleSessionFields(...STRATAGEM_ARMY_FIELDS, ...PLAYER_NAME_FIELDS)
   const mine = useBattleEngine(({ ownList }) => ownList)
   return useMemo(() => battleArmiesForStratagems(battle, mine, playerNames(battle)), [battle, mine])
 }
@@ -49,7 +53,7 @@ export function ArmyRules({ hold }: SteadySectionProps) {
 
 function RuleGroups() {
   const { accent } = useFactionTheme().faction
-  const groups = armyRuleGroups(useArmies())
+  const groups = armyRuleGroups(useStratagemArmies())
   return (
     <View style={styles.groups}>
       {groups.map(({ who, rules }) => (
@@ -79,7 +83,7 @@ function DetachmentGroups({ view }: Pick<SteadySectionProps, 'view'>) {
   useFactionTheme()
   return (
     <View style={styles.groups}>
-      {namedDetachments(useArmies()).map((army, at) => {
+      {namedDetachments(useStratagemArmies()).map((army, at) => {
         const { accent } = view.sides[army.side]
         return (
           <View key={`${at} ${army.who}`} style={styles.group}>

@@ -12,12 +12,12 @@ import { KotcBattlefield } from '../../battlefield/KotcBattlefield'
 import { PatrolBattlefield } from '../../battlefield/PatrolBattlefield'
 import { useBattleBoard } from '../../battlefield/useBattleBoard'
 import type { SteadySectionProps } from '../../steadySection'
-import { useSession } from '../../useSession'
+import { useBattleSession } from '../../useSession'
 
 /** The battlefield, with the rules of the game format for it. */
 export function Battlefield({ view: { sides }, hold }: SteadySectionProps) {
-  const isKotc = useSession(isKotcGame)
-  const isPatrol = useSession(isPatrolGame)
+  const isKotc = useBattleSession(isKotcGame)
+  const isPatrol = useBattleSession(isPatrolGame)
   const board = useBattleBoard(sides)
   const [flipped] = useTrackerFold('mapFlip')
   const common = { defaultCollapsed: true, sides, flipped, hold }
@@ -39,7 +39,7 @@ const Layout = ({ board, hold }: { board: LayoutBoard } & Pick<SteadySectionProp
 )
 
 function LayoutPicture({ board }: { board: LayoutBoard }) {
-  const { myDisposition = '', opponentDisposition = '' } = useSession((session) => session)
+  const { myDisposition = '', opponentDisposition = '' } = useBattleSession((session) => session)
   return (
     <>
       <BoardPicture board={board} />

@@ -9,11 +9,11 @@ import { Text } from '@/ui/Text'
 import type { BattleCrusade } from '@/w40k/battle/records'
 import { AGENDAS, CRUSADE_BLESSINGS, type CrusadeRule } from '@/w40k/data/crusadeTables'
 import type { SteadySectionProps } from '../../steadySection'
-import { useSession } from '../../useSession'
+import { useBattleSession } from '../../useSession'
 
 /** The Agendas and blessings that the player has chosen for this Crusade battle. */
 export function CrusadeSection({ hold }: SteadySectionProps) {
-  const game = useSession((session) => session.crusadeGame)
+  const game = useBattleSession((session) => session.crusadeGame)
   return game ? <CrusadeBattlePanel game={game} hold={hold} /> : null
 }
 

@@ -4,14 +4,14 @@ import { useTrackerFold } from '@/battle/trackerFold'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { singleTap } from '@/platform/doubleTap'
-import { pageRow } from '@/platform/longPage'
+import { lazyRow } from '@/platform/longPage'
 import { Pressable } from '@/platform/Pressable'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { Panel } from '@/ui/Panel'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
-import { useRested } from '@/ui/useRested'
+import { useDebounced } from '@/ui/useDebounced'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import type { BattleEngine } from '@/w40k/battle/engine/engine'
 import { lostTotal } from '@/w40k/battle/rules/modelLosses'
@@ -63,7 +63,7 @@ function Units({ sides }: Pick<SteadySectionProps['view'], 'sides'>) {
     modelsLost: engine.modelsLost,
     toggle: engine.toggleUnitDestroyed,
   }))
-  const placed = useRested(units, REST_MS)
+  const placed = useDebounced(units, REST_MS)
   const last = new Set(placed.flatMap(({ dead, key }) => (dead ? key : [])))
   return [...units.filter(({ key }) => !last.has(key)), ...units.filter(({ key }) => last.has(key))].map(
     (unit) => (
@@ -100,7 +100,7 @@ const UnitRow = memo(function UnitRow({ unit, accent, lost, onToggle }: UnitRowP
       accessibilityState={{ selected: dead }}
       // A second tap would take it back before the row has moved away.
       onPress={singleTap(() => onToggle(side, name, uid, list))}
-      style={({ pressed }) => [styles.row, pageRow, pressed && styles.pressed]}
+      style={({ pressed }) => [styles.row, lazyRow, pressed && styles.pressed]}
       testID="destroyed-row"
     >
       <Mark colour={accent} label={whose} />

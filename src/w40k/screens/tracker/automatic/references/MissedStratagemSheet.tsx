@@ -8,10 +8,10 @@ import { SheetScrollView } from '@/ui/SwipeSheet'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { positionLabel } from '@/w40k/battle/rules/rows/phaseTexts'
 import { useFlowActions } from '../flow/TrackerFlow'
-import type { LayerProps } from '../layers'
+import type { TrackerSheetProps } from '../trackerSheets'
 
 /** Asks in which phase of the round a forgotten Stratagem was used. */
-export function MissedStratagemSheet({ view, onClose }: LayerProps<'missedStratagem'>) {
+export function MissedStratagemSheet({ view, onClose }: TrackerSheetProps<'missedStratagem'>) {
   const { change } = useFlowActions()
   const positions = useBattleEngine((engine) => engine.earlierPositions)
   return (

@@ -20,11 +20,11 @@ import { StratUseButton } from '../../../shared/StratUseButton'
 import type { SteadySectionProps } from '../../steadySection'
 import { StratagemGroups, StratagemsPanel } from '../../stratagems/StratagemsPanel'
 import { groupsSpanBothSides, type StratagemGroup, stratagemGroups } from '../../stratagems/stratagemGroups'
-import { useSession } from '../../useSession'
+import { useBattleSession } from '../../useSession'
 import { type TrackerView, useView } from '../../view'
 import { useFlow, useFlowActions, useSheetWay } from '../flow/TrackerFlow'
 import { TriggerRow } from '../phase/TriggerRow'
-import { useArmies } from './ArmyRules'
+import { useStratagemArmies } from './ArmyRules'
 
 /** All stratagems of the battle, to use now or to record for a phase that has been played. */
 export const StratagemSection = ({ hold }: SteadySectionProps) => (
@@ -40,8 +40,8 @@ const useLatePosition = (view: TrackerView): BattlePosition | undefined =>
 function Stratagems() {
   const view = useView()
   const engine = useBattleEngine()
-  const armies = useArmies()
-  const isPatrol = useSession(isPatrolGame)
+  const armies = useStratagemArmies()
+  const isPatrol = useBattleSession(isPatrolGame)
   const late = useLatePosition(view)
   const { linked } = engine
   const groups = useMemo(

@@ -1,16 +1,16 @@
 import { tr } from '@/i18n/tr'
 import { useFeatureArt } from '@/ui/factionArt'
-import { useWayTo } from '@/ui/preparedPage'
+import { useWayTo } from '@/ui/wayTo'
 import { BATTLE_OPPONENT_ROSTER_ID } from '@/w40k/threat/sides'
 import { FeatureRefButton } from '../../../army/ArmyRefButton'
 import type { SteadySectionProps } from '../../steadySection'
-import { useSessionFields } from '../../useSession'
+import { useBattleSessionFields } from '../../useSession'
 
 /** Button that opens the combat simulator with the battle's armies. */
 export function ThreatSection({ view: { sides }, hold }: SteadySectionProps) {
   const { image } = useFeatureArt('threat-range')
   const wayTo = useWayTo()
-  const { rosterId, opponentArmy, opponentFactionId } = useSessionFields(
+  const { rosterId, opponentArmy, opponentFactionId } = useBattleSessionFields(
     'rosterId',
     'opponentArmy',
     'opponentFactionId',

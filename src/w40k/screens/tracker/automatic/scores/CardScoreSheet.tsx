@@ -11,19 +11,19 @@ import { Text } from '@/ui/Text'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import type { TickCounts } from '@/w40k/battle/records'
 import { lineKey } from '@/w40k/battle/rules/cards/primaryMissions'
-import { queueCountLabel, secondaryWindowOpen, turnKey } from '@/w40k/battle/rules/cards/scoringWindows'
+import { cardTurnKey, queueCountLabel, secondaryWindowOpen } from '@/w40k/battle/rules/cards/scoringWindows'
 import { secondaryInfo, whenText } from '@/w40k/battle/rules/cards/secondaryCards'
 import { secondaryModeFor } from '@/w40k/battle/rules/cards/secondaryDeck'
-import { secondaryRoundMost } from '@/w40k/battle/rules/cards/secondaryRounds'
+import { secondaryCardMax } from '@/w40k/battle/rules/cards/secondaryRounds'
 import { ActionBlock } from '../../../missions/ActionBlock'
 import { FormLines } from '../../scoring/FormLines'
 import { PointsLeft } from '../../scoring/PointsLeft'
-import { countTicks, pointsOf } from '../../scoring/scoringForm'
-import { useSession } from '../../useSession'
+import { effectiveTicks, pointsOf } from '../../scoring/scoringForm'
+import { useBattleSession } from '../../useSession'
 import { useFlow } from '../flow/TrackerFlow'
-import type { LayerProps } from '../layers'
+import type { TrackerSheetProps } from '../trackerSheets'
 import { cardSheetForm, scoreCardSheet, scoredWith } from './cardForm'
-import { DueCardWays } from './DueCardWays'
+import { DueCardActions } from './DueCardWays'
 import { Handover } from './Handover'
 import { PointsPad, Total } from './PointsPad'
 import { SideSheet } from './SideSheet'
@@ -32,7 +32,7 @@ import { SideSheet } from './SideSheet'
  * Scores a secondary card, by its printed lines or as a number. When the card is due, the sheet opens by itself and
  * also asks whether to keep or discard the card; if it is dismissed, the card stays in hand.
  */
-export function CardScoreSheet({ sheet, view, onClose }: LayerProps<'card'>) {
+export function CardScoreSheet({ sheet, view, onClose }: TrackerSheetProps<'card'>) {
   const { side, name, round, due } = sheet
   const asked = useFlow(({ dueScores }) => dueScores.find(({ id }) => id === due))
   const { linked, noteAnswer, ...engine } = useBattleEngine((engine) => ({
@@ -41,9 +41,9 @@ export function CardScoreSheet({ sheet, view, onClose }: LayerProps<'card'>) {
     unscoreSecondary: engine.unscoreSecondary,
     noteAnswer: engine.noteAnswer,
   }))
-  const battle = useSession((session) => session)
+  const battle = useBattleSession((session) => session)
   const mode = secondaryModeFor(battle, side)
-  const most = secondaryRoundMost(battle, side, round, name)
+  const most = secondaryCardMax(battle, side, round, name)
   const form = cardSheetForm(battle, sheet, asked?.ended)
   const base = form?.base ?? 0
   const scored = scoredWith(battle, sheet)
@@ -62,7 +62,7 @@ export function CardScoreSheet({ sheet, view, onClose }: LayerProps<'card'>) {
   const onPad = adjusts || !form
   const isList = !onPad && form.blocks[0]?.alt === true
   const total = onPad ? points : pointsOf(form, ticked)
-  const score = (vp: number, ticks = onPad ? undefined : countTicks(form, ticked)) => {
+  const score = (vp: number, ticks = onPad ? undefined : effectiveTicks(form, ticked)) => {
     scoreCardSheet(engine, sheet, { base: onPad ? 0 : base, points: vp, ticks, ended: asked?.ended })
     onClose()
   }
@@ -70,7 +70,7 @@ export function CardScoreSheet({ sheet, view, onClose }: LayerProps<'card'>) {
   const moment = asked?.window === 'command' ? tr('END OF COMMAND PHASE') : tr('END OF TURN')
   const keep = () => {
     if (isAgain) return score(0, {})
-    if (asked) noteAnswer(turnKey(sheet, asked.ended))
+    if (asked) noteAnswer(cardTurnKey(sheet, asked.ended))
     onClose()
   }
   const when = whenText(name, mode)
@@ -183,9 +183,9 @@ export function CardScoreSheet({ sheet, view, onClose }: LayerProps<'card'>) {
       )}
       {!onPad && !isList && <Total value={total} cap={form.cap} />}
       {due && (
-        <DueCardWays side={side} name={name} ended={asked?.ended} onKeep={keep} onClose={onClose}>
+        <DueCardActions side={side} name={name} ended={asked?.ended} onKeep={keep} onClose={onClose}>
           {scoreButton}
-        </DueCardWays>
+        </DueCardActions>
       )}
     </SideSheet>
   )

@@ -18,9 +18,9 @@ import {
 } from '@/w40k/battle/rules/cards/secondaryHand'
 import { SecondaryScoring } from '../../../missions/SecondaryScoring'
 import { CardList } from '../../scoring/CardList'
-import { useSession } from '../../useSession'
+import { useBattleSession } from '../../useSession'
 import { useFlowActions } from '../flow/TrackerFlow'
-import type { LayerProps } from '../layers'
+import type { TrackerSheetProps } from '../trackerSheets'
 import { newOrdersCards } from './newOrders'
 import { actingSide } from './queue'
 import { SideSheet, whose } from './SideSheet'
@@ -28,9 +28,9 @@ import { SideSheet, whose } from './SideSheet'
 /** The sheets on which cards are drawn, swapped and replaced. */
 
 /** Records one of the two Fixed secondary missions that the opponent has chosen for the battle. */
-export function FixedPickSheet({ view, onClose }: LayerProps<'fixedPick'>) {
+export function FixedPickSheet({ view, onClose }: TrackerSheetProps<'fixedPick'>) {
   const add = useBattleEngine((engine) => engine.addOpponentSecondary)
-  const battle = useSession((session) => session)
+  const battle = useBattleSession((session) => session)
   return (
     <SideSheet
       side="opponent"
@@ -54,14 +54,14 @@ export function FixedPickSheet({ view, onClose }: LayerProps<'fixedPick'>) {
 }
 
 /** The cards that a side drew at the table, now or in an earlier round. */
-export function DrawSheet({ sheet, view, onClose }: LayerProps<'draw'>) {
+export function DrawSheet({ sheet, view, onClose }: TrackerSheetProps<'draw'>) {
   const { side, earlierRound } = sheet
   const { accent } = view.sides[side]
   const { recordDraw, drawRandomSecondary } = useBattleEngine((engine) => ({
     recordDraw: engine.recordDraw,
     drawRandomSecondary: engine.drawRandomSecondary,
   }))
-  const battle = useSession((session) => session)
+  const battle = useBattleSession((session) => session)
   const round = earlierRound ?? battle.round
   const drawn = battle.secondaryEvents.filter((card) => card.side === side && card.roundDrawn === round)
   const v = whose(side, view)
@@ -116,10 +116,10 @@ export function DrawSheet({ sheet, view, onClose }: LayerProps<'draw'>) {
 }
 
 /** Asks which card the Stratagem New Orders replaces. */
-export function NewOrdersSheet({ view, onClose }: LayerProps<'newOrders'>) {
+export function NewOrdersSheet({ view, onClose }: TrackerSheetProps<'newOrders'>) {
   const { open } = useFlowActions()
   const newOrders = useBattleEngine((engine) => engine.newOrders)
-  const battle = useSession((session) => session)
+  const battle = useBattleSession((session) => session)
   const side = actingSide(battle)
   const byHand = drawsByHand(battle, side)
   return (
@@ -148,7 +148,7 @@ export function NewOrdersSheet({ view, onClose }: LayerProps<'newOrders'>) {
 }
 
 /** Shows the card drawn with New Orders. */
-export const DrawnSheet = ({ sheet: { side, name }, view, onClose }: LayerProps<'drawn'>) => (
+export const DrawnSheet = ({ sheet: { side, name }, view, onClose }: TrackerSheetProps<'drawn'>) => (
   <SideSheet
     side={side}
     view={view}
@@ -163,7 +163,7 @@ export const DrawnSheet = ({ sheet: { side, name }, view, onClose }: LayerProps<
 )
 
 /** Offers the free swap that some cards allow when they are drawn. Dismissing the sheet keeps the card. */
-export function WhenDrawnSheet({ sheet, view, onClose }: LayerProps<'whenDrawn'>) {
+export function WhenDrawnSheet({ sheet, view, onClose }: TrackerSheetProps<'whenDrawn'>) {
   const { side, name } = sheet
   const swap = useFreeSwap(name, side)
   const bars = useBattleEngine((engine) => engine.swapBarsFor(name, side))
@@ -203,7 +203,7 @@ export function WhenDrawnSheet({ sheet, view, onClose }: LayerProps<'whenDrawn'>
 export function useFreeSwap(name: string, side: Side): () => void {
   const { open, change } = useFlowActions()
   const swapSecondary = useBattleEngine((engine) => engine.swapSecondary)
-  const byHand = useSession((session) => drawsByHand(session, side))
+  const byHand = useBattleSession((session) => drawsByHand(session, side))
   return () => {
     swapSecondary(name, side)
     if (byHand) open({ kind: 'draw', side })
@@ -213,11 +213,11 @@ export function useFreeSwap(name: string, side: Side): () => void {
 }
 
 /** Puts a card back into the deck, with or without a replacement. */
-export function SwapSheet({ sheet, view, onClose }: LayerProps<'swap'>) {
+export function SwapSheet({ sheet, view, onClose }: TrackerSheetProps<'swap'>) {
   const { side, name, choosing = false } = sheet
   const { open } = useFlowActions()
   const swapSecondary = useBattleEngine((engine) => engine.swapSecondary)
-  const battle = useSession((session) => session)
+  const battle = useBattleSession((session) => session)
   const swap = (options: SwapOptions) => {
     swapSecondary(name, side, options)
     onClose()

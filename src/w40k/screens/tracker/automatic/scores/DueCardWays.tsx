@@ -7,10 +7,10 @@ import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { scoresNextTurn } from '@/w40k/battle/rules/cards/scoringWindows'
 import { secondaryModeFor } from '@/w40k/battle/rules/cards/secondaryDeck'
 import { LAST_ROUND } from '@/w40k/battle/rules/positions'
-import { useSession } from '../../useSession'
-import { discardDueCard, paysPoint } from './discardPrompts'
+import { useBattleSession } from '../../useSession'
+import { discardDueCard, discardPaysCp } from './discardPrompts'
 
-interface DueCardWaysProps {
+interface DueCardActionsProps {
   side: Side
   name: string
   /** Whose turn has ended. */
@@ -22,13 +22,13 @@ interface DueCardWaysProps {
 }
 
 /** The options for a card that is due: score it, keep it or discard it. */
-export function DueCardWays({ side, name, ended, onKeep, onClose, children }: DueCardWaysProps) {
+export function DueCardActions({ side, name, ended, onKeep, onClose, children }: DueCardActionsProps) {
   const engine = useBattleEngine()
-  const { isFixed, isBackSoon, isLast, pays } = useSession((session) => ({
+  const { isFixed, isBackSoon, isLast, pays } = useBattleSession((session) => ({
     isFixed: secondaryModeFor(session, side) === 'fixed',
     isBackSoon: ended !== undefined && scoresNextTurn(session, side, name, ended),
     isLast: session.round >= LAST_ROUND,
-    pays: paysPoint(session, side),
+    pays: discardPaysCp(session, side),
   }))
   const question = () => {
     if (isFixed) return tr('Score what you earned this turn, or go on: a Fixed mission stays all battle.')

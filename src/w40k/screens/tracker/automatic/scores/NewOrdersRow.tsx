@@ -7,14 +7,14 @@ import { AccentButton } from '@/ui/AccentButton'
 import type { HoldHandlers } from '@/ui/Panel'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
-import { useSession } from '../../useSession'
+import { useBattleSession } from '../../useSession'
 import { useSheetWay } from '../flow/TrackerFlow'
 import { newOrdersState } from './newOrders'
 
 /** Row for the Stratagem New Orders, listed with what a side can use in its Command phase. */
 export function NewOrdersRow({ hold }: { hold?: HoldHandlers }) {
   const wayTo = useSheetWay()
-  const state = useSession(newOrdersState)
+  const state = useBattleSession(newOrdersState)
   if (!state) return null
   const used = state === 'used'
   const way = wayTo({ kind: 'newOrders' })

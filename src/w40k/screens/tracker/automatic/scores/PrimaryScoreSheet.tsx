@@ -15,17 +15,17 @@ import { primaryInRound, windowKey } from '@/w40k/battle/rules/cards/primaryWind
 import { queueCountLabel } from '@/w40k/battle/rules/cards/scoringWindows'
 import { FormLines } from '../../scoring/FormLines'
 import { pointsOf } from '../../scoring/scoringForm'
-import { useSession } from '../../useSession'
+import { useBattleSession } from '../../useSession'
 import type { PrimaryWindow } from '../flow/sheets'
 import { useFlow, useFlowActions } from '../flow/TrackerFlow'
-import type { LayerProps } from '../layers'
+import type { TrackerSheetProps } from '../trackerSheets'
 import { Handover } from './Handover'
 import { PointsPad, Total } from './PointsPad'
 import { type PrimaryForm, primarySheetForm, scorePrimarySheet, tickedPoints } from './primaryForm'
-import { answered, wholeRound } from './queue'
+import { wholeRoundSheet, withScoreAnswered } from './queue'
 import { SideSheet } from './SideSheet'
 
-type Props = LayerProps<'primary'>
+type Props = TrackerSheetProps<'primary'>
 
 /** Sheet for primary mission points, either of one scoring window or of a whole round. */
 export function PrimaryScoreSheet(props: Props) {
@@ -40,7 +40,7 @@ function Sheet({ sheet, view, onClose }: Props) {
   const { open } = flow
   const spot = useFlow(({ dueScores }) => dueScores.find(({ id }) => id === due)?.spot)
   const engine = useBattleEngine(({ scorePrimary, scoreWindow }) => ({ scorePrimary, scoreWindow }))
-  const battle = useSession((session) => session)
+  const battle = useBattleSession((session) => session)
   const form = primarySheetForm(battle, sheet)
   const scored = primaryInRound(battle, side, round)
   const [points, setPoints] = useState(scored)
@@ -55,7 +55,7 @@ function Sheet({ sheet, view, onClose }: Props) {
   const total = onPad ? Math.min(points, roundCap) : pointsOf(form, ticked)
 
   const leave = () => {
-    if (isFull) flow.change((now) => answered(now, due))
+    if (isFull) flow.change((now) => withScoreAnswered(now, due))
     onClose()
   }
 
@@ -72,7 +72,7 @@ function Sheet({ sheet, view, onClose }: Props) {
         isFull ? (
           <AccentButton
             title={tr('Adjust This Round')}
-            onPress={() => open({ ...wholeRound(side, round, scored), due })}
+            onPress={() => open({ ...wholeRoundSheet(side, round, scored), due })}
           />
         ) : (
           <AccentButton

@@ -17,10 +17,10 @@ import { hasMissionCards } from '@/w40k/battle/rules/formats/gameTypes'
 import { twistByName } from '@/w40k/data/twists'
 import { PrimaryBlocks } from '../../../missions/PrimaryBlocks'
 import type { SteadySectionProps } from '../../steadySection'
-import { useSession } from '../../useSession'
+import { useBattleSession } from '../../useSession'
 import { type SideLook, useView } from '../../view'
 import { useSheetWay } from '../flow/TrackerFlow'
-import { wholeRound } from './queue'
+import { wholeRoundSheet } from './queue'
 import { ScoreButton } from './ScoreButton'
 
 /** Both sides' primary missions, with their score in the viewed round. */
@@ -29,7 +29,7 @@ export function PrimarySection({ view, hold }: SteadySectionProps) {
   const [folded, toggle] = useTrackerFold('primary')
   const [openSide, setOpenSide] = useState<Side>()
   const linked = useBattleEngine((engine) => engine.linked)
-  const twist = useSession((session) => session.twist)
+  const twist = useBattleSession((session) => session.twist)
   const twistText = twistByName(twist)?.text
   const row = (side: Side, tag: string, canScore: boolean) => (
     <PrimaryRow
@@ -72,7 +72,7 @@ export function PrimarySection({ view, hold }: SteadySectionProps) {
 
 function Summary() {
   const { sides, viewed } = useView()
-  const { mission, a, b } = useSession((session) => ({
+  const { mission, a, b } = useBattleSession((session) => ({
     mission: missionOf(session, 'me'),
     a: session.primaryByRound.me[viewed - 1] ?? 0,
     b: session.primaryByRound.opponent[viewed - 1] ?? 0,
@@ -92,7 +92,7 @@ function Summary() {
 /** Tells the player that scores can be corrected, once there are any. */
 function Hint({ sides }: { sides: readonly Side[] }) {
   const { viewed, isPast } = useView()
-  const hasScores = useSession(({ primaryByRound, secondaryEvents }) =>
+  const hasScores = useBattleSession(({ primaryByRound, secondaryEvents }) =>
     sides.some(
       (side) =>
         (primaryByRound[side][viewed - 1] ?? 0) > 0 || secondaryInRound(secondaryEvents, side, viewed) > 0,
@@ -117,7 +117,7 @@ interface PrimaryRowProps {
 
 function PrimaryRow({ side, look, tag, canScore, open, onToggle }: PrimaryRowProps) {
   const { name: owner, accent, bright } = look
-  const { mission, hasCards } = useSession((session) => ({
+  const { mission, hasCards } = useBattleSession((session) => ({
     mission: missionOf(session, side),
     hasCards: hasMissionCards(session),
   }))
@@ -158,12 +158,12 @@ function PrimaryRow({ side, look, tag, canScore, open, onToggle }: PrimaryRowPro
 function RoundScore({ side, name, canScore }: Pick<PrimaryRowProps, 'side' | 'canScore'> & { name: string }) {
   const { viewed } = useView()
   const wayTo = useSheetWay()
-  const scored = useSession((session) => session.primaryByRound[side][viewed - 1])
+  const scored = useBattleSession((session) => session.primaryByRound[side][viewed - 1])
   return (
     <ScoreButton
       name={name}
       scored={scored}
-      way={canScore ? wayTo(wholeRound(side, viewed, scored ?? 0)) : undefined}
+      way={canScore ? wayTo(wholeRoundSheet(side, viewed, scored ?? 0)) : undefined}
     />
   )
 }

@@ -3,15 +3,15 @@ import { tr } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { AccentButton } from '@/ui/AccentButton'
 import { Icon } from '@/ui/Icon'
-import type { Way } from '@/ui/preparedPage'
 import { Tag } from '@/ui/Tag'
+import type { PressHandlers } from '@/ui/wayTo'
 
 interface ScoreButtonProps {
   name: string
   /** Points scored in the round; absent if nothing has been entered. */
   scored?: number
   /** Absent if the points are entered on the other phone. */
-  way?: Way
+  way?: PressHandlers
 }
 
 /** Button at the end of a row that opens its score sheet and shows what has been scored. */

@@ -3,7 +3,7 @@ import { View } from 'react-native'
 import type { Side } from '@/battle/sides'
 import { useTrackerFold } from '@/battle/trackerFold'
 import { tg } from '@/i18n/content'
-import { paired, tr } from '@/i18n/tr'
+import { joinWithColon, tr } from '@/i18n/tr'
 import { AccentScope } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { LinkButton } from '@/ui/LinkButton'
@@ -62,9 +62,10 @@ function Summary() {
       .join(', ') || tr('no cards')
   return (
     <Text variant="caption" tone="muted">
-      {[paired(tr('You'), cards(mine, 'me')), paired(sides.opponent.name, cards(theirs, 'opponent'))].join(
-        ' · ',
-      )}
+      {[
+        joinWithColon(tr('You'), cards(mine, 'me')),
+        joinWithColon(sides.opponent.name, cards(theirs, 'opponent')),
+      ].join(' · ')}
     </Text>
   )
 }

@@ -1,15 +1,15 @@
 import type { Side } from '@/battle/sides'
 import type { BattleEngine } from '@/w40k/battle/engine/engine'
 import type { BattleSession, TickCounts } from '@/w40k/battle/records'
-import { cardTicks, otherTicks, turnKey } from '@/w40k/battle/rules/cards/scoringWindows'
+import { cardTicks, cardTurnKey, otherTicks } from '@/w40k/battle/rules/cards/scoringWindows'
 import { secondaryModeFor } from '@/w40k/battle/rules/cards/secondaryDeck'
-import { roundSecondaries, secondaryRoundMost } from '@/w40k/battle/rules/cards/secondaryRounds'
+import { roundSecondaries, secondaryCardMax } from '@/w40k/battle/rules/cards/secondaryRounds'
 import { pointsOf, type ScoringForm, secondaryForm } from '../../scoring/scoringForm'
-import type { SheetOf } from '../flow/sheets'
+import type { TrackerSheetOf } from '../flow/sheets'
 
 /** What a sheet for a secondary card asks, and what becomes of the answer. */
 
-type Card = Pick<SheetOf<'card'>, 'side' | 'round' | 'name'>
+type Card = Pick<TrackerSheetOf<'card'>, 'side' | 'round' | 'name'>
 
 export interface CardForm extends ScoringForm {
   /** Points from the round's other turn, since a Fixed mission scores in both. */
@@ -50,8 +50,8 @@ export function cardSheetForm(battle: BattleSession, card: Card, ended?: Side): 
     ended && (ended === side ? 'own' : 'opponent'),
   )
   if (!printed) return undefined
-  const most = secondaryRoundMost(battle, side, round, name)
-  const ticked = (ended && battle.ticks?.[turnKey(card, ended)]) || {}
+  const most = secondaryCardMax(battle, side, round, name)
+  const ticked = (ended && battle.ticks?.[cardTurnKey(card, ended)]) || {}
   const base = ended ? baseOf(battle, card, printed, ticked, ended) : 0
   return { ...printed, cap: Math.max(0, most - base), countCap: printed.cap, base, ticked }
 }

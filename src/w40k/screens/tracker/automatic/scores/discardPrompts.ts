@@ -12,7 +12,7 @@ import type { TrackerView } from '../../view'
 
 type Engine = Pick<BattleEngine, 'discardSecondary' | 'putBackSecondary'>
 
-export const paysPoint = ({ activeTurn, cpLog, round }: BattleSession, side: Side): boolean =>
+export const discardPaysCp = ({ activeTurn, cpLog, round }: BattleSession, side: Side): boolean =>
   activeTurn === side && !bonusUsed(cpLog, side, round)
 
 const withoutPoint = (name: string) =>

@@ -5,14 +5,14 @@ import { drawnInRound, isActive } from '@/w40k/battle/rules/cards/secondaryEvent
 import { drawsByHand } from '@/w40k/battle/rules/cards/secondaryHand'
 import { pendingSwap } from '@/w40k/battle/rules/cards/secondaryRounds'
 import { positionIndex } from '@/w40k/battle/rules/positions'
-import { choiceWaits } from '../choices/armyChoicePart'
+import { isArmyChoiceDue } from '../choices/armyChoicePart'
 import type { FlowPart } from '../flow/flow'
 import { actingSide } from './queue'
 
 /** What the tracker asks about newly drawn cards. */
 
 /** Asks in each Command phase for the cards that were drawn at the table. */
-export const handDraws: FlowPart = {
+export const handDrawsPart: FlowPart = {
   moved(flow, { session }, { session: before }) {
     const { firstTurn } = session
     const isBack = positionIndex(session, firstTurn) < positionIndex(before, firstTurn)
@@ -32,13 +32,13 @@ export const handDraws: FlowPart = {
       drawnInRound(session, side, round) === 0 &&
       deckOf(session, side).length > 0 &&
       // The army's own choice comes first.
-      !choiceWaits(flow, now)
+      !isArmyChoiceDue(flow, now)
     return isDue ? { sheet: { kind: 'draw', side }, flow: { drawAsked: turn }, atOnce: true } : null
   },
 }
 
 /** Shows the card drawn with New Orders. */
-export const newOrdersCard: FlowPart = {
+export const newOrdersPart: FlowPart = {
   moved(flow, { session }, { session: before }) {
     const came = session.secondaryEvents.find(
       (card) =>
@@ -53,7 +53,7 @@ export const newOrdersCard: FlowPart = {
 }
 
 /** Offers the free swap that some new cards allow. Dismissing the sheet keeps the card. */
-export const offeredSwaps: FlowPart = {
+export const offeredSwapsPart: FlowPart = {
   closed: (flow, sheet) =>
     sheet.kind === 'whenDrawn' ? { ...flow, declined: { name: sheet.name, side: sheet.side } } : flow,
   act(flow) {

@@ -2,7 +2,7 @@ import type { Side } from '@/battle/sides'
 import { isLinked } from '@/w40k/battle/engine/battle'
 import type { BattleSession } from '@/w40k/battle/records'
 import { missionOf, primaryBlocksAt, primaryInfo } from '@/w40k/battle/rules/cards/primaryMissions'
-import { isAnswered, primaryBaseFor, primaryRoundCap } from '@/w40k/battle/rules/cards/primaryWindows'
+import { isAnswered, primaryBaseFor, primaryRoundLeft } from '@/w40k/battle/rules/cards/primaryWindows'
 import type { Flow, FlowPart, Scene } from '../flow/flow'
 import { withUnanswered } from './queue'
 import type { EndRun } from './records'
@@ -17,11 +17,11 @@ export const startEndRun = (flow: Flow, conceded?: Side): Flow =>
   flow.endRun ? flow : { ...flow, endRun: { conceded, scored: [] } }
 
 /** Ends a battle whose last phase is over, after asking for any scores that its turn still owes. */
-export const endPlayed = (flow: Flow, scene: Scene | null): Flow =>
+export const withPlayEnded = (flow: Flow, scene: Scene | null): Flow =>
   startEndRun(scene ? withUnanswered(flow, scene) : flow)
 
 /** Must be called before the sheet closes, since the flow learns of the changed battle only afterwards. */
-export const scoredAtEnd = (flow: Flow, side: Side): Flow =>
+export const withEndScored = (flow: Flow, side: Side): Flow =>
   flow.endRun ? { ...flow, endRun: { ...flow.endRun, scored: [...flow.endRun.scored, side] } } : flow
 
 function nextSide(battle: BattleSession, { scored }: EndRun): Side | undefined {
@@ -33,12 +33,12 @@ function nextSide(battle: BattleSession, { scored }: EndRun): Side | undefined {
       !scored.includes(side) &&
       !isAnswered(battle, at) &&
       primaryBlocksAt(primaryInfo(missionOf(battle, side)), round, 'endgame').length > 0 &&
-      primaryRoundCap(battle, at) > primaryBaseFor(battle, at)
+      primaryRoundLeft(battle, at) > primaryBaseFor(battle, at)
     )
   })
 }
 
-export const endOfBattle: FlowPart = {
+export const endOfBattlePart: FlowPart = {
   closed(flow, sheet) {
     const isAtEnd = sheet.kind === 'primary' && sheet.window === 'endgame'
     return isAtEnd && !flow.endRun?.scored.includes(sheet.side) ? { ...flow, endRun: null } : flow

@@ -3,19 +3,19 @@ import type { BattleSession, TickCounts } from '@/w40k/battle/records'
 import { missionOf, primaryBlocksAt, primaryInfo } from '@/w40k/battle/rules/cards/primaryMissions'
 import {
   primaryBaseFor,
-  primaryRoundCap,
+  primaryRoundLeft,
   primaryRoundLimit,
-  primaryRoundMost,
+  primaryRoundMax,
 } from '@/w40k/battle/rules/cards/primaryWindows'
 import { pointsOf, type ScoringForm } from '../../scoring/scoringForm'
 import type { FlowStore } from '../flow/flowStore'
-import type { SheetOf } from '../flow/sheets'
-import { scoredAtEnd } from './endRun'
-import { answered } from './queue'
+import type { TrackerSheetOf } from '../flow/sheets'
+import { withEndScored } from './endRun'
+import { withScoreAnswered } from './queue'
 
 /** What a sheet for primary points asks, and what becomes of the answer. */
 
-type PrimarySheet = SheetOf<'primary'>
+type PrimarySheet = TrackerSheetOf<'primary'>
 
 export interface PrimaryForm extends ScoringForm {
   mission: string
@@ -30,7 +30,7 @@ export interface PrimaryForm extends ScoringForm {
 export function primarySheetForm(battle: BattleSession, { side, round, window }: PrimarySheet): PrimaryForm {
   const mission = missionOf(battle, side)
   const countCap = primaryRoundLimit(battle, { round, side, window })
-  const roundCap = primaryRoundCap(battle, { round, side, window })
+  const roundCap = primaryRoundLeft(battle, { round, side, window })
   const base = window === 'all' ? 0 : Math.min(roundCap, primaryBaseFor(battle, { round, side, window }))
   const blocks = primaryBlocksAt(primaryInfo(mission), round, window)
   return {
@@ -40,7 +40,7 @@ export function primarySheetForm(battle: BattleSession, { side, round, window }:
     roundCap,
     base,
     cap: roundCap - base,
-    turnCap: primaryRoundMost(battle, side),
+    turnCap: primaryRoundMax(battle, side),
   }
 }
 
@@ -63,6 +63,6 @@ export function scorePrimarySheet(
   if (window === 'all')
     engine.scorePrimary(points, round, side, { uncapRound: true, ticks: adjust ? undefined : ticks })
   else engine.scoreWindow(points, { round, side, window }, ticks)
-  flow.change((now) => (window === 'endgame' ? scoredAtEnd(now, side) : answered(now, due)))
+  flow.change((now) => (window === 'endgame' ? withEndScored(now, side) : withScoreAnswered(now, due)))
   flow.close()
 }

@@ -7,10 +7,11 @@ import {
   isAnswered,
   primaryBaseFor,
   primaryInRound,
-  primaryRoundCap,
+  primaryRoundLeft,
   windowPointsOf,
 } from '@/w40k/battle/rules/cards/primaryWindows'
 import {
+  cardTurnKey,
   commandEndQueue,
   endOfTurnQueue,
   OTHER_SIDE,
@@ -19,15 +20,14 @@ import {
   type QueueSpot,
   queueSpots,
   turnEndPrompts,
-  turnKey,
 } from '@/w40k/battle/rules/cards/scoringWindows'
 import { roundSecondaries, type SecondaryRow } from '@/w40k/battle/rules/cards/secondaryRounds'
 import { earlierPositions, positionIndex, positionOf } from '@/w40k/battle/rules/positions'
 import { rosterEdition } from '@/w40k/data/registry'
-import { editionRules } from '@/w40k/lists/play'
+import { editionRules } from '@/w40k/lists/playRules'
 import type { Flow, FlowPart, Scene } from '../flow/flow'
 import type { FlowStore } from '../flow/flowStore'
-import type { SheetOf, TrackerSheet } from '../flow/sheets'
+import type { TrackerSheet, TrackerSheetOf } from '../flow/sheets'
 import { scoredWith } from './cardForm'
 import type { DueScore } from './records'
 
@@ -59,7 +59,7 @@ function dueScores(
 
 /** False once the other rounds have used up the battle's limit, so that there is nothing left to enter. */
 const hasPrimaryRoom = (battle: BattleSession, side: Side, window: DueScore['window']): boolean =>
-  primaryRoundCap(battle, { round: battle.round, side, window }) > 0
+  primaryRoundLeft(battle, { round: battle.round, side, window }) > 0
 
 function commandEndScores(battle: BattleSession): DueScore[] {
   const due = commandEndQueue(battle, isLinked(battle))
@@ -103,12 +103,12 @@ function withoutLateSheet(flow: Flow, battle: BattleSession): Flow {
 function isEntered(battle: BattleSession, { round, spot: { side }, window, ended, card }: DueScore): boolean {
   if (card !== undefined) {
     const at = { round, side, name: card }
-    const ticks = battle.ticks?.[turnKey(at, ended)]
+    const ticks = battle.ticks?.[cardTurnKey(at, ended)]
     // Ticks without a score are those of one that was cleared.
     return ticks !== undefined && (!Object.keys(ticks).length || scoredWith(battle, at) !== undefined)
   }
   const at = { round, side, window }
-  return isAnswered(battle, at) || primaryBaseFor(battle, at) >= primaryRoundCap(battle, at)
+  return isAnswered(battle, at) || primaryBaseFor(battle, at) >= primaryRoundLeft(battle, at)
 }
 
 /** Scores owed for the turns that the other phone has played through while this one asked for nothing. */
@@ -160,11 +160,11 @@ export function advance({ change }: Pick<FlowStore, 'change'>, engine: Pick<Batt
 }
 
 /** Cancels a pending phase change or end of the battle. Scores due by then are asked for at the next attempt. */
-const staying = (flow: Flow): Flow =>
+const withAdvanceCancelled = (flow: Flow): Flow =>
   flow.leaving || flow.endRun ? { ...flow, dueScores: [], leaving: null, endRun: null } : flow
 
 export function undo({ change }: Pick<FlowStore, 'change'>, engine: Pick<BattleEngine, 'undoLast'>) {
-  change(staying)
+  change(withAdvanceCancelled)
   engine.undoLast()
 }
 
@@ -174,7 +174,7 @@ const isDueNow = (
 ): boolean => due.round === round && ended === activeTurn && phase === (window === 'turn' ? 'end' : window)
 
 /** Must be called before the sheet closes, since the flow learns of the changed battle only afterwards. */
-export const answered = (flow: Flow, id: string | undefined): Flow => ({
+export const withScoreAnswered = (flow: Flow, id: string | undefined): Flow => ({
   ...flow,
   dueScores: flow.dueScores.filter((due) => due.id !== id),
 })
@@ -189,7 +189,7 @@ const ledElsewhere = (flow: Flow, now: Scene): Flow => {
   return withUnanswered({ ...flow, sheet: isDue ? null : sheet, dueScores: [], leaving: null }, now)
 }
 
-export const scoreQueue: FlowPart = {
+export const scoreQueuePart: FlowPart = {
   opened: withUnanswered,
   moved(last, now, { session: before, engine: { readings } }) {
     const { session } = now
@@ -220,10 +220,10 @@ export const scoreQueue: FlowPart = {
   closed(flow, sheet, { session }) {
     const due = 'due' in sheet && flow.dueScores.find(({ id }) => id === sheet.due)
     if (!due) return flow
-    const next = answered(flow, due.id)
+    const next = withScoreAnswered(flow, due.id)
     // Cancelling a primary sheet keeps the battle in its phase, so that the player can check the table. A card whose
     // sheet is dismissed stays in hand.
-    if (due.card === undefined && isDueNow(session, due)) return staying(next)
+    if (due.card === undefined && isDueNow(session, due)) return withAdvanceCancelled(next)
     return { ...next, putAway: [...flow.putAway, due] }
   },
   act(flow, { session }) {
@@ -244,12 +244,12 @@ function sheetFor(battle: BattleSession, { id, round, spot, window, card }: DueS
   const at = { round, side, window }
   // The round already has a score for all its windows at once, so that one is adjusted.
   return isAnswered(battle, at) && windowPointsOf(battle, at) === undefined
-    ? { ...wholeRound(side, round, primaryInRound(battle, side, round)), due: id }
+    ? { ...wholeRoundSheet(side, round, primaryInRound(battle, side, round)), due: id }
     : { kind: 'primary', side, round, window, due: id }
 }
 
 /** The sheet on which all primary points of a round are entered or corrected. */
-export const wholeRound = (side: Side, round: number, scored: number): SheetOf<'primary'> => ({
+export const wholeRoundSheet = (side: Side, round: number, scored: number): TrackerSheetOf<'primary'> => ({
   kind: 'primary',
   side,
   round,

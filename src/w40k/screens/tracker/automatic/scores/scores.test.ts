@@ -9,17 +9,17 @@ import { requestOutcome } from '@/w40k/battle/link/answers'
 import { type Parting, partingOutcome } from '@/w40k/battle/link/partings'
 import type { BattlePosition, BattleSession, TickCounts } from '@/w40k/battle/records'
 import { roundTicks } from '@/w40k/battle/rules/cards/primaryWindows'
-import { turnKey } from '@/w40k/battle/rules/cards/scoringWindows'
-import { deckOf, heldBy, newEvent, secondaryModeFor } from '@/w40k/battle/rules/cards/secondaryDeck'
-import { roundSecondaries, secondaryRoundMost } from '@/w40k/battle/rules/cards/secondaryRounds'
+import { cardTurnKey } from '@/w40k/battle/rules/cards/scoringWindows'
+import { deckOf, heldBy, newSecondaryEvent, secondaryModeFor } from '@/w40k/battle/rules/cards/secondaryDeck'
+import { roundSecondaries, secondaryCardMax } from '@/w40k/battle/rules/cards/secondaryRounds'
 import { SECONDARY_MISSIONS } from '@/w40k/data/missions'
 import { pointsOf } from '../../scoring/scoringForm'
 import type { TrackerSheet } from '../flow/sheets'
 import { openTracker } from '../testing'
 import { cardSheetForm, scoreCardSheet } from './cardForm'
-import { endPlayed, startEndRun } from './endRun'
+import { startEndRun, withPlayEnded } from './endRun'
 import { primarySheetForm, scorePrimarySheet } from './primaryForm'
-import { advance, undo, wholeRound } from './queue'
+import { advance, undo, wholeRoundSheet } from './queue'
 
 vi.mock('@/backend/client', () => ({ backend: {} }))
 vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {} }))
@@ -194,7 +194,7 @@ test('a score for the whole round replaces those of its windows, and is what the
   await game.next()
   await game.sheet()
   await game.score(5)
-  await game.tap(() => game.flow.open(wholeRound('me', 2, 5)))
+  await game.tap(() => game.flow.open(wholeRoundSheet('me', 2, 5)))
   await game.score(7)
   await game.endAgain()
   expect(await game.sheet()).toMatchObject({ ...end, window: 'all', adjust: true })
@@ -205,7 +205,7 @@ test('a score for the whole round replaces those of its windows, and is what the
 test('what was ticked for the whole round is kept when players change the tracker, and isn’t asked for again', async () => {
   const game = await play({})
   const ticks = { '0-0': 1, '1-0': 1 }
-  await game.tap(() => game.flow.open(wholeRound('me', 2, 0)))
+  await game.tap(() => game.flow.open(wholeRoundSheet('me', 2, 0)))
   await game.score(8, ticks)
   expect(roundTicks(game.session, 'me', 2)).toEqual(ticks)
 
@@ -236,7 +236,7 @@ test('a line that was ticked and cleared again in the manual tracker is still as
       }),
     )
   await game.tap(() => game.engine.setTracking('automatic'))
-  await game.tap(() => game.flow.change((flow) => endPlayed(flow, null)))
+  await game.tap(() => game.flow.change((flow) => withPlayEnded(flow, null)))
   for (const window of ['turn', 'endgame']) {
     expect(await game.sheet()).toMatchObject({ kind: 'primary', side: 'me', window })
     await game.score(5)
@@ -249,7 +249,7 @@ test('a Command phase asks for each score once, and ends after the last', async 
   const game = await play({
     secondaryMode: 'tactical',
     secondaries: cards,
-    secondaryEvents: cards.map((name) => newEvent('me', name, 2)),
+    secondaryEvents: cards.map((name) => newSecondaryEvent('me', name, 2)),
   })
   await game.next(5)
   const sheets = []
@@ -292,9 +292,9 @@ test('closing a sheet that the player has opened leaves the due scores in the qu
     secondaries: [cards.me],
     oppSecondaries: ['Assassination', cards.opponent],
     secondaryEvents: [
-      newEvent('me', cards.me, 2),
-      newEvent('opponent', 'Assassination', 2),
-      newEvent('opponent', cards.opponent, 2),
+      newSecondaryEvent('me', cards.me, 2),
+      newSecondaryEvent('opponent', 'Assassination', 2),
+      newSecondaryEvent('opponent', cards.opponent, 2),
     ],
   })
   await game.next()
@@ -347,7 +347,7 @@ const theirTurn = (firstTurn: Side): Partial<BattleSession> => ({
   secondaryMode: 'tactical',
   secondaries: ['Assassination', 'Outflank'],
   deck: ['No Prisoners', 'Plunder', 'Overwhelming Force', 'Beacon'],
-  secondaryEvents: [newEvent('me', 'Assassination', 1), newEvent('me', 'Outflank', 1)],
+  secondaryEvents: [newSecondaryEvent('me', 'Assassination', 1), newSecondaryEvent('me', 'Outflank', 1)],
 })
 
 test.each<[string, Side]>([
@@ -441,9 +441,9 @@ const turnEnd: Partial<BattleSession> = {
   secondaries: ['Centre Ground', 'Outflank'],
   oppSecondaries: ['Assassination'],
   secondaryEvents: [
-    newEvent('me', 'Centre Ground', 2),
-    newEvent('me', 'Outflank', 2),
-    newEvent('opponent', 'Assassination', 2),
+    newSecondaryEvent('me', 'Centre Ground', 2),
+    newSecondaryEvent('me', 'Outflank', 2),
+    newSecondaryEvent('opponent', 'Assassination', 2),
   ],
 }
 
@@ -454,7 +454,7 @@ test('after the app was closed in the middle of the scoring, only the unanswered
   await game.sheet()
   await game.score(0)
   const kept = { side: 'me', round: 2, name: 'Centre Ground' } as const
-  await game.tap(() => game.engine.noteAnswer(turnKey(kept, 'me')))
+  await game.tap(() => game.engine.noteAnswer(cardTurnKey(kept, 'me')))
 
   const again = await play(undefined, game.storage)
   expect(due(again)).toEqual(['Outflank', 'Assassination'])
@@ -556,7 +556,7 @@ test('undoing a score between two sheets cancels the phase change or the end of 
   const game = await play({
     secondaryMode: 'tactical',
     secondaries: ['Dawn'],
-    secondaryEvents: [newEvent('me', 'Dawn', 2)],
+    secondaryEvents: [newSecondaryEvent('me', 'Dawn', 2)],
   })
   await game.next()
   await game.sheet()
@@ -595,7 +595,7 @@ test.each([
       phase: 'end',
       activeTurn,
       secondaries,
-      secondaryEvents: secondaries.map((name) => newEvent('me', name, 2)),
+      secondaryEvents: secondaries.map((name) => newSecondaryEvent('me', name, 2)),
     })
     expect(game.kept().dueScores.map(({ card, spot }) => card ?? spot.side)).toEqual(due)
   },
@@ -605,7 +605,7 @@ test('the player is shown the card that New Orders has drawn', async () => {
   const game = await play({
     secondaryMode: 'tactical',
     secondaries: ['Outflank'],
-    secondaryEvents: [newEvent('me', 'Outflank', 2)],
+    secondaryEvents: [newSecondaryEvent('me', 'Outflank', 2)],
     deck: ['No Prisoners'],
   })
   await game.tap(() => game.engine.adjustCp('me', 1))
@@ -732,7 +732,10 @@ test('scores that both phones have asked for by the time the link ends aren’t 
     primaryByRound: { me: [], opponent: [0, 9] },
     secondaryMode: 'tactical',
     secondaries: ['Assassination'],
-    secondaryEvents: [newEvent('me', 'Assassination', 2), newEvent('opponent', 'Outflank', 2)],
+    secondaryEvents: [
+      newSecondaryEvent('me', 'Assassination', 2),
+      newSecondaryEvent('opponent', 'Outflank', 2),
+    ],
   }
   const open = async () => {
     const game = await play(theirEnd)
@@ -777,7 +780,7 @@ test('a score of the last turn that was undone is asked for again before the bat
   await game.sheet()
   await game.score(5)
   await game.tap(() => game.engine.undoLast())
-  await game.tap(() => game.flow.change(endPlayed))
+  await game.tap(() => game.flow.change(withPlayEnded))
   expect(asked(game)).toEqual(['5 turn'])
 })
 
@@ -789,7 +792,7 @@ test('an end-of-battle line that was ticked for the whole round isn’t asked fo
     primaryMission: 'Unstoppable Force',
     ticks: { '5|opponent|turn': {} },
   })
-  await game.tap(() => game.flow.open(wholeRound('me', 5, 0)))
+  await game.tap(() => game.flow.open(wholeRoundSheet('me', 5, 0)))
   await game.score(5, { '3-0': 1 })
   await game.tap(() => game.flow.change((flow) => startEndRun(flow)))
   expect([game.vp(), game.kept().endRun?.isOver]).toEqual([5, true])
@@ -934,7 +937,7 @@ test.each<[string, Partial<BattleSession>]>([
       const { side, name, round } = sheet
       const row = roundSecondaries(game.session, round, side).find((card) => card.name === name)
       const before = row?.scored ?? 0
-      const points = Math.min(before + 2, secondaryRoundMost(game.session, side, round, name))
+      const points = Math.min(before + 2, secondaryCardMax(game.session, side, round, name))
       said[side] += points - before
       await game.tap(() => game.engine.scoreSecondary(name, points, round, side))
     }

@@ -6,7 +6,7 @@ import { Icon } from '@/ui/Icon'
 import { useLargeText } from '@/ui/useLargeText'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { TheirMove } from '../../TurnPanel'
-import { useSession } from '../../useSession'
+import { useBattleSession } from '../../useSession'
 import type { TrackerView } from '../../view'
 import { useFlowActions } from '../flow/TrackerFlow'
 import { advance } from '../scores/queue'
@@ -22,7 +22,7 @@ export function AdvanceButton({ view, tint }: { view: TrackerView; tint: string 
     advancePhase: engine.advancePhase,
     isOver: engine.isLastTurn && engine.atLastPhase,
   }))
-  const next = useSession(({ phase, activeTurn, firstTurn }) => {
+  const next = useBattleSession(({ phase, activeTurn, firstTurn }) => {
     if (phase !== 'end') return 'phase'
     return activeTurn === firstTurn ? 'turn' : 'round'
   })

@@ -6,10 +6,10 @@ import { BottomSheet } from '@/ui/BottomSheet'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { askGoSolo } from '../../link/LinkState'
-import type { LayerProps } from '../layers'
+import type { TrackerSheetProps } from '../trackerSheets'
 
 /** What can be done while the other phone is not on the live link. */
-export function LinkSheet({ view: { opponentName: oppName }, onClose }: LayerProps<'link'>) {
+export function LinkSheet({ view: { opponentName: oppName }, onClose }: TrackerSheetProps<'link'>) {
   const { relinking, reconnect, goSolo } = useBattleEngine((engine) => ({
     relinking: engine.relinking,
     reconnect: engine.reconnect,

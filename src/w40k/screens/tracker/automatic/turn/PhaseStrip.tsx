@@ -8,12 +8,12 @@ import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { Text } from '@/ui/Text'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { PHASES, phaseShort, phaseTitle } from '@/w40k/battle/rules/rows/phaseTexts'
-import { useSession } from '../../useSession'
+import { useBattleSession } from '../../useSession'
 
 /** The phases of the turn. The player can jump to any that the battle has reached. */
 export function PhaseStrip({ tint, isPast }: { tint: string; isPast: boolean }) {
   useThemeRepaint()
-  const current = useSession((session) => session.phase)
+  const current = useBattleSession((session) => session.phase)
   const reachable = useBattleEngine(({ phaseReachable }) =>
     PHASES.map(({ id }) => id).filter((id) => phaseReachable(id)),
   )

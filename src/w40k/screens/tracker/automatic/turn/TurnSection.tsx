@@ -16,7 +16,7 @@ import { turnColourSide } from '@/w40k/battle/rules/sides'
 import { LinkState } from '../../link/LinkState'
 import { RoundSteps } from '../../RoundSteps'
 import { OpenRequest } from '../../TurnPanel'
-import { useSessionFields } from '../../useSession'
+import { useBattleSessionFields } from '../../useSession'
 import { type SectionProps, type TrackerView, turnTitle } from '../../view'
 import { showDiagnostics } from '../diagnostics'
 import { useFlowActions } from '../flow/TrackerFlow'
@@ -28,7 +28,7 @@ import { PhaseStrip } from './PhaseStrip'
 export function TurnSection({ view, hold }: SectionProps) {
   useThemeRepaint()
   const { sides, isPast } = view
-  const { activeTurn, startedAt } = useSessionFields('activeTurn', 'startedAt')
+  const { activeTurn, startedAt } = useBattleSessionFields('activeTurn', 'startedAt')
   const tint = sides[turnColourSide(activeTurn, isPast)].accent
   const isLarge = useLargeText()
   return (
@@ -84,7 +84,7 @@ function Link({ view }: { view: TrackerView }) {
 
 /** Subscribes to the phase itself, so that a new phase re-renders the clock and not the whole section. */
 function Clock({ view: { sides, round, isPast } }: { view: TrackerView }) {
-  const { activeTurn, startedAt, phase } = useSessionFields('activeTurn', 'startedAt', 'phase')
+  const { activeTurn, startedAt, phase } = useBattleSessionFields('activeTurn', 'startedAt', 'phase')
   return (
     <GameClock
       hideUntilUsed

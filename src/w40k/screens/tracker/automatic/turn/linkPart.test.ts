@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { type Scene, START } from '../flow/flow'
+import { INITIAL_FLOW, type Scene } from '../flow/flow'
 import { linkPart } from './linkPart'
 
 test.each([
@@ -8,6 +8,6 @@ test.each([
   ['given up', { linked: false, connected: false }, false],
 ])('the options of a lost link stay open only while it is lost: %s', (_, engine, stay) => {
   const now = { engine } as Scene
-  const flow = linkPart.moved?.({ ...START, sheet: { kind: 'link' } }, now, now)
+  const flow = linkPart.moved?.({ ...INITIAL_FLOW, sheet: { kind: 'link' } }, now, now)
   expect(flow?.sheet !== null).toBe(stay)
 })

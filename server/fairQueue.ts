@@ -1,0 +1,61 @@
+import type { ServerResponse } from 'node:http'
+import { gone } from './concurrencyLimiter.ts'
+import { callerOf } from './hosts.ts'
+
+/** After its turn, an address lets others go first for this many times as long as the turn took. */
+const REST = 9
+
+interface Line {
+  /** Until when others go first. */
+  rests: number
+  /** It has its turn now. */
+  isServed: boolean
+  waiting: { since: number; start: () => void }[]
+}
+
+/**
+ * Lets addresses take turns with the database, which handles one request at a time, or a few from different addresses.
+ * An address gets no larger share by sending more or slower requests. How long it waits afterwards doesn't depend on
+ * how many others there are: in a crowd, one slow answer would otherwise shut a phone out.
+ */
+export class FairQueue {
+  private readonly lines = new Map<string, Line>()
+
+  constructor(private free = 1) {}
+
+  async take<T>(response: ServerResponse, work: () => Promise<T>): Promise<T> {
+    const caller = callerOf(response.req)
+    const line = this.lines.get(caller) ?? { rests: 0, isServed: false, waiting: [] }
+    this.lines.set(caller, line)
+    if (this.free && !line.isServed) {
+      this.free -= 1
+      line.isServed = true
+    } else await new Promise<void>((start) => line.waiting.push({ since: performance.now(), start }))
+    const began = performance.now()
+    try {
+      if (response.closed) throw gone()
+      return await work()
+    } finally {
+      const now = performance.now()
+      line.rests = now + REST * (now - began)
+      // The sockets get their turn in between, and a request that comes only now may go first.
+      setImmediate(() => this.next(line))
+    }
+  }
+
+  private next(served: Line) {
+    served.isServed = false
+    let [next, first] = [undefined as Line | undefined, Infinity]
+    for (const line of this.lines.values()) {
+      if (line.isServed) continue
+      const due = Math.max(line.rests, line.waiting[0]?.since ?? Infinity)
+      if (due < first) [next, first] = [line, due]
+    }
+    if (next) {
+      next.isServed = true
+      return next.waiting.shift()!.start()
+    }
+    this.free += 1
+    if (![...this.lines.values()].some(({ isServed }) => isServed)) this.lines.clear()
+  }
+}

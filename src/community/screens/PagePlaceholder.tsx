@@ -1,0 +1,27 @@
+import { tr } from '@/i18n/tr'
+import { AccentButton } from '@/ui/AccentButton'
+import { Screen } from '@/ui/Screen'
+import { ScreenHeader } from '@/ui/ScreenHeader'
+import { Text } from '@/ui/Text'
+import { communityProblem } from './communityTexts'
+
+interface PagePlaceholderProps {
+  title: string
+  /** Shown once it is known that the page doesn't exist. */
+  none: string | false
+  problem: string | undefined
+  onRetry: () => void
+}
+
+/** Stands in for a page that is on its way, can't be read, or doesn't exist. */
+export const PagePlaceholder = ({ title, none, problem, onRetry }: PagePlaceholderProps) => (
+  <Screen>
+    <ScreenHeader title={title} />
+    <Text variant="bodySm" tone="secondary" accessibilityLiveRegion="polite">
+      {none || (problem === undefined ? tr('Loading…') : communityProblem(problem))}
+    </Text>
+    {!none && problem !== undefined && (
+      <AccentButton fullWidth variant="outline" title={tr('Try again')} onPress={onRetry} />
+    )}
+  </Screen>
+)

@@ -1,0 +1,44 @@
+import { backend } from '@/backend/client'
+import type { ClubRoster } from '../records'
+import { attempt, changedRow, dataOf, recordsOf, refuse } from './answers'
+import { nameOf, playerNames } from './lookups'
+import { textOrNull } from './venues'
+
+/** Lists that a club keeps for everybody to open. */
+
+/** The latest first. */
+export const listClubRosters = (clubId: string) =>
+  attempt(async () => {
+    const query = backend.from('club_rosters').select('*').eq('club_id', clubId)
+    const armies = recordsOf<ClubRoster>(await dataOf(query.order('created_at', { ascending: false })))
+    const names = await playerNames(armies.map(({ addedBy }) => addedBy))
+    return armies.map((army): ClubRoster => {
+      const addedByName = nameOf(names.get(army.addedBy))
+      return { ...army, ...(addedByName && { addedByName }) }
+    })
+  })
+
+export type NewClubRoster = Pick<ClubRoster, 'clubId' | 'name' | 'factionId' | 'points' | 'list' | 'note'>
+
+export const insertClubRoster = (userId: string, army: NewClubRoster) =>
+  attempt(() => {
+    const row = {
+      club_id: army.clubId,
+      added_by: userId,
+      name: army.name,
+      faction_id: army.factionId,
+      points: army.points,
+      list: army.list,
+      note: textOrNull(army.note),
+    }
+    return changedRow<ClubRoster>(backend.from('club_rosters').insert(row).select('*').single())
+  })
+
+/** Succeeds if the army is gone, no matter who removed it. */
+export const removeClubRoster = (id: string) =>
+  attempt(async () => {
+    const armies = () => backend.from('club_rosters')
+    const removed = await dataOf<object[]>(armies().delete().eq('id', id).select('id'))
+    const left = removed.length ? [] : await dataOf<object[]>(armies().select('id').eq('id', id))
+    return left.length ? refuse() : (true as const)
+  })

@@ -1,0 +1,55 @@
+import { useReducer, useRef, useState } from 'react'
+import { usePageEffect } from '@/ui/pageOpening'
+import type { CommunityResult } from './service/answers'
+
+export interface QueryState<T> {
+  /** What the service answered for the present key. A later failure leaves it. */
+  data?: T
+  /** The last answer to any key, for a page that shows it until the next one comes. */
+  latest?: T
+  /** Why the last request for the present key failed. */
+  error?: string
+  /** Asks again. */
+  reload: () => void
+}
+
+interface Known<T> {
+  key?: string
+  data?: T
+  failure?: { key: string; error: string }
+}
+
+/**
+ * What the service answers for a key, which stands for all that the request depends on. Without a key nothing is asked;
+ * an answer that comes after the key has changed, or after a newer request, is dropped.
+ */
+export function useQuery<T>(
+  key: string | undefined,
+  ask: () => Promise<CommunityResult<T>>,
+  onProblem?: (error: string, retry: () => void) => void,
+): QueryState<T> {
+  const [known, setKnown] = useState<Known<T>>({})
+  const [round, reload] = useReducer((rounds: number) => rounds + 1, 0)
+  const present = useRef({ ask, onProblem })
+  present.current = { ask, onProblem }
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each round asks again
+  usePageEffect(() => {
+    if (key === undefined) return
+    let gone = false
+    void present.current.ask().then(({ data, error }) => {
+      if (gone) return
+      setKnown((before) => (error === null ? { key, data } : { ...before, failure: { key, error } }))
+      if (error !== null) present.current.onProblem?.(error, reload)
+    })
+    return () => {
+      gone = true
+    }
+  }, [key, round])
+  const { data, failure } = known
+  return {
+    data: key !== undefined && known.key === key ? data : undefined,
+    latest: data,
+    error: failure?.key === key ? failure?.error : undefined,
+    reload,
+  }
+}

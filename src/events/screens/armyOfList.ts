@@ -1,9 +1,0 @@
-import { enteredName } from '@/lists/listNames'
-import type { EventList } from './game'
-
-/** The fields of a list that an event's entry stores. */
-export const armyOfList = ({ factionId, detachmentNames, name }: EventList) => ({
-  factionId,
-  detachments: detachmentNames,
-  armyName: enteredName(name),
-})

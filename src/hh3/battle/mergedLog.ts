@@ -1,0 +1,74 @@
+import { isSameJson } from '@/basics/fields'
+import { memoize } from '@/basics/memoize'
+import { hullChangeIn, hullPointsLostIn } from './hits'
+import { type HH3BattleSession, type HH3LogEntry, type HH3Side, type HH3Step, hh3LogLine } from './records'
+
+/** Corrects the numbers in log lines after both phones have changed the battle. */
+
+export const tellsScore = ({ said }: HH3LogEntry): boolean => said?.vars?.vp !== undefined
+
+const withoutNumbers = memoize(({ said, text }: HH3LogEntry): string =>
+  said ? JSON.stringify(said, (_, value) => (typeof value === 'number' ? 0 : value)) : text,
+)
+
+const isLike = (line: HH3LogEntry, other: HH3LogEntry): boolean =>
+  withoutNumbers(line) === withoutNumbers(other)
+
+/** Matches the same line, even if its numbers have been corrected since. */
+export const isSameLineAs = (line: HH3LogEntry) => (other: HH3LogEntry) =>
+  other.at === line.at && isLike(line, other)
+
+/** The lines that the other log doesn't have. */
+export const linesOnlyIn = (log: readonly HH3LogEntry[], other: readonly HH3LogEntry[]): HH3LogEntry[] =>
+  log.filter((line) => !other.some(isSameLineAs(line)))
+
+/** Whether the other player has already undone what this step undoes, and then done it again. */
+export const isRedoneByOther = ({ before, after }: HH3Step, { log }: HH3BattleSession): boolean =>
+  linesOnlyIn(before.log ?? [], after.log ?? []).some((line) => {
+    const last = log.findLast((other) => isLike(line, other))
+    return last !== undefined && last.at !== line.at
+  })
+
+/** The line with these amounts added to its numbers. */
+function withMore(line: HH3LogEntry, more: Readonly<Record<string, number>>): HH3LogEntry {
+  const { at, said } = line
+  const { vars = {} } = said ?? {}
+  const changed = Object.entries(more).filter(([name, by]) => by && vars[name] !== undefined)
+  if (!said || !changed.length) return line
+  const told = changed.map(([name, by]) => [name, Math.max(0, Number(vars[name]) + by)])
+  return hh3LogLine({ ...said, vars: { ...vars, ...Object.fromEntries(told) } }, at)
+}
+
+/**
+ * Merges the log after both phones have changed the battle: takes its lines before this phone's step, after it, and as
+ * they are now.
+ */
+export function mergedLog(
+  [old, next, present]: readonly [HH3LogEntry[], HH3LogEntry[], HH3LogEntry[]],
+  step: HH3Step,
+  now: HH3BattleSession,
+): HH3LogEntry[] {
+  const [gone, added] = [linesOnlyIn(old, next), linesOnlyIn(next, old)]
+  const hit = hullChangeIn(step)
+  /** The vehicle's name in the log. */
+  const vehicle = (gone[0] ?? added[0])?.said?.vars?.unit
+  const pointsIn = ({ mission = now.mission }: Partial<HH3BattleSession>, side: HH3Side) => mission.vp[side]
+  /** Corrects a line's numbers from one state of the battle to another one. */
+  const retold = (from: Partial<HH3BattleSession>, to: Partial<HH3BattleSession>) => (line: HH3LogEntry) => {
+    const { label, points, vp, unit } = line.said?.vars ?? {}
+    const more = (side: HH3Side) => pointsIn(to, side) - pointsIn(from, side)
+    // A correction gives the points of one side. Both forces may have the same name, so compare the points too.
+    const isOfOne = label === now.linkedRosters?.[0].name && points === vp
+    const left =
+      hit && isSameJson(unit, vehicle) ? hullPointsLostIn(from, hit.key) - hullPointsLostIn(to, hit.key) : 0
+    return withMore(line, { vp: more(0), vp2: more(1), points: more(isOfOne ? 0 : 1), left })
+  }
+  const place = gone[0] ? present.findLastIndex(isSameLineAs(gone[0])) : present.length
+  return [
+    ...present.slice(0, place),
+    // Lines after a removed one lose what it had changed.
+    ...linesOnlyIn(present.slice(place), gone).map(retold(step.before, step.after)),
+    // Added lines count on from the present state of the battle.
+    ...added.map(retold(step.before, now)),
+  ]
+}

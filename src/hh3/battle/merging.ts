@@ -1,0 +1,177 @@
+import { isSameJson, withFields } from '@/basics/fields'
+import { distinctBy } from '@/basics/grouping'
+import { ownValue } from '@/basics/ownValue'
+import { asRecord, type Fields } from '@/basics/readers'
+import { isRedoneByOther, linesOnlyIn, mergedLog } from './mergedLog'
+import type {
+  BothSides,
+  HH3BattleSession,
+  HH3LogEntry,
+  HH3Marker,
+  HH3MergeRule,
+  HH3ReactionLedger,
+  HH3Side,
+  HH3Step,
+  HH3TurnState,
+} from './records'
+import { playerTurnKeyOf } from './session'
+
+/** Merges the fields of a battle that both phones have changed, by the rules in `MERGE_RULES`. */
+
+const SIDES = [0, 1] as const
+
+const isSet = (value: unknown): boolean => value !== undefined && value !== null
+const asList = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
+
+/** The entries that the other list doesn't have. */
+const entriesOnlyIn = <T>(list: readonly T[], other: readonly T[]): T[] =>
+  list.filter((entry) => !other.some((each) => isSameJson(entry, each)))
+
+/** A step that is being reapplied to, or undone in, a battle that has changed since. */
+export interface Redoing {
+  step: HH3Step
+  /** The step is being undone. */
+  isBack: boolean
+  now: HH3BattleSession
+  /** The step ends the player turn, and the next one brings its own reaction points. */
+  passes: boolean
+  /**
+   * By side, whether the step's player turn is still going on. If the battle has gone back and on since, the turn has
+   * begun afresh, with new points.
+   */
+  isInTurn: BothSides<boolean>
+  side?: HH3Side
+}
+
+/** A field before and after the step, and as it is now. */
+export type Field<T = unknown> = readonly [was: T, became: T, is: T]
+
+type Rule = Extract<HH3MergeRule, string>
+
+const mergedList = ([was, became, is]: Field): unknown[] => {
+  const [old, next, present] = [asList(was), asList(became), asList(is)]
+  return [
+    ...entriesOnlyIn(present, entriesOnlyIn(old, next)),
+    ...entriesOnlyIn(entriesOnlyIn(next, old), present),
+  ]
+}
+
+function mergedMarkers([was, became, is]: Field<HH3Marker[]>): HH3Marker[] {
+  const valueIn = (markers: HH3Marker[], id: string) => markers.find((one) => one.id === id)?.value ?? 0
+  // Includes markers that have worn down to nothing: undoing the score brings them back.
+  return distinctBy([...became, ...is], ({ id }) => id)
+    .map(({ id }) => ({ id, value: valueIn(is, id) + valueIn(became, id) - valueIn(was, id) }))
+    .filter(({ value }) => value > 0)
+}
+
+const MERGERS: { readonly [How in Rule]: (field: Field, redoing: Redoing) => unknown } = {
+  fixed: ([, , is]) => is,
+  // What the other phone has set since isn't this player's to take back.
+  latest: ([, became, is], { isBack }) => (isBack ? is : became),
+  count: ([was, became, is]) => Number(is ?? 0) + Number(became ?? 0) - Number(was ?? 0),
+  entries: mergedList,
+  hull: (field, redoing) => (field.some(Array.isArray) ? mergedList(field) : MERGERS.count(field, redoing)),
+  once: (field) => (field.some(Array.isArray) ? mergedList(field) : field[1]),
+  turn: (field) => {
+    const [was, became, is] = field as Field<HH3TurnState>
+    return was.over === became.over ? became : { ...is, over: became.over }
+  },
+  lastScored: ([was, became, is]) => (was === is ? became : is),
+  place: ([, became]) => became,
+  markers: (field) => mergedMarkers(field as Field<HH3Marker[]>),
+  log: (field, { step, now }) => mergedLog(field as Field<HH3LogEntry[]>, step, now),
+}
+
+/** Where a step is overtaken: it has happened already, or what it changes or takes back isn't there any more. */
+const OVERTAKEN: { readonly [How in Rule]?: (field: Field, redoing: Redoing) => boolean } = {
+  once([was, became, is], { step, now }) {
+    const [old, next, present] = [asList(was), asList(became), asList(is)]
+    const [gained, lost] = [entriesOnlyIn(next, old), entriesOnlyIn(old, next)]
+    if (!gained.length && !lost.length) return !isSet(was) && isSet(became) && isSet(is)
+    if (entriesOnlyIn(gained, present).length < gained.length || entriesOnlyIn(lost, present).length > 0)
+      return true
+    return lost.length > 0 && isRedoneByOther(step, now)
+  },
+  turn(field) {
+    const [was, became, is] = field as Field<HH3TurnState>
+    // A battle can be ended, or resumed, at any point.
+    return was.over === became.over ? !isSameJson(was, is) : is.over === became.over
+  },
+  lastScored: ([, became, is]) => isSet(became) && became === is,
+  place: ([was, , is]) => !isSameJson(was, is),
+  log(field) {
+    const [old, next, present] = field as Field<HH3LogEntry[]>
+    return linesOnlyIn(linesOnlyIn(old, next), present).length > 0
+  },
+}
+
+export type Part = readonly [key: string, how: HH3MergeRule, field: Field]
+
+/** Splits a map or record into its parts. A missing value counts as empty: a unit without an entry is unharmed. */
+function partsOf(how: Exclude<HH3MergeRule, string | { inTurn: HH3MergeRule }>, field: Field): Part[] {
+  const [was, became, is] = field.map((value) => (Array.isArray(value) ? value : asRecord(value)) ?? {}) as [
+    Fields,
+    Fields,
+    Fields,
+  ]
+  const part = (key: string, rule: HH3MergeRule): Part => [
+    key,
+    rule,
+    [ownValue(was, key), ownValue(became, key), ownValue(is, key)],
+  ]
+  if ('bySide' in how) return SIDES.map((side) => part(`${side}`, how.bySide))
+  if ('fields' in how) return Object.entries(how.fields).map(([name, rule]) => part(name, rule))
+  return Object.keys({ ...was, ...became }).map((key) => part(key, how.byKey))
+}
+
+const ofSide = (how: HH3MergeRule, key: string, redoing: Redoing): Redoing =>
+  typeof how === 'object' && 'bySide' in how ? { ...redoing, side: key === '1' ? 1 : 0 } : redoing
+
+export function isOvertaken(how: HH3MergeRule, field: Field, redoing: Redoing): boolean {
+  if (isSameJson(field[0], field[1])) return false
+  if (typeof how === 'string') return OVERTAKEN[how]?.(field, redoing) ?? false
+  if ('inTurn' in how) return redoing.isInTurn[redoing.side!] && isOvertaken(how.inTurn, field, redoing)
+  return partsOf(how, field).some(([key, rule, part]) => isOvertaken(rule, part, ofSide(how, key, redoing)))
+}
+
+/** The single fields that a change has changed, each with its rule. */
+export function changedFields(how: HH3MergeRule, field: Field): (readonly [Rule, Field])[] {
+  const [was, became] = field
+  // The first mark on a unit also adds its empty list of statuses, which is no change.
+  if (isSameJson(was ?? [], became ?? [])) return []
+  if (typeof how === 'string') return [[how, field]]
+  if ('inTurn' in how) return changedFields(how.inTurn, field)
+  return partsOf(how, field).flatMap(([, rule, part]) => changedFields(rule, part))
+}
+
+/** Whether changes to the field add up: the same one made on both phones would count twice. */
+export const addsUp = (rule: Rule): boolean => rule === 'count' || rule === 'hull'
+
+export function mergedField(how: HH3MergeRule, field: Field, redoing: Redoing): unknown {
+  const [was, became, is] = field
+  if (isSameJson(was, became)) return is
+  if (typeof how === 'string')
+    return how !== 'log' && isSameJson(was, is) ? became : MERGERS[how](field, redoing)
+  if ('inTurn' in how) {
+    if (redoing.passes) return became
+    return redoing.isInTurn[redoing.side!] ? mergedField(how.inTurn, field, redoing) : is
+  }
+  const parts = partsOf(how, field).map(
+    ([key, rule, part]) => [key, mergedField(rule, part, ofSide(how, key, redoing))] as const,
+  )
+  if ('bySide' in how) return parts.map(([, value]) => value)
+  return withFields({ ...asRecord(is), ...Object.fromEntries(parts) })
+}
+
+export function redoingOf(step: HH3Step, now: HH3BattleSession, isBack: boolean): Redoing {
+  const { at, before, after } = step
+  const isReactedIn = (ledger: HH3ReactionLedger | undefined, unit: string) =>
+    ledger !== undefined && Object.hasOwn(ledger.unitReacted, unit)
+  const isInTurn = (side: HH3Side) => {
+    const units = Object.keys(before.ledgers?.[side].unitReacted ?? {})
+    const taken = units.filter((unit) => !isReactedIn(after.ledgers?.[side], unit))
+    return at === playerTurnKeyOf(now) && taken.every((unit) => isReactedIn(now.ledgers[side], unit))
+  }
+  const passes = after.turn !== undefined && playerTurnKeyOf({ turn: after.turn }) !== at
+  return { step, isBack, now, passes, isInTurn: [isInTurn(0), isInTurn(1)] }
+}

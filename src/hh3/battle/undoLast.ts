@@ -1,0 +1,60 @@
+import { isSameJson, withFields } from '@/basics/fields'
+import type { HH3BattleSession, HH3Past } from './records'
+import { type HH3Redone, PARTS, stepBetween, takeBack } from './steps'
+
+/** A battle with this phone's earlier states, oldest first. */
+export interface HH3UndoHistory {
+  session: HH3BattleSession
+  past: readonly HH3Past[]
+}
+
+/** Notes that after `state`, the battle went on without this phone's player. */
+const heardFrom = (past: readonly HH3Past[], state: HH3BattleSession): readonly HH3Past[] =>
+  past.length && !past.at(-1)!.heard ? [...past, { ...state, heard: true }] : past
+
+/** Undoes this phone's last step. Undefined if there is none, or if the other phone has moved on from it. */
+export function undoLast({ session: now, past }: HH3UndoHistory): HH3UndoHistory | undefined {
+  const at = past.findLastIndex(({ heard }) => !heard)
+  const before = past[at]
+  if (!before) return
+  const rest = past.slice(0, at)
+  const after = past[at + 1]
+  if (!after) {
+    const fixed = PARTS.flatMap(([name, how]) => (how === 'fixed' ? [[name, now[name]]] : []))
+    return { session: withFields(before, Object.fromEntries(fixed)), past: rest }
+  }
+  const way = { session: now, past: heardFrom(rest, before) }
+  const session = takeBack(now, stepBetween(before, after))
+  // The other phone has moved on from there, be it to the end of the battle.
+  if (!session && !after.turn.over && !isSameJson(before.turn, after.turn)) return
+  // If nothing was left of the step, undo the one before it.
+  return session && session !== now ? { ...way, session } : undoLast(way)
+}
+
+/**
+ * The undo history after the room's battle has replaced this phone's. Includes reapplied steps if they have changed
+ * anything: what the other phone had already done isn't this one's to undo.
+ */
+export function rebasedPast(
+  { session: now, past }: HH3UndoHistory,
+  next: HH3BattleSession,
+  redone: readonly HH3Redone[] = [],
+): readonly HH3Past[] {
+  let left = past.length
+  const isOwn = redone.map(() => false)
+  for (let at = redone.length - 1; at >= 0; at--) {
+    const before = past[left - 1]
+    // A reapplied step that isn't in the history was the undo of an older one.
+    if (!before || before.heard || !isSameJson(stepBetween(before, past[left] ?? now), redone[at]!.step))
+      continue
+    isOwn[at] = true
+    left -= 1
+  }
+  let way = heardFrom(past.slice(0, left), past[left] ?? now)
+  for (const [at, { on }] of redone.entries()) {
+    const after = redone[at + 1]?.on ?? next
+    if (on === after) continue
+    way = isOwn[at] ? [...way, on] : heardFrom(way, on)
+  }
+  return way
+}

@@ -1,0 +1,26 @@
+import { View } from 'react-native'
+import { UndoLast } from '@/battle/StepParts'
+import { AccentButton } from '@/ui/AccentButton'
+import { rowStyles } from '@/ui/rowStyles'
+import type { PressHandlers } from '@/ui/wayTo'
+import { takeBack } from '../../battle/steps'
+import type { KTBattle } from '../../lists/records'
+import { rosters } from '../../lists/rosters'
+
+/** Absent while there is nothing to take back. */
+export const undoOf = (battle: KTBattle) =>
+  takeBack(battle) === battle ? undefined : () => rosters.editBattle(takeBack)
+
+interface NextStepButtonsProps extends PressHandlers {
+  battle: KTBattle
+  title: string
+  disabled?: boolean
+}
+
+/** Button to the next step, beside one that undoes a step begun too early. */
+export const NextStepButtons = ({ battle, ...button }: NextStepButtonsProps) => (
+  <View style={rowStyles.buttons}>
+    <UndoLast onUndo={undoOf(battle)} />
+    <AccentButton style={rowStyles.half} {...button} />
+  </View>
+)

@@ -1,0 +1,45 @@
+import { type Href, useRouter } from 'expo-router'
+import { useCallback, useRef } from 'react'
+import { AccentButton } from '@/ui/AccentButton'
+import { Text } from '@/ui/Text'
+import { useFocusEffect } from '@/ui/useFocusEffect'
+
+/** The part of a page that gets the next first item: the last one from which the player went to make it. */
+let asking: unknown
+
+/**
+ * For a player who has nothing to choose from yet: opens the page on which the first item is made. Once the player is
+ * back, `onMade` gets it.
+ */
+export function useCreateFirst<T>(items: readonly T[], onMade: (item: T) => void): (place: Href) => void {
+  const router = useRouter()
+  const latest = useRef(onMade)
+  latest.current = onMade
+  const [newest] = items
+  useFocusEffect(
+    useCallback(() => {
+      // A covered page hears of new items only after it is seen again.
+      if (asking !== latest || newest === undefined) return
+      asking = undefined
+      latest.current(newest)
+    }, [newest]),
+  )
+  return (place) => {
+    asking = latest
+    router.push(place)
+  }
+}
+
+interface CreateFirstProps {
+  /** Says that there is nothing yet. Absent if the player can add to what there is. */
+  text: string | undefined
+  title: string
+  onMake: () => void
+}
+
+export const CreateFirst = ({ text, title, onMake }: CreateFirstProps) => (
+  <>
+    {text !== undefined && <Text tone="muted">{text}</Text>}
+    <AccentButton variant="outline" size="sm" title={title} onPress={onMake} />
+  </>
+)

@@ -1,6 +1,0 @@
-/** Asks the browser to keep what is stored here; otherwise it may delete it when the disk fills up. */
-export function keepStored(): void {
-  // Firefox alone would ask the player. There this waits for the first photo, since photos take more room than
-  // everything else.
-  if (!/firefox/i.test(navigator.userAgent)) void navigator.storage?.persist?.().catch(() => {})
-}

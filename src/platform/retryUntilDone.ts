@@ -1,0 +1,14 @@
+const AGAIN_MS = 5000
+const AGAIN_AT_MOST_MS = 60_000
+
+/** Repeats something until it succeeds, at growing intervals: a weak network may interrupt it. */
+export async function retryUntilDone<T>(work: () => Promise<T>): Promise<T> {
+  for (let pause = AGAIN_MS; ; pause = Math.min(2 * pause, AGAIN_AT_MOST_MS)) {
+    try {
+      return await work()
+    } catch (error) {
+      console.warn('to be tried again', error)
+    }
+    await new Promise((resolve) => setTimeout(resolve, pause))
+  }
+}

@@ -1,7 +1,0 @@
-import type { GestureResponderEvent } from 'react-native'
-
-/**
- * For a button that should stay under the finger while the page responds. Does nothing here: only browsers can scroll
- * along before they paint.
- */
-export const steadyTap = (press: (event: GestureResponderEvent) => void) => press

@@ -1,0 +1,50 @@
+import type { GestureResponderEvent } from 'react-native'
+import { scrollerOf } from './browser/scrollerOf'
+
+/** How long after a tap the page may still change in response. */
+const HOLD_MS = 1000
+
+/**
+ * Events that mean the player has moved on, so the button is no longer held in place. `wheel` is one because its
+ * scrolling looks the same as the browser's own scroll anchoring.
+ */
+const MOVES = ['pointerdown', 'wheel']
+
+const topOf = (element: Element) => element.getBoundingClientRect().top
+
+function hold(button: Element): void {
+  const scroller = scrollerOf(button)
+  if (!scroller?.firstElementChild) return
+  let top = topOf(button)
+  let offset = scroller.scrollTop
+  // Observes the page's height, and is called before a change is painted.
+  const growth = new ResizeObserver(() => {
+    if (!button.getClientRects().length) return growth.disconnect()
+    const moved = topOf(button) - top
+    // The browser may already have scrolled a part of the way. If the player scrolls, the button moves the other way,
+    // and that is left alone.
+    if (moved && (scroller.scrollTop - offset) * moved >= 0) scroller.scrollTop += moved
+    top = topOf(button)
+    offset = scroller.scrollTop
+  })
+  growth.observe(scroller.firstElementChild)
+  const end = new AbortController()
+  const letGo = () => {
+    growth.disconnect()
+    end.abort()
+  }
+  setTimeout(letGo, HOLD_MS)
+  for (const move of MOVES)
+    addEventListener(move, letGo, { signal: end.signal, capture: true, passive: true })
+}
+
+/**
+ * Keeps what was tapped under the finger while something above it appears or disappears in response. Ticks, switches
+ * and choices do so by themselves; other buttons that are pressed repeatedly have to use this.
+ */
+export const withoutScrollJump =
+  (press: (event: GestureResponderEvent) => void) =>
+  (event: GestureResponderEvent): void => {
+    hold(event.currentTarget as unknown as Element)
+    press(event)
+  }

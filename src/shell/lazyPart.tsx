@@ -1,0 +1,123 @@
+import {
+  type ComponentProps,
+  type ComponentType,
+  createElement,
+  Fragment,
+  type ReactNode,
+  useEffect,
+  useState,
+  useSyncExternalStore,
+} from 'react'
+import { ActivityIndicator, View } from 'react-native'
+import { tr } from '@/i18n/tr'
+import { useMarkNetworkBusy } from '@/platform/networkIdle'
+import { createSignal } from '@/platform/signal'
+import { Palette, Spacing, themedSheet } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
+import { Panel } from '@/ui/Panel'
+import { Screen } from '@/ui/Screen'
+import { ScreenHeader } from '@/ui/ScreenHeader'
+import { Text } from '@/ui/Text'
+
+// biome-ignore lint/suspicious/noExplicitAny: each page has properties of its own
+type AnyPage = ComponentType<any>
+type Pages = Readonly<Record<string, AnyPage>>
+type Frame = ComponentType<{ children: ReactNode }>
+
+/** Pages in a script of their own, which the start neither fetches nor runs. */
+export interface LazyPart<P extends Pages = Pages> {
+  /**
+   * Fetches the script. Never rejects: its pages report a failure. Calling it again tries again, without showing that.
+   */
+  fetch(): Promise<void>
+  /** The names of its pages; empty until the script is there. */
+  names(): string[]
+  /** Runs the code of a page in advance, so that it opens faster the first time. */
+  read(name: string): void
+  /** The page or layout of this name, for its route. */
+  page<Name extends keyof P>(name: Name): ComponentType<ComponentProps<P[Name]>>
+}
+
+/** `Frame` wraps each of its pages. */
+export function lazyPart<P extends Pages>(load: () => Promise<P>, Frame: Frame = Fragment): LazyPart<P> {
+  let pages: P | undefined
+  let coming: Promise<void> | undefined
+  let failed = false
+  const changed = createSignal()
+
+  function fetch(): Promise<void> {
+    coming ??= load().then(
+      (found) => {
+        pages = found
+        changed.emit()
+      },
+      (error) => {
+        console.warn('a part of the app could not be fetched', error)
+        coming = undefined
+        failed = true
+        changed.emit()
+      },
+    )
+    return coming
+  }
+
+  /** Fetches the script for a player who is looking at one of its pages, and shows that it tries again. */
+  function ask(): void {
+    if (failed) {
+      failed = false
+      changed.emit()
+    }
+    void fetch()
+  }
+
+  const state = () => (pages ? 'there' : failed ? 'failed' : 'coming')
+
+  return {
+    fetch,
+    names: () => Object.keys(pages ?? {}),
+    read: (name) => void pages?.[name],
+    page: (name) =>
+      // Not `lazy`: a part that is there has to open in the same step.
+      // biome-ignore lint/correctness/noComponentHookFactories: a route asks once, when its file is read
+      function LatePage(props) {
+        const now = useSyncExternalStore(changed.on, state, state)
+        useEffect(ask, [])
+        if (pages) return <Frame>{createElement(pages[name] as AnyPage, props)}</Frame>
+        return now === 'failed' ? <Failed onRetry={ask} /> : <LoadingPage />
+      },
+  }
+}
+
+const LONG_MS = 1500
+
+/** Shown while something is loading. If that takes long, it says what the player is waiting for. */
+export function LoadingPage({ what = tr('Fetching this page…') }: { what?: string }) {
+  const [isLong, setIsLong] = useState(false)
+  useMarkNetworkBusy()
+  useEffect(() => {
+    const timer = setTimeout(() => setIsLong(true), LONG_MS)
+    return () => clearTimeout(timer)
+  }, [])
+  return (
+    <View style={styles.coming}>
+      <ActivityIndicator color={Palette.textMuted} />
+      <Text tone="muted" accessibilityLiveRegion="polite">
+        {isLong && what}
+      </Text>
+    </View>
+  )
+}
+
+const Failed = ({ onRetry }: { onRetry: () => void }) => (
+  <Screen>
+    <ScreenHeader title={tr('Page Not Loaded')} />
+    <Panel>
+      <Text>{tr('This page could not be loaded. Check your connection and try again.')}</Text>
+    </Panel>
+    <AccentButton fullWidth title={tr('Try Again')} onPress={onRetry} />
+  </Screen>
+)
+
+const styles = themedSheet(() => ({
+  coming: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: Spacing.two },
+}))

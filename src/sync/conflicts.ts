@@ -1,0 +1,106 @@
+import type { ItemKind } from './itemKind'
+import { mergeItem, versionOf } from './merge'
+import { heldBy } from './pendingDeletes'
+import type { PendingDelete, PulledRow, SyncedItem } from './records'
+import { textOf } from './savedItems'
+import { fingerprintOf, type Seen, type SeenVersion, sameTime } from './seen'
+import { instant, nextAfter } from './times'
+
+interface Here<T> {
+  items: readonly T[]
+  pending: readonly PendingDelete[]
+  seen: Seen
+}
+
+/** An item without its times: two devices may have made the same change independently. */
+const contentOf = (item: object): string => textOf({ ...item, updatedAt: undefined, editedAt: undefined })
+
+/**
+ * Whether a row holds another device's change: not an old version, nor this device's own push whose answer was lost.
+ */
+function isNews(row: PulledRow, { version, sent }: SeenVersion): boolean {
+  return !(instant(versionOf(row)) <= instant(version)) && !(sent && sent === fingerprintOf(Object(row.data)))
+}
+
+/**
+ * Whether this is the item's first version. It is never lost: all others were built on it, however it reached the
+ * cloud.
+ */
+const isFirst = ({ createdAt, updatedAt }: SyncedItem): boolean =>
+  createdAt !== undefined && createdAt === updatedAt
+
+/** What is known of the cloud after reading these rows; the same map if nothing is new. */
+export function seenIn(rows: readonly PulledRow[], before: Seen): Seen {
+  const seen = new Map(
+    rows.map((row) => {
+      const known = before.get(row.id)
+      const later = known?.version && instant(known.version) >= instant(versionOf(row))
+      return [row.id, later ? known : { version: versionOf(row) }]
+    }),
+  )
+  const same = seen.size === before.size && [...seen].every(([id, version]) => version === before.get(id))
+  return same ? before : seen
+}
+
+/**
+ * The versions that merging these rows would drop although no other version was built on them: two devices changed an
+ * item without knowing of each other.
+ */
+export function lostVersions<T extends SyncedItem>(
+  kind: Pick<ItemKind<T, string>, 'read' | 'stampAside'>,
+  { items, pending, seen }: Here<T>,
+  rows: readonly PulledRow[],
+): T[] {
+  const here = new Map(items.map((item) => [item.id, item]))
+  const lost = rows.flatMap((row) => {
+    const known = seen.get(row.id)
+    if (!known || !isNews(row, known)) return []
+    const mine = here.get(row.id)
+    const theirs = row.deleted ? undefined : kind.read(row.data)
+    if (!mine) return theirs && heldBy(pending, row) ? [theirs] : []
+    if (sameTime(mine.updatedAt, known.version)) return []
+    if (theirs && contentOf(theirs) === contentOf(mine)) return []
+    const left = mergeItem(kind, mine, row, true)
+    if (!theirs) return left ? [] : [mine]
+    return [left === mine ? theirs : mine]
+  })
+  return lost.filter((item) => !isFirst(item))
+}
+
+/**
+ * Adds to the items what only their lost versions have, with a new time so that the other devices notice. That is the
+ * earliest time after the surviving version: nobody has edited the item now, and later edits on other devices have to
+ * win.
+ */
+export function withRests<T extends SyncedItem>(
+  { withRest }: Pick<ItemKind<T, string>, 'withRest'>,
+  items: T[],
+  lost: readonly T[],
+): T[] {
+  if (!withRest || !lost.length) return items
+  const gone = new Map(lost.map((item) => [item.id, item]))
+  return items.map((item) => {
+    const other = gone.get(item.id)
+    const whole = other ? withRest(item, other) : item
+    return whole === item ? item : { ...whole, updatedAt: nextAfter(item.updatedAt) }
+  })
+}
+
+/** If the lost version of an item is held and the surviving one isn't, the held one stays instead. */
+export function withHeld<T extends SyncedItem>(
+  { isHeld = () => false }: Pick<ItemKind<T, string>, 'isHeld'>,
+  items: T[],
+  lost: readonly T[],
+): { items: T[]; lost: readonly T[] } {
+  const held = new Map(lost.filter(isHeld).map((item) => [item.id, item]))
+  const yielding = new Map(
+    items.filter((item) => held.has(item.id) && !isHeld(item)).map((item) => [item.id, item]),
+  )
+  if (!yielding.size) return { items, lost }
+  return {
+    items: items.map((item) =>
+      yielding.has(item.id) ? { ...held.get(item.id)!, updatedAt: nextAfter(item.updatedAt) } : item,
+    ),
+    lost: lost.map((item) => yielding.get(item.id) ?? item),
+  }
+}

@@ -1,0 +1,32 @@
+import { cutText } from '@/i18n/cutText'
+import { Field, type FieldProps } from './Field'
+import { useSaveOnLeaving, useTypedText } from './typedText'
+
+interface SavedFieldProps extends Omit<FieldProps, 'value' | 'onChangeText' | 'onCommit' | 'maxLength'> {
+  /** The stored text. The field follows it, except while the player types. */
+  stored?: string
+  longest?: number
+  /** Called with the changed text, trimmed, once the player leaves the field or its page. */
+  onSave: (text: string) => void
+}
+
+/** A field that saves itself. */
+export function AutoSaveField({ stored, longest, onSave, ...field }: SavedFieldProps) {
+  const { typed, setTyped, latest, held } = useTypedText(stored)
+  const save = (pausing = false) => {
+    if (latest.current === held.current) return
+    const text = latest.current.trim()
+    // Show the stored text again, which is whatever the caller makes of the new one.
+    if (!pausing) setTyped(held.current)
+    if (text !== held.current) onSave(text)
+  }
+  useSaveOnLeaving(save, field.multiline ? typed : undefined)
+  return (
+    <Field
+      {...field}
+      value={typed}
+      onChangeText={(text) => setTyped(longest ? cutText(text, longest) : text)}
+      onCommit={() => save()}
+    />
+  )
+}

@@ -1,0 +1,153 @@
+import type { StoreApi } from 'zustand/vanilla'
+import { withFields } from '@/basics/fields'
+import { asRecord } from '@/basics/readers'
+import { tr } from '@/i18n/tr'
+import type { RunningEngine } from '../engine/engine'
+import type { BattleChangeRequest, BattleLink, Verdict } from '../engine/link'
+import type { BattleStore } from '../store/battleStore'
+import { isSameTurn } from './adopt'
+import { approvedPositionPatch, requestOutcome, verdictOn } from './answers'
+import { normalizeChangeRequest } from './readers'
+import { lateVerdict } from './turnOrder'
+
+/** Sends to the other phone. */
+interface Say {
+  request(request: BattleChangeRequest): void
+  verdict(verdict: Verdict): void
+  /** This phone's whole side. */
+  state(): void
+}
+
+const lateDeclined = (name: string | undefined) => ({
+  title: tr('Not Approved'),
+  message: tr(
+    '{v} declined the setup change you made while they were away. It applies only on this device: change it back, or agree on it.',
+    { v: name || tr('Your opponent') },
+  ),
+})
+
+/** Names of the shared fields that a question would change. */
+const settledBy = ({ position, setup }: BattleChangeRequest): readonly string[] =>
+  Object.keys(withFields<object>({ position, firstTurn: setup?.firstTurn, ...setup?.shared }))
+
+/** The questions that the two players put to each other. Each can have only one open. */
+export function createChangeRequests(
+  link: StoreApi<BattleLink>,
+  store: BattleStore,
+  engine: RunningEngine,
+  say: Say,
+) {
+  let onApproval: ((verdict: Verdict) => void) | undefined
+  /** Our answers by question id, kept for a phone that has missed one. */
+  const answered = new Map<string, Verdict>()
+  let lastOnSetup: Verdict | undefined
+
+  function clearOutgoing(): void {
+    onApproval = undefined
+    link.setState({ outgoingRequest: undefined, outgoingDeclined: false })
+  }
+
+  /** The open question or, if there is none, the one about changes made while the other player was away. */
+  const ownQuestion = () =>
+    link.getState().outgoingRequest ?? normalizeChangeRequest(store.data.getState().session?.unsentSetup)
+
+  /** Call this when the phones are connected again: the open question or its answer may have been lost. */
+  function askAgain(): void {
+    const { session } = store.data.getState()
+    const { position } = link.getState().outgoingRequest ?? {}
+    // Drop a phase change if its turn has been finished since.
+    if (session && position && !isSameTurn(position, session)) clearOutgoing()
+    const request = ownQuestion()
+    if (request) say.request(request)
+  }
+
+  function answerRequest(approved: boolean): void {
+    const { incomingRequest: request } = link.getState()
+    if (!request) return
+    link.setState({ incomingRequest: undefined })
+    engine.carryOut((battle) => {
+      const verdict = verdictOn(battle, request, approved)
+      answered.set(request.id, verdict)
+      if (request.kind === 'setup') lastOnSetup = verdict
+      // Too late to change who begins: send our state first, so that the other phone can tell why.
+      if (approved && request.setup?.firstTurn && !verdict.firstTurn) say.state()
+      say.verdict(verdict)
+      return approved ? requestOutcome(battle, request) : {}
+    })
+  }
+
+  /**
+   * If both players asked about the same thing and both agreed, each would get what the other one wanted. So only one
+   * question stays open.
+   */
+  function keepFirst(): void {
+    const [own, theirs] = [ownQuestion(), link.getState().incomingRequest]
+    if (!own || !theirs || own.id > theirs.id) return
+    if (settledBy(own).some((name) => settledBy(theirs).includes(name))) answerRequest(false)
+  }
+
+  return {
+    /**
+     * Whether the players have begun to correct the game. From then on, one phone can know of an agreement before the
+     * other.
+     */
+    haveBegun: () => link.getState().outgoingRequest !== undefined || answered.size > 0,
+    propose(request: BattleChangeRequest, approved: (verdict: Verdict) => void): void {
+      onApproval = approved
+      link.setState({ outgoingRequest: request, outgoingDeclined: false })
+      say.request(request)
+      keepFirst()
+    },
+    clearOutgoing,
+    receive(request: BattleChangeRequest): void {
+      if (link.getState().incomingRequest?.id === request.id) return
+      const verdict = answered.get(request.id)
+      if (!verdict) {
+        link.setState({ incomingRequest: request })
+        keepFirst()
+        return
+      }
+      // A message can arrive twice and an answer can get lost, so the same answer is sent again.
+      if (verdict.approved) engine.carryOut((battle) => ({ patch: approvedPositionPatch(battle, request) }))
+      say.verdict(verdict)
+    },
+    answerRequest,
+    askAgain,
+    /** Repeats the last answer about the setup: a phone that was restarted waits for it, but no longer asks. */
+    answerAgain(): void {
+      if (lastOnSetup) say.verdict(lastOnSetup)
+    },
+    receiveVerdict(verdict: Verdict): void {
+      const { setupAsk: ask, unsentSetup } = store.data.getState().session ?? {}
+      if (asRecord(unsentSetup)?.id === verdict.id) {
+        engine.carryOut(({ session: { opponentName } }) => ({
+          patch: { unsentSetup: undefined, ...(verdict.approved && { agreedList: undefined }) },
+          notice: verdict.approved ? undefined : lateDeclined(opponentName),
+        }))
+        // The list that they were asked about may have been edited since.
+        say.state()
+        return
+      }
+      const isAsk = ask?.id === verdict.id
+      if (isAsk) store.updateSession({ setupAsk: undefined }, false)
+      if (link.getState().outgoingRequest?.id === verdict.id) {
+        const approved = onApproval
+        onApproval = undefined
+        link.setState({ outgoingRequest: undefined, outgoingDeclined: !verdict.approved })
+        if (verdict.approved) approved?.(verdict)
+        // Now ask about the changes that they missed.
+        askAgain()
+        return
+      }
+      if (isAsk) engine.carryOut((battle) => lateVerdict(battle, ask, verdict, engine.rosterOf))
+      // The question had been withdrawn, but the other phone has gone back: our state brings it here again.
+      if (verdict.approved) say.state()
+    },
+    forget(): void {
+      onApproval = undefined
+      answered.clear()
+      lastOnSetup = undefined
+      link.setState({ incomingRequest: undefined, outgoingRequest: undefined, outgoingDeclined: false })
+    },
+  }
+}

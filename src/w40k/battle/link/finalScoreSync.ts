@@ -1,0 +1,206 @@
+import { everyField, isSameJson, withFields } from '@/basics/fields'
+import { randomText } from '@/basics/ids'
+import type { Channels } from '@/battle/channel'
+import { createRoomLink } from '@/battle/roomLink'
+import { flip } from '@/battle/sides'
+import { BATTLE_READY_VP } from '@/w40k/data/missions'
+import type { BattleRecord, DestroyedLogEntry, SecondaryEvent } from '../records'
+import { secondaryTotal } from '../rules/cards/secondaryEvents'
+import { editionOfRecord } from '../rules/formats/gameTypes'
+import { LAST_ROUND } from '../rules/positions'
+import { resultOf } from '../rules/results'
+import { MAX_LEDGER_ENTRIES } from '../store/battleRecord'
+import type { BattleStore } from '../store/battleStore'
+import { fromTheirSide, isOfThisBattle, isOwnState, withOpponentRows } from './adopt'
+import type { Ending } from './messages'
+import { readEnding } from './readers'
+
+/**
+ * Of two linked phones, one ends the battle first, so its record lacks what the other side scores after that. Each
+ * phone that has ended therefore sends its own side to the room once more, and adds the other one's to its record.
+ */
+
+/** How long to wait for the other player to end the battle. */
+const WAIT_MS = 60 * 60_000
+
+const isMine = ({ side }: { side: string }) => side === 'me'
+
+/** What the opponent has scored with their missions. */
+function missionPoints(record: BattleRecord): number {
+  const { primaryByRound, secondaryEvents = [] } = record
+  const primary = (primaryByRound?.opponent ?? []).reduce((total, vp) => total + vp, 0)
+  return primary + secondaryTotal({ edition: editionOfRecord(record), secondaryEvents }, 'opponent')
+}
+
+/** The rest of their score, such as for a painted army. */
+function otherPoints(record: BattleRecord, { battleReady }: Ending): number {
+  if (battleReady === undefined) return record.opponentScore - missionPoints(record)
+  return battleReady ? BATTLE_READY_VP : 0
+}
+
+/** When the record's scores were last set. */
+const timeOf = ({ scoredAt, createdAt }: BattleRecord): string => scoredAt ?? createdAt
+
+/** This phone's own side, taken from its record. */
+export const endingOf = (record: BattleRecord): Ending =>
+  everyField<Ending>({
+    log: (record.cpLog ?? []).filter(isMine),
+    secondaryEvents: (record.secondaryEvents ?? []).filter(isMine),
+    primaryRounds: record.primaryByRound?.me ?? [],
+    destroyedLog: (record.destroyedLog ?? []).filter(isMine),
+    rounds: record.linkedRounds,
+    battleReady: record.battleReady,
+    conceded: record.conceded === 'me' || undefined,
+    at: timeOf(record),
+    isSettled: !record.awaitsOpponent || undefined,
+  })
+
+const hasRows = ({ log, secondaryEvents }: Ending): boolean => log.length + secondaryEvents.length > 0
+
+/**
+ * What the other phone's ending changes in the record of a battle that ended here first. Points that the other player
+ * scored alone after that don't count, but this phone may have missed the last rounds before it.
+ */
+export function withEnding(record: BattleRecord, ending: Ending): Partial<BattleRecord> {
+  const last = Math.max(record.roundsPlayed ?? LAST_ROUND, ending.rounds ?? 0)
+  const { primaryByRound = { me: [], opponent: [] }, secondaryEvents = [], cpLog = [] } = record
+  const rounds = ending.primaryRounds.slice(0, last)
+  const cards = ending.secondaryEvents
+    .filter(({ roundDrawn }) => roundDrawn <= last)
+    .map((card): SecondaryEvent => {
+      const isLater = (card.roundScored ?? 0) > last
+      return withFields(card, {
+        side: 'opponent',
+        ...(isLater && { roundScored: undefined, points: undefined }),
+      })
+    })
+  const entries = ending.log.filter(({ round }) => round <= last).map(fromTheirSide)
+  const lost = ending.destroyedLog
+    ?.filter(({ round }) => round <= last)
+    .map((row): DestroyedLogEntry => ({ ...row, side: 'opponent', turn: flip(row.turn) }))
+  const events = withOpponentRows(secondaryEvents, cards)
+  const scored = { primaryByRound: { ...primaryByRound, opponent: rounds }, secondaryEvents: events }
+  const scores = {
+    me: record.myScore,
+    opponent: missionPoints({ ...record, ...scored }) + otherPoints(record, ending),
+  }
+  // The other player can take their concession back.
+  const known = record.followsOpponent === 'conceded' ? undefined : record.conceded
+  const conceded = known ?? (ending.conceded && 'opponent')
+  return {
+    ...scored,
+    followsOpponent: conceded === known ? true : 'conceded',
+    roundsPlayed: last,
+    opponentScore: scores.opponent,
+    conceded,
+    result: resultOf({ ...record, conceded }, scores),
+    cpLog: withOpponentRows(cpLog, entries).slice(-MAX_LEDGER_ENTRIES),
+    destroyedLog: lost ? [...(record.destroyedLog ?? []).filter(isMine), ...lost] : record.destroyedLog,
+  }
+}
+
+const isChanged = (record: BattleRecord, next: Partial<BattleRecord>): boolean =>
+  (Object.keys(next) as (keyof BattleRecord)[]).some((field) => !isSameJson(record[field], next[field]))
+
+export function createFinalScoreSync(store: BattleStore, client: Channels) {
+  const clientId = randomText(10)
+  /**
+   * Times of the scores that the other phone has confirmed. A battle can have several, since it can be resumed and
+   * ended again.
+   */
+  const known = new Set<string>()
+  /** By record: the time of the last scores that came from the other phone. */
+  const latest = new Map<string, string>()
+  /** By record: until when the other phone is waited for, by `performance.now()`. */
+  const waits = new Map<string, number>()
+  let record: BattleRecord | undefined
+  let timer: ReturnType<typeof setTimeout> | undefined
+
+  /**
+   * Time left to wait for the other phone, whatever happens to the clock meanwhile. 0 if the clock was far off when the
+   * app was opened.
+   */
+  function leftFor({ id, createdAt }: BattleRecord): number {
+    const now = performance.now()
+    const age = Date.now() - Date.parse(createdAt)
+    const until = waits.get(id + createdAt) ?? now + (Math.abs(age) < WAIT_MS ? WAIT_MS - age : 0)
+    waits.set(id + createdAt, until)
+    return until - now
+  }
+
+  function followNextRecord(): void {
+    const { battles } = store.data.getState()
+    const open = battles.filter((one) => one.roomCode && leftFor(one) > 0)
+    record =
+      open.find((one) => one.awaitsOpponent || !known.has(timeOf(one))) ??
+      open.find(({ followsOpponent }) => followsOpponent)
+    clearTimeout(timer)
+    if (record) timer = setTimeout(followNextRecord, leftFor(record))
+    room.follow(record?.roomCode)
+    if (room.isJoined()) tellUnknown()
+  }
+
+  function tell(): void {
+    if (record) room.send('ending', { ...endingOf(record), _from: clientId })
+  }
+
+  /** Sends this side again, unless the other phone has confirmed it. */
+  function tellUnknown(): void {
+    if (record && !known.has(timeOf(record))) tell()
+  }
+
+  function learn(time: string): void {
+    known.add(time)
+    followNextRecord()
+  }
+
+  function hear(ending: Ending): void {
+    if (!record || isOwnState(record, ending) || !isOfThisBattle(record, ending)) return
+    // If neither side has any entries, this may be the player's own record from another window.
+    if (!hasRows(ending) && !hasRows(endingOf(record))) return
+    const { id, awaitsOpponent, followsOpponent } = record
+    const { at = '', isSettled } = ending
+    // Messages can overtake each other.
+    if (at && at < (latest.get(id) ?? '')) return
+    latest.set(id, at)
+    const next = withEnding(record, ending)
+    if (awaitsOpponent || (followsOpponent && isChanged(record, next))) store.updateBattle(id, next)
+    if (at) void store.saved().then(() => room.send('heard', { at }))
+    if (at || !isSettled) return
+    // The other phone may have been away when this side was corrected.
+    tellUnknown()
+    learn(timeOf(record))
+  }
+
+  const room = createRoomLink(client, {
+    clientId,
+    channelOf: (code) => `quorvel-ending-${code}`,
+    events: { here: 'here', want: 'want' },
+    about: () => ({}),
+    isPeer: () => true,
+    handlers: {
+      ending(payload) {
+        const ending = payload._from !== clientId && readEnding(payload)
+        if (ending) hear(ending)
+      },
+      heard({ at }) {
+        if (record && at === timeOf(record)) learn(at)
+      },
+    },
+    onWant: tell,
+    onJoined: tell,
+    onHere: tellUnknown,
+  })
+  const end = store.data.subscribe((now, before) => {
+    if (now.battles !== before.battles) followNextRecord()
+  })
+  followNextRecord()
+
+  return {
+    stop(): void {
+      end()
+      clearTimeout(timer)
+      room.follow(undefined)
+    },
+  }
+}

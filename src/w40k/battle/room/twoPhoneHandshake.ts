@@ -1,0 +1,57 @@
+import { isWithin } from '@/basics/isWithin'
+import type { SharedArmy } from '@/w40k/lists/armyRecord'
+import { readArmy } from '@/w40k/sharing/sharedArmy'
+import { type Handshake, REPLY_INTERVAL_MS, type RoomServices } from './handshake'
+
+/** Exchanges armies between two phones. Their messages name no sender: whoever answers is the other phone. */
+export function createTwoPhoneHandshake(room: RoomServices, onArmy: (army: SharedArmy) => void): Handshake {
+  let received = false
+  let acknowledged = false
+  let lastEcho = 0
+
+  function sendArmy(): void {
+    const { army } = room.own()
+    if (army) room.send('army', army)
+  }
+
+  return {
+    handlers: {
+      army(payload) {
+        const army = readArmy(payload)
+        // Among phones set to doubles, another one that is still set to 1v1 may be the teammate's.
+        if (!army || room.isAmongOthers()) return
+        room.hear()
+        room.send('ack', {})
+        received = true
+        onArmy(army)
+        if (!isWithin(lastEcho, REPLY_INTERVAL_MS)) {
+          lastEcho = Date.now()
+          sendArmy()
+          room.welcome()
+        }
+        room.look()
+      },
+      ack() {
+        room.hear()
+        acknowledged = room.own().army !== undefined
+        room.look()
+      },
+    },
+    isAwaited: () => !acknowledged,
+    sendArmy,
+    isDone: () => received && acknowledged,
+    armyChanged() {
+      acknowledged = false
+    },
+    greeted() {
+      // A phone that rejoins has forgotten what it was sent: answer its army at once, and resend this one's until it is
+      // acknowledged.
+      lastEcho = 0
+      acknowledged = false
+    },
+    forget() {
+      received = false
+      acknowledged = false
+    },
+  }
+}

@@ -1,0 +1,75 @@
+import type { Composition, Datasheet, Detachment, Faction, UnitScope } from '@/w40k/data/records'
+import { getFactionData } from '@/w40k/data/registry'
+import { unitLoadout } from '@/w40k/lists/loadout/defaults'
+import { rosterShape } from '@/w40k/lists/loadout/unitSizes'
+import type { Roster, UnitComp } from '@/w40k/lists/records'
+import { admittingRule, detachmentsFor } from '@/w40k/lists/rules/allies/listAllies'
+import { carriedKeywordChanges, withKeywordChanges } from '@/w40k/lists/rules/grants/carriedKeywords'
+import { musteredKeywords } from '@/w40k/lists/rules/muster'
+import { chosenDetachments } from '@/w40k/lists/rules/roles'
+import type { SheetUnit } from '@/w40k/lists/stats/unitMods'
+import type { SheetInput } from './records'
+
+/** A datasheet in its place: what the list, the loadout and the attached units make of it. */
+export interface SheetContext {
+  input: SheetInput
+  faction?: Faction
+  /** The chosen detachments of the unit's faction. For an ally, also the list's detachment that brings it in. */
+  detachments: Detachment[]
+  composition: Composition | null
+  size: number
+  /** Absent while the datasheet is browsed. */
+  comp?: UnitComp
+  gained: string[]
+  lost: string[]
+  /** The datasheet with the unit's keywords after all changes. */
+  fielded: Datasheet
+  /** The unit in the form in which characteristics and weapons are looked up. */
+  asked: SheetUnit
+}
+
+function keywordChanges({ unit, roster, rosterUnit, family }: SheetInput) {
+  if (!rosterUnit) return { gained: [], lost: [] }
+  if (roster) return musteredKeywords(roster, rosterUnit, unit, family?.keywords)
+  const { gains, losses } = carriedKeywordChanges(
+    unit,
+    rosterUnit.comp,
+    rosterUnit.tierIndex,
+    rosterUnit.wargear,
+  )
+  return { gained: gains, lost: losses }
+}
+
+/** The detachment that brings the ally in, reduced to what names the ally's units: the rest is for the army's own. */
+export function admittingDetachments(roster: Roster, ally: string): Detachment[] {
+  const isOwn = admittingRule(roster, ally)?.ownKeywords !== undefined
+  const scoped = ({ appliesTo }: { appliesTo?: UnitScope }) => isOwn || appliesTo !== undefined
+  return detachmentsFor(roster, ally).map((detachment) => ({
+    ...detachment,
+    rules: detachment.rules?.filter(scoped),
+    stratagems: detachment.stratagems?.filter(scoped),
+  }))
+}
+
+export function sheetContextOf(input: SheetInput): SheetContext {
+  const { edition, factionId, unit, roster, rosterUnit, family } = input
+  const { composition, size } = rosterShape(unit, rosterUnit?.tierIndex, Boolean(rosterUnit?.alliedFactionId))
+  const { gained, lost } = keywordChanges(input)
+  return {
+    input,
+    faction: getFactionData(edition, factionId),
+    detachments: roster
+      ? [
+          ...chosenDetachments(edition, factionId, roster.detachmentNames),
+          ...(rosterUnit?.alliedFactionId ? admittingDetachments(roster, factionId) : []),
+        ]
+      : [],
+    composition,
+    size,
+    comp: rosterUnit && composition ? unitLoadout(composition, size, rosterUnit.comp) : undefined,
+    gained,
+    lost,
+    fielded: withKeywordChanges(unit, { gains: gained, losses: lost }),
+    asked: { data: unit, roster, rosterUnit, family },
+  }
+}

@@ -1,0 +1,33 @@
+import type { Datasheet } from '@/w40k/data/records'
+import { rosterEdition, rosterFaction } from '@/w40k/data/registry'
+import { isPatrol, rosterPatrolUnits } from '../../formats/patrolLists'
+import { carriedWeaponCounts } from '../../loadout/carriedWeapons'
+import { shapeOf } from '../../loadout/unitSizes'
+import { memoByRecord } from '../../memo'
+import type { Roster, RosterUnit } from '../../records'
+import { admittedAllies } from '../allies/listAllies'
+import { phrasesOfFaction, restrictionResolvers, rosterWarlord } from '../warlord'
+
+/** What the cards of an army are checked against: the phrases that all its units match, and the possible bearers. */
+export const eligibilityContext = memoByRecord((roster: Roster) => {
+  const edition = rosterEdition(roster)
+  const datasheets = isPatrol(roster) ? rosterPatrolUnits(roster) : (rosterFaction(roster)?.units ?? [])
+  // Includes allies, because a card that none of these could bear would be open to every Character.
+  const bearers = [...datasheets, ...admittedAllies(roster)]
+  return {
+    datasheets,
+    phrases: phrasesOfFaction(edition, roster.factionId),
+    resolvers: restrictionResolvers(bearers, roster.detachmentNames),
+    epicHeroes: bearers.filter(
+      ({ keywords }) => keywords.includes('Character') && keywords.includes('Epic Hero'),
+    ),
+    warlord: rosterWarlord(roster),
+  }
+})
+
+/** The weapons that a card may ask for; nothing where the datasheet's loadout is not known. */
+export function carriedWeapons(datasheet: Datasheet | undefined, unit: RosterUnit): string[] | undefined {
+  const { composition, size } = shapeOf(datasheet, unit)
+  if (!composition) return undefined
+  return [...carriedWeaponCounts(composition, unit.comp, size).keys()].map((key) => key.replace(/^base:/, ''))
+}

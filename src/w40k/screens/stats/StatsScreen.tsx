@@ -1,0 +1,337 @@
+import { useCallback, useDeferredValue, useState } from 'react'
+import { View } from 'react-native'
+import { isBackendMissing } from '@/backend/errors'
+import { percent } from '@/basics/percent'
+import { tg } from '@/i18n/content'
+import { formatNumberLocal, tr, trk, trn } from '@/i18n/tr'
+import { Pressable } from '@/platform/Pressable'
+import { Factions } from '@/theme/factionThemes'
+import { useFactionTheme } from '@/theme/ThemeProvider'
+import { accentOnPage, Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
+import { prettyDate, rangeLabel } from '@/ui/dates'
+import { FieldButton } from '@/ui/FieldButton'
+import { Icon } from '@/ui/Icon'
+import { ListScreen } from '@/ui/ListScreen'
+import { Panel } from '@/ui/Panel'
+import { Pill } from '@/ui/Pill'
+import { usePageEffect } from '@/ui/pageOpening'
+import { ScreenHeader } from '@/ui/ScreenHeader'
+import { SheetHost, useSheetOf } from '@/ui/SheetOf'
+import { Text } from '@/ui/Text'
+import { type PressHandlers, useWayTo } from '@/ui/wayTo'
+import { claims, useBattles, usePendingClaims } from '@/w40k/battle/BattlesProvider'
+import { ArchivedListSheet, type OpenList } from './ArchivedListSheet'
+import { ArchiveFilters, archivePieces } from './archivePieces'
+import { DateRangeSheet } from './DateRangeSheet'
+import { FactionDrillIn } from './FactionDrillIn'
+import { detachmentPieces, factionPieces, missionPieces } from './figurePieces'
+import { type FilteredStats, type StatsFilters, sourcesOf } from './figures'
+import { MatchupView } from './MatchupView'
+import { framed, type Piece, Pills } from './pieces'
+import { StatTile } from './rows'
+import { useArchive } from './useArchive'
+import { useFilteredStats, useStatsData } from './useStatistics'
+
+type StatsView = 'factions' | 'matchups' | 'detachments' | 'missions' | 'battles'
+
+const VIEWS: readonly [view: StatsView, label: string, title: string][] = [
+  ['factions', trk('Factions'), trk('Faction Win Rates')],
+  ['matchups', trk('Matchups'), trk('Faction vs Faction')],
+  ['detachments', trk('Detachments'), trk('Detachment Win Rates')],
+  ['missions', trk('Missions'), trk('Primary Mission Win Rates')],
+  ['battles', trk('Battles'), trk('Battle Archive')],
+]
+
+const nodeOf = ({ node }: Piece) => node
+const keyOf = ({ key }: Piece) => key
+const typeOf = ({ type }: Piece) => type
+
+/** Statistics over the games of all players, and an archive of these games. */
+export function StatsScreen() {
+  const { faction } = useFactionTheme()
+  const data = useStatsData()
+  const [view, setView] = useState<StatsView>('factions')
+  const [choices, setChoices] = useState<StatsFilters>({ source: 'all', range: {}, mission: '' })
+  const dates = useSheetOf<'range'>()
+  // The archive's own filters get the height of the others, so that the pills stay under the finger.
+  const [filtersHeight, setFiltersHeight] = useState(0)
+  const details = useSheetOf<string>()
+  const lists = useSheetOf<OpenList>()
+  const [openGame, setOpenGame] = useState<string>()
+  // Deferred, so that a tap responds at once and the figures follow.
+  const figures = useFilteredStats(data, useDeferredValue(choices))
+  const shownView = useDeferredValue(view)
+  const archive = useArchive(shownView === 'battles')
+  usePageEffect(() => void claims.refresh(), [])
+
+  const choose = useCallback(
+    (more: Partial<StatsFilters>) => setChoices((chosen) => ({ ...chosen, ...more })),
+    [],
+  )
+  const toggleGame = useCallback((id: string) => setOpenGame((open) => (open === id ? undefined : id)), [])
+
+  const pieces = (): Piece[] => {
+    switch (shownView) {
+      case 'factions':
+        return factionPieces(figures, data.loaded, details.way)
+      case 'matchups':
+        return [
+          {
+            key: 'matchups',
+            type: 'matchups',
+            node: (
+              <MatchupView
+                table={figures.factions}
+                ownGames={figures.ownGames}
+                loaded={data.loaded}
+                community={figures.matchups}
+                weekends={data.weekends}
+              />
+            ),
+          },
+        ]
+      case 'detachments':
+        return detachmentPieces(figures, data.loaded)
+      case 'missions':
+        return missionPieces(figures, data.loaded, choices.mission, (mission) => choose({ mission }))
+      case 'battles':
+        return archivePieces({
+          archive,
+          recent: data.recent,
+          openGame,
+          onToggle: toggleGame,
+          wayToList: lists.way,
+        })
+    }
+  }
+  const newestWeek = data.weeks[0]?.periodStart
+  const title = VIEWS.find(([key]) => key === shownView)![2]
+  const rows = framed(pieces())
+  if (shownView !== 'battles' && data.mirrored)
+    rows.push({ key: 'tournaments', type: 'tournaments', node: <TournamentsPanel /> })
+
+  return (
+    <ListScreen
+      rows={rows}
+      renderRow={nodeOf}
+      keyOf={keyOf}
+      typeOf={typeOf}
+      head={
+        <View style={styles.head}>
+          <ScreenHeader title={tr('Statistics')} overline={tr('The living meta')} />
+          <Tiles figures={figures} loaded={data.loaded} newestWeek={newestWeek} />
+          <Conflicts />
+          {view === 'battles' ? (
+            <View style={[styles.filters, { minHeight: filtersHeight }]}>
+              <ArchiveFilters archive={archive} />
+            </View>
+          ) : (
+            <View onLayout={({ nativeEvent }) => setFiltersHeight(nativeEvent.layout.height)}>
+              <Filters
+                sources={sourcesOf(data.games)}
+                choices={choices}
+                onChoose={choose}
+                dates={dates.way('range')}
+              />
+            </View>
+          )}
+          <Pills>
+            {VIEWS.map(([key, label]) => (
+              <Pill key={key} label={tr(label)} on={key === view} onPress={() => setView(key)} />
+            ))}
+          </Pills>
+          {data.error !== null && (
+            <Panel>
+              <Text tone="warning" accessibilityLiveRegion="polite">
+                {isBackendMissing(data.error)
+                  ? tr('Stats aren’t available yet. Check back shortly.')
+                  : tr('Couldn’t load stats: {error}', { error: data.error })}
+              </Text>
+            </Panel>
+          )}
+          {/* The mission is chosen on a view of its own, and filters the others. */}
+          <Panel
+            openBelow
+            style={styles.listTitle}
+            title={tr(title)}
+            headerRight={
+              shownView !== 'missions' && shownView !== 'battles' && choices.mission
+                ? tg(choices.mission)
+                : undefined
+            }
+          />
+        </View>
+      }
+      overlays={
+        <>
+          <SheetHost of={dates}>
+            {(_, isOpen) => (
+              <DateRangeSheet
+                visible={isOpen}
+                range={choices.range}
+                accent={faction.accent}
+                onClose={dates.close}
+                onApply={(range) => {
+                  choose({ range })
+                  dates.close()
+                }}
+              />
+            )}
+          </SheetHost>
+          <SheetHost of={details}>
+            {(drilled, isOpen) => (
+              <FactionDrillIn
+                visible={isOpen}
+                stats={figures.factions.find(({ factionId }) => factionId === drilled)}
+                weeks={figures.weeks}
+                onClose={details.close}
+              />
+            )}
+          </SheetHost>
+          <SheetHost of={lists}>
+            {(list, isOpen) => isOpen && <ArchivedListSheet {...list} onClose={lists.close} />}
+          </SheetHost>
+        </>
+      }
+    />
+  )
+}
+
+// ---- The head ----
+
+interface TilesProps {
+  figures: FilteredStats
+  /** Whether the games have loaded. Before that, their number isn't known. */
+  loaded: boolean
+  newestWeek?: string
+}
+
+function Tiles({ figures, loaded, newestWeek }: TilesProps) {
+  const { faction } = useFactionTheme()
+  const accent = accentOnPage(faction.accent)
+  const { ownGames, mirroredGames, factions, topFaction } = figures
+  const top = topFaction && Factions[topFaction.factionId]
+  return (
+    <Panel accent>
+      <View style={styles.tiles}>
+        <StatTile
+          label={tr('Games')}
+          num={loaded ? formatNumberLocal(ownGames + mirroredGames) : '–'}
+          accent={accent}
+        />
+        {newestWeek !== undefined && (
+          <StatTile label={tr('Community To')} num={prettyDate(newestWeek, false)} accent={accent} />
+        )}
+        {newestWeek === undefined && (
+          <StatTile
+            label={topFaction ? tr('Top · {v}', { v: top?.short ?? tr('n/a') }) : tr('Top Faction')}
+            num={topFaction ? percent(topFaction.winRate) : loaded ? tr('n/a') : '–'}
+            accent={top ? accentOnPage(top.accentBright) : accent}
+          />
+        )}
+        <StatTile label={tr('Factions')} num={loaded ? String(factions.length) : '–'} accent={accent} />
+      </View>
+    </Panel>
+  )
+}
+
+/** The player's own games that aren't counted, because the other phone reports a different result. */
+function Conflicts() {
+  const wayTo = useWayTo()
+  const pending = usePendingClaims()
+  const battles = useBattles((state) => state.battles)
+  const disputed = battles.filter(
+    ({ id, roomCode, disputeDismissedAt }) =>
+      roomCode && (disputeDismissedAt || pending.some(({ battleId }) => battleId === id)),
+  )
+  const [newest] = disputed
+  if (!newest) return null
+  return (
+    <Pressable
+      accessibilityRole="button"
+      {...wayTo({ pathname: '/battle/[id]', params: { id: newest.id } })}
+      style={({ pressed }) => [styles.conflicts, pressed && styles.pressed]}
+    >
+      <Text variant="bodySm" style={styles.grow}>
+        {trn(
+          disputed.length,
+          'One of your linked games has two different reported results, so it is not counted here. Open it to review both accounts.',
+          '{n} of your linked games have conflicting reported results, so they are not counted here. Open the newest to review.',
+        )}
+      </Text>
+      <Icon name="chevron-right" size={16} color={Palette.warning} />
+    </Pressable>
+  )
+}
+
+interface FiltersProps {
+  sources: ReturnType<typeof sourcesOf>
+  choices: StatsFilters
+  onChoose: (choices: Partial<StatsFilters>) => void
+  /** Opens the choice of dates. */
+  dates: PressHandlers
+}
+
+function Filters({ sources, choices, onChoose, dates }: FiltersProps) {
+  const range = rangeLabel(choices.range)
+  return (
+    <View style={styles.filters}>
+      <Pills>
+        {sources.map(([source, label]) => (
+          <Pill
+            key={source}
+            label={tr(label)}
+            on={source === choices.source}
+            onPress={() => onChoose({ source })}
+          />
+        ))}
+      </Pills>
+      <FieldButton
+        label={range}
+        sub={tr('DATES')}
+        accessibilityLabel={tr('Date range: {range}. Change', { range })}
+        {...dates}
+      />
+    </View>
+  )
+}
+
+function TournamentsPanel() {
+  const wayTo = useWayTo()
+  return (
+    <Panel title={tr('Tournament Lists')} style={styles.title}>
+      <View style={styles.filters}>
+        <Text variant="bodySm" tone="secondary">
+          {tr('Top 4 lists from recent Grand Tournaments. Read them, or copy one into your lists.')}
+        </Text>
+        <AccentButton
+          fullWidth
+          variant="outline"
+          title={tr('Browse Tournaments')}
+          {...wayTo('/tournaments')}
+        />
+      </View>
+    </Panel>
+  )
+}
+
+const styles = themedSheet(() => ({
+  head: { gap: Spacing.three },
+  tiles: { flexDirection: 'row', gap: Spacing.two },
+  filters: { gap: Spacing.two },
+  conflicts: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: Spacing.two,
+    padding: Spacing.three,
+    borderWidth: 1,
+    borderColor: Palette.warning,
+    borderRadius: Radius.md,
+  },
+  grow: { flex: 1, minWidth: 0 },
+  pressed: { opacity: 0.7 },
+  title: { marginTop: Spacing.three },
+  // Cancels the gap that the list leaves below its head.
+  listTitle: { marginBottom: -Spacing.three },
+}))

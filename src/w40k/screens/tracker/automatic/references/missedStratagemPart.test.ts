@@ -1,0 +1,17 @@
+import { expect, test } from 'vitest'
+import { battle } from '@/w40k/battle/testing'
+import type { PhaseId } from '@/w40k/data/phases'
+import { INITIAL_FLOW, type Scene } from '../flow/flow'
+import { missedStratagemPart } from './missedStratagemPart'
+
+test.each<[PhaseId, boolean]>([
+  ['charge', true],
+  ['shooting', false],
+  ['command', false],
+])('a battle in the %s phase still records Stratagems for Shooting: %s', (phase, stays) => {
+  const lateAt = { round: 2, activeTurn: 'me', phase: 'shooting' } as const
+  const now = { session: battle({ round: 2, phase }) } as Scene
+  expect(missedStratagemPart.moved?.({ ...INITIAL_FLOW, lateAt }, now, now).lateAt).toEqual(
+    stays ? lateAt : null,
+  )
+})

@@ -1,0 +1,12 @@
+import { positionIndex } from '@/w40k/battle/rules/positions'
+import type { FlowPart } from '../flow/flow'
+
+/** Stops recording for an earlier phase if the battle goes back to that phase. */
+export const missedStratagemPart: FlowPart = {
+  moved(flow, { session }) {
+    const { lateAt } = flow
+    const { firstTurn } = session
+    const isReached = lateAt && positionIndex(lateAt, firstTurn) >= positionIndex(session, firstTurn)
+    return isReached ? { ...flow, lateAt: null } : flow
+  },
+}
