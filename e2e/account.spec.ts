@@ -74,7 +74,7 @@ test('after a forgotten password, nothing of the account is shown until a new on
   await fill(page, 'Email', email)
   await page.keyboard.press('Enter')
   await page.getByText('We emailed a sign-in code').waitFor()
-  // The phone ends the page while the player reads the mail.
+  // The phone may unload the page while the player is reading the mail.
   await restart(page)
   await page.evaluate(() => {
     const seen = () => document.body.textContent?.includes('Save Profile')
@@ -157,7 +157,7 @@ test('a name typed before the stored profile has loaded is kept', async () => {
   expect(await nameOf('Username')).toBe('early_bird')
 })
 
-test('signing in at a provider ends in the app’s own window', async () => {
+test('signing in with a provider leads back to the app’s own window', async () => {
   /** Fake sign-in provider that grants access at once. */
   const provider = createServer((request, response) => {
     const url = new URL(request.url!, 'http://localhost')

@@ -26,7 +26,7 @@ export async function createAccount(product: Product, page: Page, email: string)
   await enterCode(product, page, `We emailed a sign-in code to ${email}.`)
 }
 
-/** Answers the question for a display name that follows the creation of an account. */
+/** Enters a display name when the app asks for one, after an account has been created. */
 export async function enterName(page: Page, name: string) {
   await fill(page, 'Your name', name)
   await press(page, 'Continue')

@@ -39,7 +39,7 @@ test('a row shows the price of every size, counts the copies and stops at the un
     .getByText(/1 in list · max 1/)
     .waitFor()
   expect(await plus(page, 'Lelith Hesperax').isDisabled()).toBe(true)
-  // Two squads and a hero are more than the list may cost.
+  // Two squads and a hero exceed the points limit.
   await page
     .getByTestId('add-points')
     .getByText(/^\+\d+ OVER$/)
@@ -140,7 +140,7 @@ test('the mouse wheel scrolls the row of roles to its end, and then the page', a
   await expect.poll(async () => (await last()).y).toBeLessThan(y)
 })
 
-test('with "Fits" a full list offers nothing and says so', async () => {
+test('with "Fits" switched on, a full list offers no units and says so', async () => {
   const boyz = { uid: 'u1', unitId: 'boyz', name: 'Boyz', tierIndex: 0, points: 85 }
   const { page, shot } = await catalog({ ...orks, pointsLimit: 85, units: [boyz] })
   await page.getByText('0 LEFT', { exact: true }).waitFor()

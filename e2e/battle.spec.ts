@@ -14,7 +14,7 @@ const LIST = list(
   { id: 'green', name: 'Da Green Wave', detachmentNames: ['War Horde'], disposition: 'Take and Hold' },
 )
 
-/** Takes one picture in light and one in dark mode. */
+/** Takes a screenshot in light mode and one in dark mode. */
 async function look({ page, shot }: Device, name: string) {
   for (const colorScheme of ['light', 'dark'] as const) {
     await page.emulateMedia({ colorScheme })

@@ -29,7 +29,7 @@ const THEIRS = {
   name: 'Green Tide',
   detachments: ['War Horde'],
 }
-/** My Movement phase of the second round. */
+/** The player's own Movement phase in round 2. */
 const BATTLE = battle({
   rosterId: 'strike',
   myName: 'Anna',

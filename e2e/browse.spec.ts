@@ -19,7 +19,7 @@ async function opened(path: string, viewport = PHONE, texts: Record<string, stri
 async function search(page: Page, text: string) {
   const field = page.getByRole('textbox', { name: 'Search' })
   await field.scrollIntoViewIfNeeded()
-  // Nobody types while the page is still moving.
+  // Wait until the page has stopped moving, as a player would before typing.
   await page.waitForTimeout(200)
   await field.fill(text)
 }

@@ -95,7 +95,7 @@ test.each<[string, Partial<BattleSession>]>([
   await shot(`choices-${board}-objective`)
   await press(page, 'Done')
 
-  // The Doctrine and the vow; then what the opponent's datasheet lets them choose, before the battle or in the round.
+  // The Doctrine and the vow, then the choices that the opponent's datasheet offers before the battle or in a round.
   const rules = ['COMBAT DOCTRINES', 'TEMPLAR VOWS', ...(DATASHEET_RULES[board] ?? [])]
   for (const rule of rules) {
     const choice = sheet(page, 'army-choice').filter({ hasText: new RegExp(rule, 'i') })
@@ -155,7 +155,7 @@ test('a reminder that is switched on or off stays so after a restart; an army ca
   expect(errors).toEqual([])
 })
 
-test('a typed unit is undone in one step; in a linked battle, the app waits for the other phone’s choice', async () => {
+test('a unit name typed by hand is undone in one step; in a linked battle, the app waits for the other phone’s choice', async () => {
   const { page } = await play({
     activeTurn: 'opponent',
     secondaries: [],

@@ -115,7 +115,7 @@ test('a club can be created, found nearby, and joined with its printed code once
   await his.page.getByText('REQUESTED').waitFor()
   await his.shot('clubs/requested')
 
-  // Ann's page has been open all the while.
+  // Ann's page has been open since before the request.
   await tab(page, /MEMBERS/)
   await button(page, 'Let In: Lee').waitFor()
   await shot('clubs/members-waiting')

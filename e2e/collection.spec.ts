@@ -22,7 +22,7 @@ const shelf = collectionOf(
   { ...owned('~name', 0, { factionId: 'orks~display' }), name: 'Display Case' },
 )
 
-/** Sheets fade in. */
+/** Waits until a sheet has faded in. */
 const settled = (page: Page) => page.waitForTimeout(400)
 
 test('boxes can be added to an empty collection, and are still there after a restart', async () => {

@@ -27,10 +27,10 @@ const force = withUnits(testForce({ id: 'wolves', name: 'Wolves' }), {
   'primary/Troops#1': 'Grey Pack',
 })
 
-/** Sheets fade in. */
+/** Waits until a sheet has faded in. */
 const settled = (page: Page) => page.waitForTimeout(400)
 
-test('Heresy models: added by squads, seen in a force, and mustered from the shelf', async () => {
+test('Heresy models can be added as squads, are compared with a force, and can be turned into a force', async () => {
   const { page, open, shot, errors } = await heresyDevice(product, [force], {
     [COLLECTION]: JSON.stringify(shelf),
   })

@@ -40,7 +40,7 @@ test('a player’s community profile follows them to the next device', async () 
   await everyone.click()
   await restart(page)
   await page.getByText('Begun earlier, and not saved yet.').waitFor()
-  // The draft leaves out who sees the games: that shows what is stored.
+  // The draft doesn't include who can see the games, so this shows the stored value.
   expect(await everyone.isChecked()).toBe(false)
   await everyone.click()
   await page.getByRole('checkbox', { name: 'Share every game I finish with my friends' }).click()

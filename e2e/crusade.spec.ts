@@ -21,7 +21,7 @@ const waaagh = list([warboss, boyz, gorkanaut, unit('stompa', 'Stompa')], {
   tournament: true,
 })
 
-/** Sheets fade in. */
+/** Waits until a sheet has faded in. */
 const shownIn = (page: Page) => page.waitForTimeout(400)
 
 const stored = async (page: Page, id: string) =>
@@ -199,7 +199,7 @@ test('buying something for a unit opens the list at that unit', async () => {
   await shownIn(page)
   await shot('crusade/bought')
 
-  // An Enhancement is chosen further down than all weapons.
+  // The Enhancement options come after all the weapons, so the page has to scroll to them.
   await open('/crusade/unit?force=waaagh&uid=warboss')
   await button(page, 'Buy Renowned Heroes').click()
   await page.getByTestId('confirm').getByRole('button', { name: 'Buy' }).click()

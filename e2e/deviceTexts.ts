@@ -8,7 +8,7 @@ export const SETTLED = {
   [ANNOUNCEMENT_SEEN_KEY]: noteKey(PATCH_NOTES[0]!),
 }
 
-/** The app's own store of texts, for who looks into it from outside. Both run in a page of the app's origin. */
+// Access to the app's text store from outside the app. Both functions run in a page of the app's origin.
 
 export function writeTexts(texts: Record<string, string>): Promise<void> {
   return new Promise((resolve, reject) => {
@@ -28,7 +28,7 @@ export function writeTexts(texts: Record<string, string>): Promise<void> {
 }
 
 export async function readTexts(): Promise<Record<string, string>> {
-  // What a tap has changed is written after its frame.
+  // The app writes changes only after the frame that follows the tap, so wait for that.
   await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)))
   return new Promise((resolve, reject) => {
     const opening = indexedDB.open('quorvel', 1)

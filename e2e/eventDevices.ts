@@ -5,7 +5,7 @@ import { list } from '../src/w40k/lists/testing'
 import type { Product } from './harness'
 import { type Player, player } from './players'
 
-/** Helpers that create and run events directly on the server, as organizers would from other devices. */
+// Helpers that create and run events directly on the server, as organizers would from other devices.
 
 export async function withList(owner: Player, name: string): Promise<Roster> {
   const updatedAt = new Date().toISOString()

@@ -24,7 +24,7 @@ test('a league game is reported by both players, disputed and ruled on', async (
   await two.page.getByRole('radio', { name: 'Ann' }).click()
   await fill(two.page, 'Your score', '70')
   await fill(two.page, 'Their score', '85')
-  // The report arrives, and its answer is lost.
+  // Let the report arrive, but lose the answer to it.
   const lose = async (route: Route) => {
     await route.fetch()
     await route.abort()

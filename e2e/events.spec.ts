@@ -75,7 +75,7 @@ test('no button of the events page moves when the service answers', async () => 
   expect(await create.boundingBox()).toEqual(before)
 })
 
-test('when the organizer locks or unlocks the lists, so does the phone', async () => {
+test('when the organizer locks or unlocks the lists, the player’s phone locks or unlocks its list, too', async () => {
   const [host, ann] = await players(product, 'Host', 'Lena')
   const event = await eventOf(host!, { kind: 'league', pairing: 'open' })
   await withList(ann!, 'Horde')

@@ -25,7 +25,7 @@ test.each([
   ['their army', '/battle/start', [/^Next · /, 'Choose From My Lists'], 'CLEAR'],
   ['the battle log', '/battle/new', [/^Select a list/], /^Fresh Box/],
 ])(
-  'a player without lists can create the first one on the way, and returns with it chosen: %s',
+  'a player without lists can create the first one where a list is needed, and returns with it chosen: %s',
   async (_, path, way, chosen) => {
     const { page, seed, open, errors } = await product.device(PHONE)
     await seed(holding([]))
@@ -42,7 +42,7 @@ test.each([
   ['the battle log', '/hh3/record/new', [/^Space Wolves Force/]],
   ['the battle setup', '/hh3/battle/setup', [/, Chosen, Side One$/, /, Chosen, Side Two$/]],
 ])(
-  'a first Horus Heresy force can be created on the way, and is then chosen: %s',
+  'a first Horus Heresy force can be created where one is needed, and is then chosen: %s',
   async (_, path, chosen) => {
     const { page, open, errors } = await heresyDevice(product)
     await open(path)

@@ -61,7 +61,7 @@ export interface Device {
   open(path?: string): Promise<void>
   /** Puts texts into the device's store before the app is opened. */
   seed(texts: Record<string, string>): Promise<void>
-  /** Takes a picture into e2e/shots, for people to look at. `npm test` takes none. */
+  /** Saves a screenshot in e2e/shots, for people to look at. `npm test` takes none. */
   shot(name: string): Promise<void>
   /** Exceptions and console errors since the page was opened. */
   errors: string[]
@@ -91,7 +91,7 @@ export async function scrollUntil(target: Locator) {
   for (let step = 0; step < 3 * SCROLLS && !(await target.count()); step++) {
     await page.mouse.wheel(0, step < SCROLLS ? 200 : -200)
     await page.waitForTimeout(100)
-    // A busy page takes its time to draw them.
+    // Wait until the rows are rendered, which takes longer on a busy page.
     await page.evaluate(
       () => new Promise((drawn) => requestAnimationFrame(() => requestAnimationFrame(drawn))),
     )
@@ -181,9 +181,9 @@ async function device(
     serviceWorkers: 'block',
     ...options,
   })
-  // A busy machine takes its time to draw a page.
+  // On a busy machine, a page can take long to render.
   context.setDefaultTimeout(60_000)
-  // Pages that stay open take memory and time from the next tests, which a small machine has too little of.
+  // Close the pages after each test: on a small machine, they would slow down the next ones.
   onTestFinished(async () => {
     if (context.isClosed()) return
     // Some routes may still be holding back an answer.

@@ -26,7 +26,7 @@ const chip = (page: Page, name: string, label: string) =>
     .filter({ has: page.getByText(name, { exact: true }) })
     .getByLabel(label, { exact: true })
 
-test('the first visit without a network tells why it fails, and leads to the other games', async () => {
+test('without a network, the first visit shows why the download failed, and offers the other games', async () => {
   const { page, context, seed, open, shot } = await product.device()
   await seed(SETTLED)
   let online = false

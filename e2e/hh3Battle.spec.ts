@@ -141,7 +141,7 @@ test.each([
     await press(page, name)
     const end = page.getByTestId('picker').getByRole('button', { name: last })
     await end.scrollIntoViewIfNeeded()
-    // The sheet fades in.
+    // Wait for the sheet to fade in.
     await page.waitForTimeout(300)
     await shot(`hh3/largest-${size}-${String(last).replace(/\W/g, '')}`)
     await end.click({ trial: true })

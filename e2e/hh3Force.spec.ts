@@ -134,7 +134,7 @@ test.each([
 test.each([
   [768, true],
   [767, false],
-])('on a window %i wide a slot opens beside the list: %s', async (width, beside) => {
+])('in a window %i pixels wide, a slot opens beside the list: %s', async (width, beside) => {
   const { page, open, shot, errors } = await heresyDevice(product, [force()], {}, { ...TABLET, width })
   await open(FORCE)
   await rowOf(page, 'Troops').first().getByRole('button').click()

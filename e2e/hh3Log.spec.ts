@@ -12,7 +12,7 @@ const LOG = 'quorvel.hh3battles.v1'
 const stored = async (page: Page): Promise<HH3BattleRecord[]> =>
   JSON.parse((await page.evaluate(readTexts))[LOG] ?? '[]')
 
-test('a game played elsewhere is logged against the other side, named, and deleted again', async () => {
+test('a game played elsewhere can be logged, named and deleted, and the opponent defaults to the other allegiance', async () => {
   const force = testForce({ id: 'f', name: 'Pack', allegiance: 'traitor', pointsLimit: 2000 })
   const { page, open, shot, errors } = await heresyDevice(product, [force])
   await open('/hh3/record/new')

@@ -23,7 +23,7 @@ const notes = async (page: Page): Promise<string | undefined> => {
   return force!.detachments[0]!.fills.find(({ unitId }) => unitId === 'line-squad')!.notes
 }
 
-test('a unit of the force is found, read with its loadout, and annotated', async () => {
+test('a unit of the force can be found, read with its loadout, and given notes', async () => {
   const armed = setFillConfig(pack(), 'primary', 'Troops#0', { choices: { 'Line Trooper#0': { Flamer: 1 } } })
   const { page, open, shot, errors } = await heresyDevice(product, [armed])
   await open('/hh3/datasheets')
@@ -41,7 +41,7 @@ test('a unit of the force is found, read with its loadout, and annotated', async
   expect(errors).toEqual([])
 })
 
-test('notes of a locked force are read only, and a refilled slot shows the plain datasheet', async () => {
+test('notes of a locked force can’t be edited, and a slot that now holds another unit shows the plain datasheet', async () => {
   const { page, open, errors } = await heresyDevice(product, [{ ...pack(), locked: true }])
   const slot = 'faction=legiones-astartes&roster=f&det=primary&slot='
   await open(`/hh3/unit/line-squad?${slot}${encodeURIComponent('Troops#0')}`)
@@ -53,7 +53,7 @@ test('notes of a locked force are read only, and a refilled slot shows the plain
   expect(errors).toEqual([])
 })
 
-test('a legion’s own wargear shows to that legion, and on a tablet the sheet stands beside the list', async () => {
+test('a legion’s own wargear is only shown for that legion, and on a tablet the datasheet opens beside the list', async () => {
   const gated = { name: 'Frost blade', legionGate: ['space-wolves'], weapon: weapon('Frost blade') }
   const data: HH3Data = {
     ...TEST_PACK,

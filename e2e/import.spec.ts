@@ -138,7 +138,7 @@ async function expectList(page: Page, ...texts: string[]) {
 }
 
 test.each(Object.entries(TEXTS))(
-  'a list of 2,000 points from %s is pasted, finished and kept',
+  'a pasted list of 2,000 points from %s is imported, finished and kept',
   async (tool, text) => {
     const { page, shot, errors } = await importPage()
     await paste(page, text)
@@ -198,7 +198,7 @@ test('a share code and a short link are imported at once', async () => {
   }
 })
 
-test('a chosen file is imported, and a truncated file is told from an empty one', async () => {
+test('a chosen file can be imported, and a truncated one is reported as unreadable', async () => {
   const { page, shot, errors } = await importPage()
   const pick = async (name: string, text: string) => {
     const chooser = page.waitForEvent('filechooser')

@@ -138,7 +138,7 @@ test('if the device’s storage is full, the battle says so, and everything is s
   expect(await stored()).toBe(1)
 })
 
-test('without an account, players on iPhones read what their browser deletes, whether they install the app or not', async () => {
+test('without an account, players on iPhones are warned that their browser deletes its data, whether they install the app or not', async () => {
   const onIphone = () => product.device(PHONE, { userAgent: IPHONE })
   const { page, open, seed, shot, context } = await onIphone()
   await context.addInitScript(() => {
@@ -153,7 +153,7 @@ test('without an account, players on iPhones read what their browser deletes, wh
   await button(page, 'Not now').click()
   await page.waitForTimeout(500)
 
-  // The offer is gone for good, and there is a list now.
+  // The install offer has been dismissed for good, and the device now has a list that could be lost.
   await seed(holding([LIST]))
   await open()
   await warning(page).waitFor()

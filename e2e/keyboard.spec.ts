@@ -88,7 +88,7 @@ test('in the catalog, the Tab key goes to the next row on the screen, even if ro
       }),
     )
   }
-  // The heading of a group may stand between two rows.
+  // There may be a group's heading between two rows.
   expect(reached.map((name, at) => name || shown[at + 1])).toEqual(shown.slice(1))
 })
 
@@ -110,7 +110,7 @@ test('choosing another game type keeps the focus on it', async () => {
   await size.focus()
   await page.keyboard.press('Enter')
   await expect.poll(() => size.getAttribute('aria-checked')).toBe('true')
-  // The steps of that game follow a frame later.
+  // The steps of that game are rendered a frame later.
   await page.waitForTimeout(300)
   expect(await size.evaluate((place) => place === document.activeElement)).toBe(true)
 })
@@ -214,7 +214,7 @@ test('screen readers hear what a unit in the editor is, and what each figure of 
     .waitFor()
 })
 
-test('an iPhone focuses a field within the tap, without which its keyboard would stay closed', async () => {
+test('on an iPhone, a field gets the focus during the tap itself: otherwise the keyboard would stay closed', async () => {
   const { page, open, seed, context } = await product.device(PHONE, { userAgent: IPHONE })
   await context.addInitScript(() => {
     const { port1, port2 } = new MessageChannel()
@@ -237,7 +237,7 @@ test('an iPhone focuses a field within the tap, without which its keyboard would
   await search.click()
   await page.getByRole('textbox', { name: 'Search' }).waitFor()
   await page.goBack()
-  // Under a finger that rests, the page or sheet is built ahead.
+  // While a finger rests on a control, the page or sheet that it opens is built ahead.
   await search.click({ delay: 400 })
   await expect.poll(() => withinTap('Search')).toBe('true')
   // An iPhone would zoom in on a field with smaller text.

@@ -37,7 +37,7 @@ test.each([
   const { page, seed, open, shot, errors } = await product.device(viewport)
   await seed({ ...device, 'quorvel.prefs.mode': mode })
   const picture = async (name: string) => {
-    // Sheets fade in and out.
+    // Wait for sheets to fade in or out.
     await page.waitForTimeout(300)
     await shot(`killteam/${name}-${size}`)
   }

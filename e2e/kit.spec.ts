@@ -169,7 +169,7 @@ test('a question with a long text keeps its answer in view', async () => {
   expect(answer.y + answer.height).toBeLessThan(300)
 })
 
-test('the wheel follows a finger, and the bar darkens the colour', async () => {
+test('the colour wheel follows a finger, and the bar darkens the colour', async () => {
   const { page } = await gallery('colours')
   const colour = page.getByTestId('colour')
   const wheel = (await page.getByTestId('colour-wheel').boundingBox())!
@@ -241,7 +241,7 @@ const SHOWN = [
   'boards',
 ]
 
-test('every component draws in both modes and all looks', async () => {
+test('every component renders in light and dark mode and in all looks', async () => {
   const { page, shot, errors } = await gallery('')
   for (const mode of ['dark', 'light']) {
     await page.getByRole('button', { name: mode, exact: true }).click()
@@ -256,7 +256,7 @@ test('every component draws in both modes and all looks', async () => {
   expect(errors).toEqual([])
 })
 
-test('a number typed in a sheet is saved by its button; the picture shows the whole sheet', async () => {
+test('a number typed in a sheet is kept when Save is pressed', async () => {
   const { page, shot, errors } = await gallery('crusade-sheets')
   await page.getByRole('button', { name: 'Open crusade sheet' }).click()
   await page.getByRole('textbox', { name: 'Kills' }).fill('12')

@@ -64,7 +64,7 @@ test.each([
   ['its weapons', DATASHEET, 'Kustom Choppa', 'Aufgemotzta Spalta'],
   ['the rows of a list', '/roster/mine', '9× Shoota', '9× Wumme'],
 ])(
-  'a first visit that gets no German texts shows English ones, which change once they can be had: %s',
+  'if the German texts can’t be fetched on the first visit, English ones are shown until they can: %s',
   async (_, path, english, german) => {
     const { page, context, open, seed } = await product.device(PHONE, { locale: 'de-DE' })
     await seed(holding([list([entry('boyz')], { id: 'mine' })]))

@@ -187,7 +187,7 @@ test('both buttons for a drawn card fit on a small phone’s screen, in German',
   }
 })
 
-test('at the end of a turn a card’s lines and its buttons can all be reached on a low screen', async () => {
+test('at the end of a turn, a card’s lines and its buttons can all be reached on a short screen', async () => {
   const { page, seed, open, shot } = await product.device({ width: 640, height: 320 })
   const held = { id: 'c', side: 'me' as const, name: 'Cleanse', roundDrawn: 1 }
   const battle = greenTideBattle({

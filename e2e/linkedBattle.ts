@@ -15,7 +15,7 @@ export function linkedPhone(
 ): Record<string, string> {
   const session: BattleSession = {
     ...UNPLAYED,
-    // No two phones begin in the same moment.
+    // Two phones never start at exactly the same moment.
     startedAt: `2026-03-01T10:00:00.00${firstTurn === 'me' ? 1 : 2}Z`,
     roomCode: 'ABCD',
     tracking: 'manual',

@@ -217,7 +217,7 @@ test('sections are held and dragged to another place, unless the layout is locke
   await holdAndDrag(page, 'Profile', 100, 50)
   await expect.poll(places).toEqual(settled)
 
-  // The places are those after the first move.
+  // The sections are now in the order that the first successful move left.
   await holdAndDrag(page, 'Weapons', -100)
   await expect.poll(() => order.innerText()).toMatch(/^(usual|profile weapons abilities keywords points)$/)
 

@@ -35,7 +35,7 @@ test('a tournament is started, one of its games logged, and both are there after
   await restart(page)
   await page.getByText('Begun earlier, and not saved yet.').waitFor()
   await shot('log-game/form')
-  // Two taps make one record.
+  // Two quick taps log only one game.
   await page
     .getByRole('button', { name: 'Log Battle', exact: true })
     .last()

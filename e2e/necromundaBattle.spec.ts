@@ -34,12 +34,12 @@ test.each([
   ['phone', PHONE, 'dark'],
   ['tablet', TABLET, 'light'],
 ])(
-  'the tracker leads through a battle step by step and settles it into the gang: %s',
+  'the tracker leads through a battle step by step, and the gang gets its results: %s',
   async (size, viewport, mode) => {
     const { page, seed, open, shot, errors } = await product.device(viewport)
     await seed({ ...device, 'quorvel.prefs.mode': mode })
     const picture = async (name: string) => {
-      // Sheets fade in and out.
+      // Wait for sheets to fade in or out.
       await page.waitForTimeout(300)
       await shot(`necromunda/${name}-${size}`)
     }

@@ -120,7 +120,7 @@ test('an organizer can run an event of eight players to its champion while two r
   await shot('organizer/cut')
   await press(page, 'Save This Round')
   await shown(page, 'You can draw the next round once every game has a winner.')
-  await press(page, 'Take Round 2 Back')
+  await press(page, 'Take Back Round 2')
   await press(page, 'Take It Back')
   await press(page, 'TOP 4')
   await press(page, 'Save This Round')
@@ -265,16 +265,16 @@ test('two captains pair their teams on their phones, and play', async () => {
   await choose(bobPhone, 'Offer two players against Ann.', 'Eve', 'Fay')
   await shown(cemPhone.page, 'Ann vs Eve / Fay')
   await cemPhone.shot('organizer/pairing-member')
-  await choose(annPhone, 'Whom does Ann play?', 'Eve')
-  await choose(bobPhone, 'Whom does Bob play?', 'Cem')
-  await choose(annPhone, 'On which layout does Ann play?', 'C')
-  await choose(bobPhone, 'On which layout does Bob play?', 'B')
+  await choose(annPhone, 'Who does Ann play?', 'Eve')
+  await choose(bobPhone, 'Who does Bob play?', 'Cem')
+  await choose(annPhone, 'Which layout does Ann play on?', 'C')
+  await choose(bobPhone, 'Which layout does Bob play on?', 'B')
   await shown(annPhone.page, 'Your game: vs Eve  ·  Layout C  ·  main')
   await shown(cemPhone.page, 'Your game: vs Bob  ·  Layout B  ·  main')
   await button(cemPhone.page, 'Track This Game in Battle Mode').waitFor()
   await annPhone.shot('organizer/paired')
 
-  // All of Ann’s team win by 30, and its captain reports what that makes.
+  // Each player on Ann's team wins by 30, and the team's captain reports the score that this gives the team.
   const games = host!.client.from('event_pairings')
   const won = { p1_score: 80, p2_score: 50, result: 'p1', status: 'complete' }
   await games.update(won).eq('event_id', event.id).throwOnError()

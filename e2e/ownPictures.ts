@@ -1,6 +1,6 @@
 import type { Locator, Page } from 'playwright-core'
 
-/** Pictures that a player picks, drawn by the browser itself. */
+// Pictures that a player picks, drawn by the browser itself.
 
 export interface Drawing {
   width: number

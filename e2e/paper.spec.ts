@@ -19,14 +19,14 @@ const UNITS = ['boyz', 'nobz', 'gretchin', 'meganobz', 'deff-dread']
 const tide = list(
   Array.from({ length: 25 }, (_, at) => {
     const unitId = UNITS[at % UNITS.length]!
-    // Pasted names may hold characters that nobody sees.
+    // Pasted names may contain invisible characters.
     const name = at === 3 ? 'Mega\u0007nobz' : unitId
     return entry(`u${at}`, { unitId, name, nickname: at ? undefined : `The Boss's "Own"` })
   }),
   { id: 'tide', name: NAME },
 )
 
-/** Stands in for the browser's share menu and keeps the pictures that it is given; the first one is refused. */
+/** Replaces the browser's share menu: refuses the first picture, and keeps those that follow. */
 function keepPictures() {
   const pictures: string[] = []
   Object.assign(window, { pictures, refuse: true })
@@ -45,7 +45,7 @@ function keepPictures() {
 }
 const picturesOf = (page: Page) => page.evaluate(() => (window as unknown as { pictures: string[] }).pictures)
 
-/** What a scanner reads from the picture that was shared. */
+/** The text that a scanner reads from the shared picture. */
 async function scannedText(page: Page): Promise<string | undefined> {
   await expect.poll(async () => (await picturesOf(page)).length).toBe(1)
   const [picture = ''] = await picturesOf(page)
@@ -86,7 +86,7 @@ test('the picture of a list can be scanned by another phone; a refused share is 
   expect(stranger.errors).toEqual([])
 })
 
-test('without a network the picture is drawn all the same, and its code holds the whole list', async () => {
+test('the picture can be drawn without a network, and its code holds the whole list', async () => {
   const { page, context, seed, open } = await product.device()
   await context.addInitScript(keepPictures)
   await seed(holding([tide]))
@@ -114,7 +114,7 @@ test('the battle reference is printed from a page of its own', async () => {
   expect(errors).toEqual([])
 })
 
-test('a page printed from the browser goes on from sheet to sheet', async () => {
+test('a page printed from the browser continues on further sheets', async () => {
   const { page, open } = await product.device()
   await open('/unit/boyz?faction=orks')
   await page.getByText('Faction Keywords').waitFor()

@@ -43,7 +43,7 @@ async function tracker(size?: { width: number; height: number }) {
 const press = ({ page }: Device, name: string | RegExp) =>
   page.getByRole('button', { name, exact: true }).first().click()
 
-test('a battle is played through its phases, with what both players use', async () => {
+test('a battle can be played through its phases, with stratagems and destroyed units, up to its report', async () => {
   const device = await tracker()
   const { page, shot, errors } = device
   const button = (name: string | RegExp) => page.getByRole('button', { name })
@@ -56,7 +56,7 @@ test('a battle is played through its phases, with what both players use', async 
   await later(page)
   await page.getByText('ANA · Shooting Phase').waitFor()
 
-  // Ana pays for a stratagem, which can't be used twice in the phase, and takes it back.
+  // Ana pays for a stratagem, which can't be used twice in the phase, and then undoes that.
   const explosives = page.getByTestId('trigger-row').filter({ hasText: 'Explosives' })
   await explosives.getByRole('button', { name: 'SPEND' }).click()
   await explosives.getByText('USED').waitFor()
@@ -71,7 +71,7 @@ test('a battle is played through its phases, with what both players use', async 
   await button('Go to the Shooting Phase').click()
   await later(page)
 
-  // Two units are lost. A double tap doesn't hit the one that moves up.
+  // Two units are destroyed. A double tap doesn't hit the row that moves up.
   await page.getByRole('heading', { name: 'Destroyed Units' }).getByRole('button').scrollIntoViewIfNeeded()
   const destroyed = page.getByText('DESTROYED', { exact: true })
   await button('YOU, Boyz, IN PLAY').dblclick()

@@ -88,7 +88,7 @@ test('the player can choose which band of a banner picture is shown, and the pic
   expect(errors.filter((error) => !error.includes('ERR_INTERNET_DISCONNECTED'))).toEqual([])
 })
 
-test('a first picture that is too large says so, and so does a device that has no room for one', async () => {
+test('the app says so if the first picture is too large, or if the device has no room for it', async () => {
   const { page, open, shot } = await device(TABLET)
   await open('/faction/orks')
   const camera = button(page, 'Use your own art for Orks')
@@ -113,7 +113,7 @@ test('a first picture that is too large says so, and so does a device that has n
   await page.getByText('This device could not save the photo. Free some space and try again.').waitFor()
 })
 
-test('a picture that can’t be drawn any more gives way to the app’s own art, until there is a new one', async () => {
+test('a picture that can no longer be drawn is replaced by the app’s own art, until there is a new one', async () => {
   const { page, open } = await device(TABLET)
   await open('/faction/orks')
   await pick(button(page, 'Use your own art for Orks'), { width: 300, height: 110 })

@@ -6,7 +6,7 @@ import type { BattleRecord } from '../src/w40k/battle/records'
 import { signIn } from './accounts'
 import { type Device, type Product, SETTLED } from './harness'
 
-/** Players with accounts, whose clients do what other phones would do. */
+// Players with accounts, whose clients do what other phones would do.
 
 export interface Player {
   id: string
@@ -48,7 +48,7 @@ export async function deviceOf(
   return device
 }
 
-/** Holds back what the service answers until the returned function is called. */
+/** Holds back the service's answers until the returned function is called. */
 export async function holdAnswers(page: Page): Promise<() => void> {
   let letGo = () => {}
   const held = new Promise<void>((resolve) => {
@@ -84,7 +84,7 @@ export async function keep({ id, client }: Player, battle: BattleRecord): Promis
   await client.from('battles').upsert(row).throwOnError()
 }
 
-/** Puts a game on the feed; answers the card's id. */
+/** Shares a game on the feed; returns the card's id. */
 export async function share(
   { client }: Player,
   battle: BattleRecord,

@@ -98,7 +98,7 @@ test('questions that are due at once come one at a time, and none is lost', asyn
   expect(errors).toEqual([])
 })
 
-test('a look chosen on another device is not asked for, even where the game system still is', async () => {
+test('the app doesn’t ask for a look that was chosen on another device, even if it still asks for the game system', async () => {
   const email = newEmail('chosen')
   const first = await product.device()
   await first.seed(SETTLED)

@@ -61,7 +61,7 @@ test('a report keeps what was typed until it has arrived, with its screenshots',
   await device.shot('reports/sent')
 })
 
-test('two devices hear what became of two reports, and a question leads back to the form', async () => {
+test('two devices are told what became of two reports, and a question about a third leads back to the form', async () => {
   const email = newEmail('reporter')
   const first = await product.device()
   await first.seed(SETTLED)
@@ -132,7 +132,7 @@ test('a returning player is shown what is new once, and a new player never', asy
   await newcomer.page.waitForTimeout(4000)
   expect(await newcomer.page.getByText('What’s New').count()).toBe(0)
 
-  // Not everybody starts at the HQ.
+  // A player who starts from a link, not at the HQ, isn't shown it either.
   const invited = await product.device()
   await invited.seed({ 'quorvel.gameSystem.v1': 'w40k-11e', 'quorvel.prefs.lookChosen': '1' })
   await invited.page.clock.install({ time: now })

@@ -114,7 +114,7 @@ async function propose(page: Page) {
   await page.getByTestId('begin-battle').click()
 }
 
-/** The moves before the first turn. */
+/** Ticks the moves that have to be made before the first turn. */
 const tickMoves = (page: Page) =>
   page
     .getByTestId('proposal')
@@ -188,7 +188,7 @@ test('if both have tapped Auto Sync, one can type the other’s code, and sees h
   const code = await ana.page.getByTestId('room-code').innerText()
 
   const bo = await atSetup('tomb')
-  // As in browsers that opened the app over http.
+  // Browsers that opened the app over http have no access to a camera.
   await bo.page.evaluate(() => Reflect.deleteProperty(Navigator.prototype, 'mediaDevices'))
   await press(bo.page, 'Scan QR')
   await bo.page.getByText(/^Browsers only allow the camera on/).waitFor()
@@ -327,7 +327,7 @@ test('both opponents of a doubles battle confirm at the same moment: one tracks,
   await propose(ana.page)
   await Promise.all([bo, bea].map(({ page }) => tickMoves(page)))
   const offered = (page: Page) => page.getByRole('button', { name: 'Watch the Battle Live' })
-  // Whoever is a moment late finds the question answered.
+  // The slower of the two may find the question already answered.
   await Promise.all(
     [bo, bea].map(({ page }) => Promise.any([press(page, 'That’s Right: Begin'), offered(page).waitFor()])),
   )
@@ -403,7 +403,7 @@ test('three phones in doubles: two track, and the third watches and plays its st
   await press(ash.page, 'Done')
   await look(ash, 'armies')
 
-  // Bo hasn't put the last message away yet.
+  // Bo hasn't closed the last message yet.
   await propose(ana.page)
   await look(bo, 'doubles-proposal')
   await confirm(bo.page)

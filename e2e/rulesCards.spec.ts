@@ -15,7 +15,7 @@ test('a keyword in a rules text opens its card beside it', async () => {
   expect(errors).toEqual([])
 })
 
-test('in a window, going back closes the card and then the window', async () => {
+test('in a dialog, going back closes the card first and then the dialog', async () => {
   const { page, errors, open } = await product.device()
   await open('/?gallery=keywords')
   await page.getByRole('button', { name: 'Chips in a window' }).click()

@@ -23,7 +23,7 @@ test.each([
   expect(errors).toEqual([])
 })
 
-test('a player finds what a keyword does, and the page on which a core rule stands', async () => {
+test('a player can look up what a keyword does, and on which page a core rule is printed', async () => {
   const { page, context, seed, open, errors } = await product.device()
   await seed(SETTLED)
   await open()

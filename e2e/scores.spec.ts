@@ -50,7 +50,7 @@ const session: BattleSession = {
   ],
 }
 
-/** Answers each sheet that comes, and adds up what the sheets say. */
+/** Answers each sheet that opens, and adds up the points that it shows. */
 function scorer({ page, shot }: Device) {
   const said = { Ana: 0, Bo: 0 }
   const sheet = page.getByTestId('side-sheet')
@@ -150,7 +150,10 @@ test('tactical cards on both sides: each total is the sum of what the sheets sai
   expect(errors).toEqual([])
 })
 
-/** The end of their turn in round 2: an enemy Character fell in mine, and another one does now. */
+/**
+ * The end of the opponent's turn in round 2. One enemy Character was destroyed in the player's own turn, and another
+ * one is destroyed now.
+ */
 const FIXED: BattleSession = {
   ...session,
   round: 2,

@@ -4,7 +4,7 @@ import { holding, startProduct, typeAtOnce } from './harness'
 
 const product = startProduct()
 
-test('a search over all armies unfolds rules and opens units as those of the active list', async () => {
+test('a search over all armies expands rules, and opens a unit with the faction of the active list', async () => {
   const { page, seed, open, shot, errors } = await product.device()
   const wolves = { ...list([], { id: 'w', name: 'Wolves' }), factionId: 'space-wolves' }
   await seed(holding([wolves]))

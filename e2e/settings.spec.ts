@@ -10,7 +10,7 @@ const product = startProduct()
 
 const SMALL_PHONE = { width: 360, height: 740 }
 
-/** One choice of each setting, by the name that is read out. */
+/** One choice of each setting, by its accessible name. */
 const RADIOS = [
   'Light appearance',
   'Largest text size',
@@ -112,7 +112,7 @@ test('a new appearance leaves the page where it is, and the focus on its control
   await shot('settings-light')
 })
 
-test('“Light” looks chosen at once; then all that is seen changes in one frame, and the rest of the page after it', async () => {
+test('“Light” shows as chosen at once; then everything in view changes in one frame, and the rest of the page later', async () => {
   const { page, seed, open } = await product.device()
   await seed({ ...SETTLED, 'quorvel.prefs.mode': 'dark' })
   await open('/settings')
@@ -146,7 +146,7 @@ test('“Light” looks chosen at once; then all that is seen changes in one fra
   expect(settled.pale).toEqual([])
 })
 
-test('no choice is cut off where the words are long and the texts large', async () => {
+test('no choice is cut off, even with long words and large text', async () => {
   const { page, seed, open } = await product.device(SMALL_PHONE, { locale: 'fr' })
   await seed({ ...SETTLED, 'quorvel.prefs.textScale': 'largest' })
   await open('/settings')

@@ -18,7 +18,7 @@ const horde = list(
 
 type Shared = { text?: string; files?: string[] }
 
-/** Stands in for the browser's share menu and notes what it is given. */
+/** Replaces the browser's share menu, and records what is shared. */
 function noteShares() {
   const shared: Shared[] = []
   const share = async ({ text, files }: ShareData) => {
@@ -30,7 +30,7 @@ function noteShares() {
 }
 const sharesOf = (page: Page) => page.evaluate(() => (window as unknown as { shared: Shared[] }).shared)
 
-test('each row of the share sheet hands its form over once; the link opens the list anywhere', async () => {
+test('each row of the share sheet shares the list once, in its own format; the link opens the list on any device', async () => {
   const { page, context, seed, open, shot, errors } = await product.device()
   await context.addInitScript(noteShares)
   await seed(holding([horde]))

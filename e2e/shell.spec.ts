@@ -268,7 +268,7 @@ test.each([
   expect(seen.filter((text) => text.includes(wrong))).toEqual([])
 })
 
-test('a tap shows a tab’s page, or the one beneath, before the router hears of it; of quick taps the last counts', async () => {
+test('a tap shows a tab’s page, or the one beneath, before the router is updated; of several quick taps, the last one counts', async () => {
   const { page, seed, open } = await product.device(PHONE)
   await seed(holding([list([entry('captain')])]))
   await open()
@@ -283,7 +283,7 @@ test('a tap shows a tab’s page, or the one beneath, before the router hears of
   await page.evaluate((pressed) => {
     for (const button of pressed) (button as HTMLElement).click()
   }, tabs)
-  // The router hears of a tap a tenth of a second later at most.
+  // The router is updated a tenth of a second after a tap at the latest.
   await page.waitForTimeout(300)
   expect(await tab('HQ').getAttribute('aria-selected')).toBe('true')
 

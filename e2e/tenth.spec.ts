@@ -95,7 +95,7 @@ test('the 10th edition is fetched once, plays a list of 2000 points, and opens a
   await shot('tenth/datasheet')
 })
 
-/** Each screen on a device of its own, since two windows would take turns with the download. */
+/** Each screen gets a device of its own, since two windows would take turns with the download. */
 test.each(['datasheet', 'editor'])('if a newer release drops a unit, its %s remains', async (screen) => {
   const { page, context, open, seed, shot, errors } = await product.device()
   const edition: Edition = JSON.parse(readFileSync(SERVED, 'utf8'))
@@ -133,7 +133,7 @@ test.each(['datasheet', 'editor'])('if a newer release drops a unit, its %s rema
   await page.getByText('Piston-driven Brutality').first().waitFor()
 
   release()
-  // The editor takes the new data in with the next tap after its arrival.
+  // The editor switches to the new data at the first tap after it has arrived.
   const isGone = async () => {
     if (isEditor) await button(page, 'Boyz').click()
     return page.getByText(isEditor ? 'Other · 1' : 'This datasheet could not be found.').count()
@@ -205,7 +205,7 @@ test('a list of the 10th edition opens with its datasheets while the app shows t
   expect(errors).toEqual([])
 })
 
-test('a link to a list of the 10th edition opens for a new visitor, who hears which units are missing, and finds it at home', async () => {
+test('a new visitor can open a link to a list of the 10th edition, is told which units are missing, and finds the list at the HQ', async () => {
   const { page, context, open, shot } = await product.device()
   const units = ['deff-dread', 'old-gargant'].map((i) => ({ i, t: 0 }))
   const old = JSON.stringify({ n: 'Old Waaagh', f: 'orks', e: '10e', u: units })

@@ -68,7 +68,7 @@ test('a squad’s damage against a chosen target is shown, with and without opti
   await shot('threat/result')
   const plain = await summary(page)
 
-  // A switch shows in the figures at once, and they stay in sight.
+  // A switch changes the figures at once, and they stay in view.
   await attacker.getByRole('switch', { name: '+1 To Hit' }).click()
   await expect.poll(() => summary(page)).not.toBe(plain)
   await attacker.getByRole('switch', { name: '+1 To Hit' }).click()

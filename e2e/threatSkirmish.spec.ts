@@ -31,7 +31,7 @@ test.each([
   await page.mouse.wheel(0, 20_000)
   await page.waitForTimeout(300)
   await shot(`threat/kt-result-${size}`)
-  // Eight wounds left: the last of nine columns stands for all that incapacitates.
+  // Eight wounds left: the last of the nine columns stands for every result that incapacitates.
   await expect.poll(() => page.getByTestId('spread-column').count()).toBe(9)
   await page.getByText('8+', { exact: true }).waitFor()
   // With so many columns, only every second has a number, yet all must share one baseline.

@@ -183,7 +183,7 @@ test('in the Colosseum the clock runs on while the app is closed, and a player w
   await press(page, 'Set a time limit for each player')
   await page.getByText('60 minutes each').click()
   await page.getByText(/^(50:00|49:\d\d)$/).waitFor()
-  // The window gives the focus back to the button that opened it, and the page follows.
+  // The dialog returns the focus to the button that opened it, and the page scrolls there.
   await page.getByTestId('clock-limit').waitFor({ state: 'hidden' })
   await page.waitForTimeout(500)
   await page.getByText('Layout Key').scrollIntoViewIfNeeded()

@@ -47,7 +47,7 @@ test('a long name has its size from the first frame on', async () => {
     const look = () => {
       const title = document.querySelector('h1, [role="heading"]')
       if (title) sizes.add(getComputedStyle(title).fontSize)
-      // Right after the frame, ahead of whatever is drawn for the next one.
+      // Runs right after the frame, before anything is rendered for the next one.
       requestAnimationFrame(() => void scheduler.postTask(look, { priority: 'user-blocking' }))
     }
     look()
@@ -59,17 +59,17 @@ test('a long name has its size from the first frame on', async () => {
   expect(sizes).toEqual(['16.8px'])
 })
 
-test('a squad of a list is read together with the characters attached to it', async () => {
+test('the datasheet of a squad in a list also shows the characters attached to it', async () => {
   const { page, shot, errors } = await sheet(
     '/unit/intercessor-squad?faction=space-marines&edition=11e&roster=strike&uid=u2',
   )
   await page.getByText('Led by Captain · Lieutenant in support').waitFor()
-  // What the Enhancement changes, and what it costs in this list.
+  // The characteristic that the Enhancement changes, and its price in this list.
   expect(await page.getByTestId('stat-Sv').first().innerText()).toMatch(/2\+\s*▲/)
   await page.getByText(/^Enhancement · \d+ pts$/).waitFor()
   await shot('unit/family')
 
-  // A keyword of a weapon explains itself.
+  // Tapping a weapon's keyword explains it.
   await button(page, 'Rapid Fire 1').first().click()
   await page.getByTestId('keyword-card').waitFor()
   await shot('unit/keyword')
@@ -135,7 +135,7 @@ test('nothing extends beyond the edge of a narrow phone', async () => {
   expect(errors).toEqual([])
 })
 
-test('core abilities that are printed as a name explain themselves', async () => {
+test('core abilities of which only the name is printed are explained when tapped', async () => {
   const { page, shot } = await sheet('/unit/captain-in-terminator-armour?faction=space-marines')
   await button(page, 'Can lead').click()
   for (const [name, rule] of [

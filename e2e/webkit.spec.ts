@@ -6,7 +6,10 @@ import { SETTLED, writeTexts } from './deviceTexts'
 import { WEB_DIR } from './harness'
 import { startWebKit } from './webkit'
 
-/** For what Safari does differently from all other browsers: it keeps the pages that were left, for the way back. */
+/**
+ * Runs only where WebKit is installed. Unlike other browsers, Safari keeps pages that were left, and shows them again
+ * on Back.
+ */
 const inSafari = test.skipIf(!hasWebKit())
 
 async function settledDevice() {
@@ -44,19 +47,22 @@ const holdStore = () =>
     }
   })
 
-inSafari('a start that was left while it read holds up no later one, and no list', async () => {
-  const { run, aside, open, makeList, sees } = await settledDevice()
-  await run(holdStore)
-  await aside(async () => {
+inSafari(
+  'leaving the app while it is still starting blocks neither the next start nor a new list',
+  async () => {
+    const { run, aside, open, makeList, sees } = await settledDevice()
+    await run(holdStore)
+    await aside(async () => {
+      await open('/rosters')
+      await open('/favicon.ico')
+    })
+    await makeList('Tomb World')
     await open('/rosters')
-    await open('/favicon.ico')
-  })
-  await makeList('Tomb World')
-  await open('/rosters')
-  await sees('Tomb World')
-})
+    await sees('Tomb World')
+  },
+)
 
-inSafari('who goes back to a page that was left finds the list that was made since', async () => {
+inSafari('a player who goes back to an earlier page finds the list that was made since', async () => {
   const { run, open, makeList, sees } = await settledDevice()
   await open('/rosters')
   await sees('New List')
@@ -66,22 +72,19 @@ inSafari('who goes back to a page that was left finds the list that was made sin
   await sees('Tomb World')
 })
 
-inSafari(
-  'a note that was being typed on a page that was left takes no list away that was made since',
-  async () => {
-    const { run, open, makeList, type, sees } = await settledDevice()
-    await makeList('Tomb World')
-    await type('Links, reminders, anything you want to keep with this list.', 'Bring dice')
-    const left = await run(() => history.length)
-    await makeList('Silent King')
-    await run((to) => history.go(to - history.length), left)
-    await sees('+ ADD UNIT')
-    await open('/rosters')
-    await sees('Silent King')
-  },
-)
+inSafari('going back to a page with an unsaved note doesn’t remove a list that was made since', async () => {
+  const { run, open, makeList, type, sees } = await settledDevice()
+  await makeList('Tomb World')
+  await type('Links, reminders, anything you want to keep with this list.', 'Bring dice')
+  const left = await run(() => history.length)
+  await makeList('Silent King')
+  await run((to) => history.go(to - history.length), left)
+  await sees('+ ADD UNIT')
+  await open('/rosters')
+  await sees('Silent King')
+})
 
-inSafari('what was typed is there again for who was led away from it by a link', async () => {
+inSafari('typed text is still there after the player has followed a link away and come back', async () => {
   const { run, open, makeList, type, sees } = await settledDevice()
   const leave = () => open('/favicon.ico')
   await makeList('Tomb World')

@@ -13,10 +13,8 @@ import {
   signToken,
 } from './tokens.ts'
 
-/**
- * Answers what the client library (`@supabase/supabase-js`) requests through `auth`. Paths, records and error codes are
- * those of a hosted project, which can take this server's place (docs/hosting.md).
- */
+// Answers what the client library (`@supabase/supabase-js`) requests through `auth`. Paths, records and error codes are
+// those of a hosted project, which can take this server's place (docs/hosting.md).
 
 /** A code to be emailed to somebody. */
 export interface Mail {
@@ -39,7 +37,7 @@ interface User {
   created_at: string
 }
 
-/** What a sign-up chose for its account: the password's hash, and the metadata as JSON. */
+/** What was chosen at sign-up: the password's hash, and the metadata as JSON. */
 interface Choice {
   password: string | null
   metadata: string
@@ -66,7 +64,7 @@ export interface AccountRequest {
 }
 
 const TOKEN_LIFETIME_S = 3600
-/** The mails mention it, too. */
+/** The emails mention it, too. */
 const CODE_LIFETIME_MS = 3_600_000
 const CODE_DIGITS = 8
 /**
@@ -236,7 +234,8 @@ export function createAccounts(db: Database, secret: string, send: SendMail) {
           [digest(token), digest(next)],
         )
         if (!session) {
-          // An older token is a copy in other hands, unless its request was just long under way. It ends the session.
+          // An older token means that somebody has copied it, so the session ends, unless it was renewed within the
+          // last minute: then the request may just have been slow.
           await db.query(
             `delete from auth.sessions where id::text = $1 and renewed_at < now() - interval '1 minute'`,
             [sessionNamedIn(token)],

@@ -33,7 +33,7 @@ test('a signed-out player can send three screenshots of 5 MB', async () => {
   expect((await shown.arrayBuffer()).byteLength).toBe(5_242_878)
 })
 
-test('what senders claim about their pictures and themselves is ignored', async () => {
+test('claims by senders about their pictures and themselves are ignored', async () => {
   const ann = connect(server)
   const id = await signUp(server, ann, 'ann@example.com')
   const other = await signUp(server, connect(server), 'bob@example.com')
@@ -46,14 +46,14 @@ test('what senders claim about their pictures and themselves is ignored', async 
   expect(await send(ann, { category: 'rm -rf' })).toEqual({ error: expect.any(String) })
 })
 
-test('a sender of endless reports is told to wait', async () => {
+test('a sender of too many reports is told to wait', async () => {
   const client = connect(server)
   const answers = await Promise.all(Array.from({ length: 40 }, () => send(client)))
   expect(answers.filter(({ code }) => code)).toHaveLength(10)
   expect(answers.at(-1)).toEqual({ error: 'Too many tries. Wait 15 minutes, then try again.' })
 })
 
-test('players read their own reports, and write only that they have seen the answer', async () => {
+test('players can read their own reports, but change nothing except whether they have seen the answer', async () => {
   const ann = connect(server)
   const bob = connect(server)
   await signUp(server, ann, 'ann@example.com')

@@ -1,7 +1,7 @@
 import type { Claims, Database } from './database.ts'
 import { escaped } from './pages.ts'
 
-/** Limits for a report: three pictures of 5 MB as text, and what is written beside them. */
+/** Limits for a report: three pictures of 5 MB as text, and the text of the report. */
 export const MOST_OF_A_REPORT = { size: 22 << 20, values: 10_000 }
 const MOST_PICTURES = 3
 const LARGEST_PICTURE = 5 << 20
@@ -19,7 +19,10 @@ const pictureIn = (image: unknown): Buffer => {
   return Buffer.from(typeof base64 === 'string' ? base64 : '', 'base64')
 }
 
-/** Files a player's report, each picture in a turn of its own. What senders claim about their identity is ignored. */
+/**
+ * Files a player's report. Each picture waits for its own turn at the database, so that it holds up nobody. What
+ * senders claim about their identity is ignored.
+ */
 export async function fileReport(
   db: Database,
   claims: Claims,

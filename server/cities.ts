@@ -3,8 +3,8 @@ import { type CityResponse, Reader } from 'mmdb-lib'
 import type { Place } from './server.ts'
 
 /**
- * Opens a city database that locates IP addresses. Gives nothing if only the country is known: its centre would be near
- * nobody.
+ * Opens a city database that locates IP addresses. An address of which only the country is known has no place: the
+ * country's centre would be near nobody.
  */
 export async function openCities(file: string): Promise<(address: string) => Place | undefined> {
   const database = new Reader<CityResponse>(await readFile(file))

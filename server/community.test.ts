@@ -3,7 +3,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { startServer } from './server.ts'
 import { befriend, connect, signUp } from './testing.ts'
 
-/** What somebody with a client of their own making can read and change. */
+// What somebody with a self-made client can read and change.
 
 let server: Awaited<ReturnType<typeof startServer>>
 let owner: SupabaseClient
@@ -112,7 +112,7 @@ test.each<[string, () => PromiseLike<{ error: { code: string } | null }>]>([
     () =>
       stranger.from('my_profile').upsert({ id: ids.stranger, username: 'owner' }, { onConflict: 'username' }),
   ],
-])('no client writes %s', async (_, write) => {
+])('no client can write %s', async (_, write) => {
   const { error } = await write()
   expect(error?.code).toMatch(/^(42501|44000|55000|23505)$/)
 })
@@ -131,7 +131,7 @@ test('changes to what belongs to others have no effect', async () => {
     expect({ data, error }).toEqual({ data: [], error: null })
 })
 
-test('everybody can read a player’s names, but only the player the rest of the profile', async () => {
+test('everybody can read a player’s names, but only the player can read the rest of the profile', async () => {
   for (const reader of [nobody(), stranger]) {
     const { data } = await reader.from('profiles').select('username').eq('id', ids.owner)
     expect(data).toEqual([{ username: 'owner' }])
@@ -169,7 +169,7 @@ test('a name that nobody can find is still shown to friends and members of the s
   await owner.from('my_profile').update({ discoverable: true }).eq('id', ids.owner)
 })
 
-test('whoever may see a card can read how the game went, and nothing else of the log', async () => {
+test('players who may see a card can read how the game went, and nothing else of the log', async () => {
   const record = async (reader: SupabaseClient) =>
     (await reader.rpc('community_game_record', { p_id: ids.game })).data
   expect(await record(member)).toEqual({ myName: 'Ann', twist: 'Night' })

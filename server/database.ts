@@ -17,13 +17,13 @@ export interface Transaction {
 /** The embedded database, or a separate PostgreSQL (postgres.ts). */
 export interface Database extends Transaction {
   transaction<T>(work: (tx: Transaction) => Promise<T>): Promise<T>
-  /** Calls `hear` with each notice on a channel, and with an empty one if some may have been missed. */
+  /** Calls `hear` with each notice on a channel, and with an empty text if some notices may have been missed. */
   listen(channel: string, hear: (notice: string) => void): Promise<unknown>
 }
 
 const isWindows = process.platform === 'win32'
 
-/** Who makes a request, read from a verified access token; without one, the anonymous role. */
+/** The sender of a request, read from a verified access token; without one, the anonymous role. */
 export interface Claims {
   role: 'anon' | 'authenticated'
   sub?: string
@@ -226,12 +226,12 @@ export async function migrate(db: Database, wanted?: Set<string>): Promise<void>
 
 const DAY_MS = 24 * 3_600_000
 const LOOK_MS = 5 * 60_000
-/** How long the log may get, in bytes. Clearing it holds up everybody, on a slow card for two seconds. */
+/** How long the write-ahead log may get, in bytes. A checkpoint holds up everybody, on a slow card for two seconds. */
 const LONG_LOG = 64 << 20
 
 /**
- * Clears old versions of rows, now and once a day, and the log of changes once it is long: the database itself keeps
- * all of them. Goes table by table, so that requests are answered in between. Returns the function that ends it.
+ * Vacuums all tables now and once a day, and runs a checkpoint once the write-ahead log is long: this database does
+ * neither by itself. Goes table by table, so that requests are answered in between. Returns the function that ends it.
  */
 export function startMaintenance(db: Database, folder: string): () => Promise<void> {
   let ended = false

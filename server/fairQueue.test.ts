@@ -41,7 +41,7 @@ test('a phone with one slow answer is not shut out while many others send reques
   expect(order.lastIndexOf('unlucky')).toBeLessThan(1000)
 })
 
-test('a database that answers two addresses at once answers none of them twice at once', async () => {
+test('a database that serves two addresses at once never serves one of them twice at once', async () => {
   const turns = new FairQueue(2)
   const begun: string[] = []
   const ends: (() => void)[] = []

@@ -6,9 +6,9 @@ import { callerOf } from './hosts.ts'
 const REST = 9
 
 interface Line {
-  /** Until when others go first. */
+  /** The time until which others go first. */
   rests: number
-  /** It has its turn now. */
+  /** Whether it has its turn now. */
   isServed: boolean
   waiting: { since: number; start: () => void }[]
 }

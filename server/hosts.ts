@@ -41,7 +41,10 @@ const isForwarded = ({ headers, httpVersion }: IncomingMessage): boolean =>
 export const isFromHere = (request: IncomingMessage, address: URL): boolean =>
   isPlainHost(address.hostname) && isLocal(request) && !isForwarded(request)
 
-/** The network address from which a request comes. A proxy on this machine names it last. */
+/**
+ * The network address from which a request comes. If a proxy on this machine passes it on, that is the last address in
+ * the header.
+ */
 export function askingAddress(request: IncomingMessage): string {
   const named = String(request.headers['x-forwarded-for']).split(',').at(-1)!.trim()
   return isLocal(request) && isIP(named) ? named : (request.socket.remoteAddress ?? '')

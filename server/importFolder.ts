@@ -40,8 +40,8 @@ async function copyRows(from: Transaction, to: Transaction): Promise<number> {
   const { rows: tables } = await from.query<{ name: string }>(`
     select format('%I.%I', schemaname, tablename) as name from pg_tables
     where schemaname not in ('pg_catalog', 'information_schema', 'local')`)
-  // Older rows may break limits that only hold for new ones. They are copied as they are, so these limits are lifted
-  // meanwhile.
+  // Older rows may break limits that only apply to new ones. They are copied as they are, so these limits are lifted
+  // during the copy.
   const { rows: limits } = await to.query<{ drop: string; add: string }>(`
     select format('alter table %s drop constraint %I', conrelid::regclass, conname) as drop,
       format('alter table %s add constraint %I %s', conrelid::regclass, conname, pg_get_constraintdef(oid)) as add

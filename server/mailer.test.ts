@@ -6,7 +6,9 @@ import { startServer } from './server.ts'
 import { connect } from './testing.ts'
 
 const mails: { to: string; text: string }[] = []
-/** What the mail server answers to the next recipients instead of a yes; nothing at all for an empty text. */
+/**
+ * The mail server's answers to the next recipients, instead of accepting them; an empty text means no answer at all.
+ */
 let answers: string[] = []
 
 const post = createServer((line) => {
@@ -49,7 +51,7 @@ beforeEach(() => {
 
 const newestCode = () => /: (\d{8})$/m.exec(mails.at(-1)!.text)![1]!
 
-test('each code is only emailed, in the language of whoever asks for it', async () => {
+test('codes are sent only by email, in the language of whoever asks for one', async () => {
   const email = 'ann@example.com'
   const { auth } = connect(server, (address, request) => {
     const headers = new Headers(request?.headers)

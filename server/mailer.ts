@@ -3,7 +3,7 @@ import { createTransport } from 'nodemailer'
 import type { Mail } from './accounts.ts'
 import { Refusal } from './database.ts'
 
-/** For both attempts. The app gives up on its request after 10 s. */
+/** The longest time for both attempts together. The app gives up on its request after 10 s. */
 const LONGEST_MS = 8000
 const PAUSE_MS = 1000
 

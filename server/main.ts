@@ -103,7 +103,7 @@ const server = await startServer({
   ),
 )
 
-// From now on, `npm start` restarts the server if it fails.
+// Tells `npm start` that the server runs: from now on, it is restarted if it fails.
 process.send?.('runs')
 console.log(`Quorvel  ${server.url}`)
 if (given.host === '0.0.0.0')

@@ -57,7 +57,8 @@ export async function sendFile(response: ServerResponse, folder: string, path: s
   })
   if (response.req.method === 'HEAD') response.end()
   else {
-    // With a known last byte, the answer ends right there: whoever has read it may ask for the next file at once.
+    // Set where the file ends, so that the answer ends with its last byte: a client that has read it may request the
+    // next file at once.
     const source = createReadStream(packed ? `${file}.gz` : file, { end: Math.max(size, 1) - 1 })
     const sent = packsNow ? pipeline(source, createGzip(), response) : pipeline(source, response)
     // Also closes the file if the reader disconnects; then there is nobody left to tell of the error.
@@ -94,7 +95,7 @@ export function tableOf(rows: Rows, empty = ''): string {
   return `<table>${body || `<tr><td>${empty}</td></tr>`}</table>`
 }
 
-/** A page for whoever runs the server. */
+/** A page with a table, for the person who runs the server. */
 export function listPage({ title, caption, rows, empty, head = '', above = '' }: List): string {
   return `<!doctype html><html lang="en"><meta charset="utf-8">${head}
 <meta name="viewport" content="width=device-width"><title>${title}</title>

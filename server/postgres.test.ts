@@ -44,7 +44,7 @@ const event = `insert into public.events (id, code, name, kind, points_limit, ro
   values ('${EVENT}', 'ABCDEF', 'GT', 'teams', 2000, 3, 'swiss')`
 
 describe.runIf(postgres)('on a PostgreSQL of its own', () => {
-  test('while the database is away phones try again, and afterwards they read what they may have missed', async () => {
+  test('while the database is unavailable, phones try again, and afterwards they read what they may have missed', async () => {
     const { name, url } = await makeOwned()
     await tellPostgres(`grant anon, authenticated to ${name}`)
     const line = await lineTo(url)

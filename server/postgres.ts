@@ -11,15 +11,15 @@ import {
 } from './database.ts'
 import { importFolder } from './importFolder.ts'
 
-/** Connects to a separate PostgreSQL, for servers that outgrow the embedded one (docs/hosting.md). */
+// Connects to a separate PostgreSQL, for servers that outgrow the embedded one (docs/hosting.md).
 
 const CONNECTIONS = 8
 const CONNECT_MS = 10_000
 const IDLE_MS = 20_000
 const TRY_AGAIN_MS = 1000
 /**
- * How often the connection is checked. If it breaks silently, this tells the server, and the timeouts below tell the
- * database.
+ * How often the connection is checked. If it breaks silently, the server notices by this, and the database by the
+ * timeouts below.
  */
 const BEAT_MS = 10_000
 
@@ -46,7 +46,7 @@ const reasonOf = (error: unknown): string => {
   return message || (errors?.[0]?.message ?? String(error))
 }
 
-/** Phones keep what they have, and try again: the app takes “failed to connect” for no answer (src/backend/errors.ts). */
+/** The app treats "failed to connect" as no answer (src/backend/errors.ts), so phones keep their data and try again. */
 const refuse = (code = '08006') => new Refusal(503, code, 'The server failed to connect to its database')
 
 function failed(error: unknown): never {
@@ -69,7 +69,7 @@ function configOf(url: string): pg.PoolConfig {
     throw new Error(
       'it has to be like postgres://name:password@db.example.org/quorvel, with %2F, %3F and %23 for / ? # in name and password',
     )
-  // The library treats all of them as the last one, and warns at length that this may change.
+  // The library treats all three modes like `verify-full`, and warns at length that this may change.
   const connectionString = url.replace(/\bsslmode=(prefer|require|verify-ca)\b/, 'sslmode=verify-full')
   return { connectionString, connectionTimeoutMillis: CONNECT_MS, application_name: 'quorvel' }
 }
@@ -93,7 +93,7 @@ async function connect(url: string): Promise<Opened> {
       idleTimeoutMillis: IDLE_MS,
       onConnect: (client) => client.query(SETTINGS),
     })
-    // Ignored: a lost connection is noticed by its end, or by the statement under way.
+    // Ignore errors here: a lost connection also emits `end`, or fails the running query.
     ear.on('error', () => {})
     pool.on('error', () => {})
     let isOver = false
@@ -111,7 +111,7 @@ async function connect(url: string): Promise<Opened> {
       const { version, encoding, language, taken, pid } = (await ear.query(LOOK)).rows[0]
       if (version < 150_000) throw new Error('it has to be PostgreSQL 15 or newer')
       if (encoding !== 'UTF8') throw new Error(`its encoding has to be UTF8, and is ${encoding}`)
-      // The app reads the messages.
+      // The app recognises errors by their English messages.
       if (!/^(en|C(\.|$)|POSIX|$)/i.test(language))
         throw new Error(`its messages have to be English: as a superuser, alter role … set lc_messages = 'C'`)
       if (taken) throw new Error('it holds tables of something else')
@@ -213,13 +213,13 @@ async function joinPlayers(db: Database): Promise<void> {
   }
 }
 
-/** Opens the database. A new one takes in what the folder holds. */
+/** Opens the database. If it is new, the folder's content is copied into it. */
 export async function openPostgres(url: string, folder?: string): Promise<Opened & { secret: string }> {
   let opened: Opened | undefined
   try {
     opened = await connect(url)
-    // Check the roles before taking over the folder: it may stay in use until they are granted, and what it gets by
-    // then would be lost.
+    // Check the roles before copying the folder. It may stay in use until they are granted, and anything stored in it
+    // by then would be lost.
     await migrate(opened.db, new Set(['hosted.sql']))
     await joinPlayers(opened.db)
     const secret = await importFolder(opened.db, folder)

@@ -8,8 +8,8 @@ const TRIES_PER_CALLER = 100
 const REFUSED = ['over_request_rate_limit', 'Too many tries. Wait 15 minutes, then try again.'] as const
 
 /**
- * Limits what callers try in vain, or have stored. Each network address has its own attempts for an account, so that a
- * stranger uses up none of the owner's.
+ * Limits how often callers may fail, and how much they may store. Each network address has its own attempts for an
+ * account, so that a stranger uses up none of the owner's.
  */
 export class RateLimiter {
   private readonly counts: ExpiringMap<{ count: number }>

@@ -26,7 +26,7 @@ beforeAll(async () => {
 afterAll(() => server.close())
 
 describe('accounts', () => {
-  test('a sign-up counts only after its code, and an address can sign up only once', async () => {
+  test('a sign-up counts only once its code was entered, and an address can sign up only once', async () => {
     const ann = connect(server)
     const account = { email: 'ann@example.com', password: 'first-1' }
     expect((await ann.auth.signUp(account)).data).toMatchObject({
@@ -155,7 +155,7 @@ describe('rows', () => {
     }
   })
 
-  test('signed-out callers can run only those procedures with the schema’s rights that are meant for everybody', async () => {
+  test('of the procedures that run with the schema’s rights, signed-out callers can run only those meant for everybody', async () => {
     const { rows } = await server.db.query<{ proname: string }>(
       `select proname from pg_proc where pronamespace = 'public'::regnamespace and prosecdef
       and prorettype <> 'trigger'::regtype and has_function_privilege('anon', oid, 'execute') order by proname`,
@@ -198,7 +198,7 @@ describe('rows', () => {
     }
   })
 
-  test('2,500 lists are read in pages', async () => {
+  test('2,500 lists can be read completely, page by page', async () => {
     const client = connect(server)
     const me = await signUp(server, client, 'pages@example.com')
     const ids = Array.from({ length: 2500 }, (_, n) => `page-${String(n).padStart(4, '0')}`)
@@ -257,7 +257,7 @@ describe('rows', () => {
     expect((await share()).error?.code).toBe('42501')
   })
 
-  test('a share code is parked under one id, which anybody can open and nobody can list', async () => {
+  test('a share code is stored under one id, which anybody can open and nobody can list', async () => {
     const [ann, nobody] = [connect(server), connect(server)]
     await signUp(server, ann, 'links@example.com')
     const park = (client: typeof ann, p_share: string) => client.rpc('create_list_link', { p_share })
@@ -365,7 +365,7 @@ test('a long answer is compressed for clients that accept that, a short one neve
   expect((await read('id', 'gzip'))[0]).toBeNull()
 })
 
-test('two phones on one channel receive each other’s messages and know who is there', async () => {
+test('two phones on one channel receive each other’s messages and see each other’s presence', async () => {
   const [one, two] = [connect(server), connect(server)]
   const heard: unknown[] = []
   const join = (client: typeof one, key: string) => {

@@ -82,12 +82,15 @@ test.each<[string, Record<string, string>, number]>([
   ['a foreign name that points here', { host: 'evil.example:4300' }, 503],
   ['a page of another port', { origin: 'http://localhost:8081' }, 200],
   ['a foreign page', { origin: 'https://evil.example' }, 503],
-])('a request by %s is refused only if it is foreign', async (_, headers, status) => {
-  expect(await statusOf('/auth/v1/settings', { headers })).toBe(status)
-  const { socket, opened } = await dial({ headers })
-  expect(opened).toBe(status === 200)
-  socket.terminate()
-})
+])(
+  'a request with %s as its host or origin is refused only if that is foreign',
+  async (_, headers, status) => {
+    expect(await statusOf('/auth/v1/settings', { headers })).toBe(status)
+    const { socket, opened } = await dial({ headers })
+    expect(opened).toBe(status === 200)
+    socket.terminate()
+  },
+)
 
 test('only the machine itself sees the codes', async () => {
   expect(await statusOf('/outbox')).toBe(200)
@@ -117,7 +120,7 @@ test.each([
   )
 })
 
-test('whoever guesses passwords or codes has to stop, and the owner still gets in', async () => {
+test('a caller who guesses passwords or codes is stopped, while the owner can still sign in', async () => {
   const email = 'guessed@example.com'
   await signUp(server, connect(server), email)
   const signIn = (sender: Sender, password: string) =>
@@ -223,7 +226,7 @@ test('players are located by their own address, not by that of the proxy', async
   expect(await answer.json()).toEqual({ lat: 48.4, lng: 10, city: 'Ulm' })
 })
 
-test('phones that go out of reach while sending do not hold up others from the same address', async () => {
+test('phones that become unreachable while sending do not hold up others from the same address', async () => {
   const club = newCaller()
   const { port } = new URL(server.url)
   const lost = Array.from({ length: 20 }, () => openLine({ port: Number(port), host: '127.0.0.1', ...club }))
@@ -263,7 +266,7 @@ test.each([
   expect(answer.status).toBe(400)
 })
 
-test('whoever tries the codes of other rooms has to stop, and nobody else is held up', async () => {
+test('a caller who tries the codes of other rooms is stopped, and nobody else is held up', async () => {
   const thief = newCaller()
   const tell = (sender: Sender, rooms: number[]) =>
     statusOf('/realtime/v1/api/broadcast', sender, {
@@ -326,7 +329,7 @@ test('over a slow connection, a device gets everything from the player’s other
   await client.removeAllChannels()
 })
 
-test('a device that went out of reach soon stops holding up messages between the player’s others', async () => {
+test('an unreachable device soon stops holding up messages between the player’s other devices', async () => {
   const { socket } = await dial(newCaller())
   await joinAs(socket, 'more-photos')
   socket.pause()
@@ -381,7 +384,7 @@ test.each<[string, string, (n: number) => object, number]>([
   expect(await statusOf(`/rest/v1/${path}`, PHONE, body(0), 'PUT')).toBe(405)
 })
 
-test('a player who joins an event is told of it, and a stranger who asks for that is not', async () => {
+test('changes to a player’s own rows are reported to that player, and not to a stranger who subscribes to them', async () => {
   const [ann, eve] = [connect(server), connect(server)]
   const me = await signUp(server, ann, 'watched@example.com')
   await signUp(server, eve, 'watching@example.com')
@@ -431,7 +434,7 @@ test.each<
       for (let n = 0; n < 60; n++) send('room', 'broadcast', { event: 'e', payload: 'x'.repeat(900_000) })
     },
   ],
-])('the server holds no more for a socket than an app needs: %s', async (_, burden) => {
+])('the server stores no more for a socket than an app needs: %s', async (_, burden) => {
   const socket = new WebSocket(`${server.url}/realtime/v1/websocket`, newCaller())
   socket.on('error', () => {})
   await new Promise((resolve) => socket.on('open', resolve))

@@ -32,7 +32,7 @@ const signature = (text: string, secret: string) =>
   createHmac('sha256', secret).update(text).digest('base64url')
 
 /**
- * The refresh token that replaces this one. It is always the same, so that whoever missed the answer gets it
+ * The refresh token that replaces this one. It is always the same, so that a client that missed the answer gets it
  * again. The part before the dot names the session.
  */
 export const nextRefreshToken = (token: string, secret: string) =>

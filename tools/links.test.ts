@@ -25,7 +25,7 @@ const PAGES = new Set(
  * neither matches.
  */
 const ADDRESS = /(?<!\btr\()(['"`])(\/[a-z(](?:[\w/()[\]-]|\$\{[^}]*\})*)(?<!\/)(?:[?#][^'"`]*)?\1/g
-/** The name of a page of the same game. */
+/** Matches the name of a page in the same game, as passed to `wayTo`. */
 const NAME = /\b(?:wayTo|useLikelyWay)\('([a-z][^'?#]*)/g
 
 test('each link inside the app leads to a page', () => {

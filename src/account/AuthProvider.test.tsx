@@ -61,7 +61,7 @@ beforeEach(async () => {
 })
 afterEach(() => unmount())
 
-test('offline, the device’s data stays that of the stored user until a sign-out', async () => {
+test('offline, the device’s data still belongs to the stored user until a sign-out', async () => {
   expect([auth.identity, auth.loading]).toEqual([null, true])
   await act(async () => fake.cached('ann'))
   expect(auth.identity).toBe('ann')
@@ -73,7 +73,7 @@ test('offline, the device’s data stays that of the stored user until a sign-ou
   expect(auth.identity).toBe('anon')
 })
 
-test('a device without a stored user is "anon" once it has checked', async () => {
+test('the identity is "anon" once the device has found no stored user', async () => {
   expect(auth.identity).toBeNull()
   await act(async () => fake.cached(null))
   expect(auth.identity).toBe('anon')
@@ -86,7 +86,7 @@ test('a sign-out in another window counts, even if it came before this one liste
   expect(auth.identity).toBe('anon')
 })
 
-test('whoever signs in replaces the stored user, even while the session cannot be refreshed', async () => {
+test('a user who signs in replaces the stored one, even while the session cannot be refreshed', async () => {
   await act(async () => fake.cached('ann'))
   await act(async () => fake.event('SIGNED_IN', sessionOf('bob')))
   expect(auth.identity).toBe('bob')
@@ -94,7 +94,7 @@ test('whoever signs in replaces the stored user, even while the session cannot b
   expect(auth.identity).toBe('bob')
 })
 
-test('a profile belongs to its user, and outlives a failed read', async () => {
+test('a profile is shown only for its own user, and stays after a failed read', async () => {
   let late = (_: object) => {}
   fake.profile = () => new Promise((resolve) => (late = resolve))
   await act(async () => fake.cached(null))

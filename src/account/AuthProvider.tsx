@@ -8,7 +8,7 @@ import { fetchProfile, loadCachedProfile, type Profile } from '@/account/profile
 export interface Auth {
   session: Session | null
   user: User | null
-  /** Stays while the session can't be renewed, as it was last read. */
+  /** The profile as it was last read. It stays while the session can't be renewed. */
   profile: Profile | null
   /** Reads the profile again. */
   refreshProfile(): Promise<void>
@@ -60,7 +60,7 @@ export function AuthProvider({ children }: { children: ReactNode }) {
   latestOwner.current = owner
   const refreshProfile = useCallback(async () => {
     const profile = userId ? await fetchProfile(userId).catch(() => null) : null
-    // An answer for a user who has gone meanwhile must not displace the present one's.
+    // Ignore a late answer for a user who has signed out since.
     if (userId && profile && latestOwner.current === userId) setRead({ userId, profile })
   }, [userId])
 
@@ -74,7 +74,7 @@ export function AuthProvider({ children }: { children: ReactNode }) {
     if (!owner) return
     const recall = async () => {
       const profile = await loadCachedProfile(owner).catch(() => null)
-      // The service's answer counts, even if it came first.
+      // Keep the service's answer, which may have come first.
       if (profile && latestOwner.current === owner)
         setRead((known) => (known?.userId === owner ? known : { userId: owner, profile }))
     }

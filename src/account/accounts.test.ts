@@ -22,7 +22,7 @@ let cachedUserId: typeof import('@/backend/storedSession').cachedUserId
 const realFetch = globalThis.fetch
 const requests: string[] = []
 let offline = false
-/** Holds back the answers until it resolves. */
+/** Delays the answers until it resolves. */
 let held: Promise<void> | undefined
 
 beforeAll(async () => {
@@ -78,7 +78,7 @@ test('a wrong current password changes nothing and leaves the session alone', as
   expect(await accounts.signInWithPassword(email, 'secret-3')).toEqual({})
 })
 
-test('a device whose session was ended from another one is told how to change the password', async () => {
+test('a device whose session was ended by another one is told how to change the password', async () => {
   const email = 'left@example.com'
   await signedUp(email)
   const other = connect(server)
@@ -155,32 +155,35 @@ test('an expired session that cannot be refreshed at a start without network is 
 test.each([
   ['all others', 'everywhere@example.com', false],
   ['all others but one that has begun here since', 'again@example.com', true],
-])('signing out takes the session off the device at once, and ends those of %s', async (_, email, again) => {
-  await signedUp(email)
-  const other = connect(server)
-  await other.auth.signInWithPassword({ email, password: 'secret-1' })
-  const stop = identity.watchAccount()
-  await expect.poll(() => identity.account.getState().session).not.toBeNull()
-  // The app comes back after hours.
-  const session = { ...identity.account.getState().session!, access_token: 'run out', expires_at: 1 }
-  identity.account.setState({ session })
-  let answer = () => {}
-  held = new Promise<void>((resolve) => (answer = resolve))
-  const before = Date.now()
-  await accounts.signOut()
-  expect(Date.now() - before).toBeLessThan(1000)
-  expect(await cachedUserId()).toBeNull()
-  expect(identity.account.getState().session).toBeNull()
-  await expect.poll(() => requests).toContain('POST /auth/v1/token?grant_type=refresh_token')
-  held = undefined
-  if (again) expect(await accounts.signInWithPassword(email, 'secret-1')).toEqual({})
-  answer()
-  await expect.poll(async () => (await other.auth.refreshSession()).error).not.toBeNull()
-  if (again) expect((await backend.auth.refreshSession()).error).toBeNull()
-  stop()
-})
+])(
+  'signing out removes the session from the device at once, and ends those of %s',
+  async (_, email, again) => {
+    await signedUp(email)
+    const other = connect(server)
+    await other.auth.signInWithPassword({ email, password: 'secret-1' })
+    const stop = identity.watchAccount()
+    await expect.poll(() => identity.account.getState().session).not.toBeNull()
+    // The app returns to the foreground after hours.
+    const session = { ...identity.account.getState().session!, access_token: 'run out', expires_at: 1 }
+    identity.account.setState({ session })
+    let answer = () => {}
+    held = new Promise<void>((resolve) => (answer = resolve))
+    const before = Date.now()
+    await accounts.signOut()
+    expect(Date.now() - before).toBeLessThan(1000)
+    expect(await cachedUserId()).toBeNull()
+    expect(identity.account.getState().session).toBeNull()
+    await expect.poll(() => requests).toContain('POST /auth/v1/token?grant_type=refresh_token')
+    held = undefined
+    if (again) expect(await accounts.signInWithPassword(email, 'secret-1')).toEqual({})
+    answer()
+    await expect.poll(async () => (await other.auth.refreshSession()).error).not.toBeNull()
+    if (again) expect((await backend.auth.refreshSession()).error).toBeNull()
+    stop()
+  },
+)
 
-test('signing out or deleting the account on another device leaves this one its data', async () => {
+test('signing out or deleting the account on another device leaves the data on this one', async () => {
   const { account, identityOf, watchAccount } = identity
   const id = await signedUp('elsewhere@example.com')
   const stop = watchAccount()
@@ -292,7 +295,7 @@ describe('the stored session', () => {
     },
   )
 
-  test('a table read fails once, not four times', async () => {
+  test('a failed table read is not retried', async () => {
     offline = true
     const before = Date.now()
     expect((await backend.from('rosters').select('id')).error).not.toBeNull()

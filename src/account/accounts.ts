@@ -28,7 +28,7 @@ function outcomeOf(error: unknown): Outcome {
   return error ? { error: accountProblem(error) || String(error) } : {}
 }
 
-/** The call's answer; what it throws counts as its error. */
+/** The call's answer. If it throws, the answer contains the error. */
 async function answerOf<T extends Answer>(
   call: PromiseLike<T>,
 ): Promise<T | { error: unknown; data?: undefined }> {
@@ -107,7 +107,7 @@ function refusedProof(error: unknown, proof: PasswordProof): Outcome {
   return outcomeOf(error)
 }
 
-/** Proves who asks through a client of its own, so that a wrong password does not touch the session. */
+/** Checks a password or a code with a separate client, so that a wrong one doesn't affect the session. */
 async function proofOf(email: string, proof: PasswordProof): Promise<Answer> {
   const client = proofClient()
   const proved = await answerOf(prove(client, email, proof))
@@ -141,8 +141,8 @@ export async function sendProofCode(email: string | undefined): Promise<Outcome>
 }
 
 /**
- * The session leaves the device whether or not the backend can be told. The library's own sign-out asks the
- * backend first, and keeps the session when that fails.
+ * Removes the session from the device even if the backend can't be told. The library's own sign-out asks the backend
+ * first, and keeps the session if that fails.
  */
 async function endSession(): Promise<void> {
   await storage.remove(lastUserKey)
@@ -153,7 +153,7 @@ async function endSession(): Promise<void> {
 async function endEverywhere(session: Session): Promise<Answer> {
   const isOver = (session.expires_at ?? 0) * 1000 < Date.now()
   const { data } = isOver ? await proofClient().auth.refreshSession(session) : { data: { session } }
-  // That can take half a minute. A player who has signed in here again by then stays signed in.
+  // Ending the sessions can take half a minute. A player who has signed in here again by then stays signed in.
   if (account.getState().session?.user.id === session.user.id)
     return backend.auth.signOut({ scope: 'others' })
   return backend.auth.admin.signOut((data.session ?? session).access_token, 'global')
@@ -167,7 +167,7 @@ export async function signOut(): Promise<boolean> {
   const hasAll = await withTimeout(sendUnsentChanges(), REFRESH_TIMEOUT_MS, false)
   const { session, cachedId } = account.getState()
   const id = session?.user.id ?? cachedId
-  // A full device must not keep anybody signed in.
+  // Ignore a failure: a full device must not keep anybody signed in.
   if (id) await storage.set(signedOutAccountKey, id).catch(() => {})
   await endSession()
   if (session) void answerOf(endEverywhere(session))
@@ -177,7 +177,9 @@ export async function signOut(): Promise<boolean> {
   return hasAll
 }
 
-/** Gives the device's data to the signed-out user, since nobody can sign in to a deleted account again. */
+/**
+ * Moves the account's data on this device to the signed-out user, since nobody can sign in to a deleted account again.
+ */
 export async function signOutOfDeletedAccount(userId: string): Promise<void> {
   await moveToSignedOut(userId, [sessionKey, lastUserKey])
   await endSession()

@@ -42,9 +42,9 @@ function joined(account: string, anon: string | null): string {
 }
 
 /**
- * Gives what the device keeps for an account to the signed-out user, so that it outlives the account. Covers every
- * store whose keys end in ":" and the identity, perhaps followed by "@" and an edition. The stored sign-in is removed
- * in the same write: if the app started under the account once more, it would take everything back.
+ * Moves the data that the device keeps for an account to the signed-out user, so that it outlives the account. Covers
+ * every store whose keys end in ":" and the identity, perhaps followed by "@" and an edition. The stored sign-in is
+ * removed in the same write: if the app started under the account once more, it would take everything back.
  */
 export async function moveToSignedOut(userId: string, signInKeys: readonly string[]): Promise<void> {
   const owned = `:${userId}`
@@ -59,7 +59,7 @@ export async function moveToSignedOut(userId: string, signInKeys: readonly strin
     changes.set(target, joined(account, anon))
     if (anon) both.push([target, anon])
   })
-  // Of two running battles the account's goes on, and the other one waits beside it.
+  // If both have a running battle, the account's continues, and the other one waits beside it.
   for (const [target, battle] of both) {
     if (target === `${BATTLE}.v1:${ANON}`) changes.set(newWaitingKey(BATTLE, ANON), battle)
     const waiting = waitingKeyOf(target)
@@ -67,7 +67,7 @@ export async function moveToSignedOut(userId: string, signInKeys: readonly strin
     const others = readArray(changes.get(waiting) ?? (await storage.get(waiting)))
     changes.set(waiting, JSON.stringify([...others, read(battle)]))
   }
-  // Otherwise the next account would take the settings for another player's.
+  // Remove this as well: otherwise the next account would take the settings for another player's.
   if ((await storage.get(AGREED_KEY))?.includes(userId)) changes.set(AGREED_KEY, null)
   await storage.setMany([...changes])
 }

@@ -21,7 +21,7 @@ export interface AccountState {
   signedOut: boolean
 }
 
-/** Who is signed in. Every change of it comes from the backend client's events. */
+/** The signed-in user. Every change comes from the events of the backend's client. */
 export const account = createStore<AccountState>(() => ({
   session: null,
   cachedId: undefined,
@@ -44,7 +44,7 @@ export function identityOf({ session, cachedId }: AccountState): string | null {
 /** The last user. Kept when the service ends the session, and only removed when the player signs out here. */
 export const lastUserKey = 'quorvel.lastUser.v1'
 const REREAD_MS = 5000
-/** Who has signed out here, until the service has said whether the account still exists. */
+/** The user who has signed out here, until the service has said whether the account still exists. */
 export const signedOutAccountKey = 'quorvel.left.v1'
 /**
  * An account that was signed out here and no longer exists. Its data is given to the signed-out user at the next start,
@@ -52,11 +52,11 @@ export const signedOutAccountKey = 'quorvel.left.v1'
  */
 const deletedAccountKey = 'quorvel.ended.v1'
 
-/** The last account that was new as its player signed in here. */
+/** The last account that was still new when its player signed in here. */
 const createdHereKey = 'quorvel.began.v1'
 let began: string | null = null
 
-/** Throws while the device's store can't be read: that says nothing about who was here. */
+/** Throws if the device's storage can't be read, since the last user is unknown then. */
 async function readLastUser(): Promise<string | null> {
   const [last, ended, first = null] = await storage.getMany([lastUserKey, deletedAccountKey, createdHereKey])
   began = first
@@ -69,7 +69,7 @@ async function readLastUser(): Promise<string | null> {
   return last ?? cachedUserId()
 }
 
-/** Finds out who was here last. The start does so before the account is watched. */
+/** Loads the id of the last signed-in user. Called at startup, before the account is watched. */
 export async function loadCachedAccount(): Promise<void> {
   const id = await readLastUser().catch(() => null)
   if (id && id !== began) noteInUse(id)
@@ -109,7 +109,7 @@ function noteAccountUse({ id, email_confirmed_at: since = '' }: User): void {
   }
 }
 
-/** Keeps the account up to date; returns the function that ends it, after which nobody is known. */
+/** Keeps `account` up to date. Returns the function that ends this; afterwards, no user is known. */
 export function watchAccount(): () => void {
   let ended = false
   let unsubscribe = () => {}
@@ -126,8 +126,8 @@ export function watchAccount(): () => void {
   }
 
   /**
-   * The client has no session: somebody may have signed out, here or in another window before this one listened. Or
-   * the device's store didn't give the session when the client asked for it.
+   * Called if the client has no session. Somebody may have signed out, here or in another window before this one
+   * listened, or the device's storage failed when the client asked for the session.
    */
   async function checkStored(): Promise<void> {
     try {
@@ -187,7 +187,7 @@ export function watchAccount(): () => void {
 }
 
 /**
- * Ties a store to the account: its `follow` hears at once who is signed in, and from then on of every change.
+ * Connects a store to the account: calls its `follow` at once with whoever is signed in, and again at every change.
  * `userId` is set while that user is signed in to the cloud. Returns the function that ends it.
  */
 export function subscribeToAccount(

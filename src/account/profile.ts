@@ -12,7 +12,7 @@ export interface Profile {
 
 const keyOf = (userId: string) => `quorvel.profile.v1:${userId}`
 
-/** The user's names as the service has them. The device keeps them for starts without a network. */
+/** The user's names, as stored by the service. The device keeps a copy for starts without a network. */
 export async function fetchProfile(userId: string): Promise<Profile | null> {
   const { data, error } = await withSessionRetry(backend, () =>
     backend.from('my_profile').select('username, display_name').eq('id', userId).maybeSingle(),

@@ -25,7 +25,7 @@ test.each([
   ['?code=c&error_description=Access+denied', { error: 'Access denied' }, 0],
   ['#access_token=a&refresh_token=r', { error: 'Sign-in didn’t return a session.' }, 0],
   ['', { error: 'Sign-in didn’t return a session.' }, 0],
-])('the link with "%s" gives %j', async (rest, result, exchanges) => {
+])('a sign-in link that ends in "%s" gives %j', async (rest, result, exchanges) => {
   expect(await sessionFromUrl(`quorvel://auth-callback${rest}`)).toEqual(result)
   expect(auth.exchangeCodeForSession).toHaveBeenCalledTimes(exchanges)
 })
@@ -35,7 +35,7 @@ test.each([
   [{ type: 'dismiss' }, {}],
   [{ type: 'locked' }, { error: 'Sign-in didn’t complete.' }],
   [{ type: 'success', url: 'quorvel://auth-callback?code=c' }, {}],
-])('a browser that ends with %j gives %j', async (end, result) => {
+])('a browser sign-in that ends with %j gives %j', async (end, result) => {
   browser.open.mockResolvedValue(end)
   expect(await signInWithProvider('discord')).toEqual(result)
 })
@@ -46,7 +46,10 @@ test.each<[string, string, () => unknown, object | undefined]>([
   ['a user who backs out', 'id', () => Promise.reject({ code: 'CANCELLED' }), {}],
   ['no token', 'id', () => ({}), { error: 'Google didn’t return an identity token.' }],
   ['a token', 'id', () => ({ idToken: 't' }), {}],
-])('the device’s own Google sign-in with %s', async (_, clientId, signIn, result) => {
-  google.load.mockReturnValue({ signIn: async () => signIn() })
-  expect(await signInWithGoogleNative(clientId)).toEqual(result)
-})
+])(
+  'the device’s own Google sign-in with %s succeeds, fails, or leaves it to the browser',
+  async (_, clientId, signIn, result) => {
+    google.load.mockReturnValue({ signIn: async () => signIn() })
+    expect(await signInWithGoogleNative(clientId)).toEqual(result)
+  },
+)

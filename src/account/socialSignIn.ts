@@ -9,7 +9,7 @@ interface Result {
 
 const resultOf = (error: { message: string } | null): Result => (error ? { error: error.message } : {})
 
-/** True in the window that a browser sign-in has opened: the app's own window takes over from here. */
+/** True in the window that a browser sign-in has opened: the app's own window continues from there. */
 export const isSignInWindow = finishBrowserSignIn()
 
 /** The client identifier of the native Google sign-in; one that begins with "TODO" is none. */

@@ -59,7 +59,7 @@ test('a half-logged game is not restored a week later', async () => {
   page.forget()
 })
 
-test('a form whose entries were cleared again does not count as begun', async () => {
+test('a form whose entries were cleared again has no draft', async () => {
   const page = await opened()
   await act(async () => page.change({ foe: 'A', at: 'B', result: 'win' }))
   await act(async () => page.change({ foe: '', at: '', result: undefined }))

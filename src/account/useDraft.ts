@@ -16,7 +16,7 @@ export interface Draft<T> {
   forget: () => void
 }
 
-/** JSON drops undefined fields, and what the player has cleared would come back. */
+/** Stores undefined fields as null: JSON drops them, and a value that the player has cleared would come back. */
 const stored = (form: object) =>
   Object.fromEntries(Object.entries(form).map(([field, value]) => [field, value ?? null]))
 const restored = (draft: object) =>
@@ -38,7 +38,7 @@ export function useDraft<T extends object>(
   lastsMs?: number,
 ): Draft<T> {
   const own = `${place}:${useStore(account, identityOf)}`
-  // A player who signs in continues what they have begun before.
+  // A player who signs in can continue with a draft that they began before.
   const [from] = useState(() => (draftAt(own, over, lastsMs) ? own : `${place}:${ANON}`))
   const [typed, setTyped] = useState(() => {
     const left = draftAt(from, over, lastsMs)
@@ -61,9 +61,9 @@ export function useDraft<T extends object>(
       const next = typeof change === 'function' ? change(before) : { ...before, ...change }
       latest.current = next
       setTyped(next)
-      // Only if they differ, to avoid a second write for each letter.
+      // Only if the keys differ, to avoid a second write for each letter.
       if (from !== own) forgetDraft(from)
-      // If the form holds only changes, an emptied field is one.
+      // If the form contains only changes, an emptied field is a change, too.
       if (entered({ ...over, ...next }) === entered({ ...over, ...first })) forgetDraft(own)
       else if (!isForgotten.current) keepDraft(own, stored(next), over)
     },

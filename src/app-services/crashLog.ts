@@ -44,7 +44,7 @@ function parsed(text: string | null): CrashEntry[] {
 async function load(): Promise<boolean> {
   try {
     const stored = parsed(await storage.get(KEY))
-    // What was recorded during the read is newer than what was stored.
+    // Errors recorded during the read are newer than the stored ones.
     entries = [...entries, ...stored].slice(0, MOST)
     return true
   } catch {

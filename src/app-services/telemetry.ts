@@ -15,7 +15,7 @@ import {
   writeSetting,
 } from '@/platform/environment'
 
-/** Tells the service that an installation is in use, and nothing of who uses it. */
+// Tells the service that an installation is in use, but nothing about its user.
 
 export interface Counts {
   rosters: number

@@ -57,7 +57,7 @@ test.each([
   expect(JSON.parse(String(base.mock.calls[0]![1]!.body))).toEqual({ text: arrived })
 })
 
-test('if the caller gives up, the request itself is aborted', async () => {
+test('a request is aborted if its caller gives up', async () => {
   const caller = new AbortController()
   caller.abort()
   const request = boundedFetch(answerAfter(1))('https://x/rest/v1/', { signal: caller.signal })
@@ -74,7 +74,7 @@ test.each([
   expect(isNetworkFailure(failure)).toBe(true)
 })
 
-test('a gateway’s refusal of a row keeps its status, so that the other rows are still sent', async () => {
+test('if a gateway refuses a row, the status is kept, so that the other rows are still sent', async () => {
   const page = new Response('<h1>Forbidden</h1>', { status: 403, headers: { 'Content-Type': 'text/html' } })
   const answer = await boundedFetch(async () => page)('https://x/rest/v1/rosters')
   expect(answer.status).toBe(403)
@@ -90,7 +90,7 @@ test.each([
   ['POST', 'true', true],
   ['POST', '{"id":"a"', false, 201],
 ])(
-  '%s answered %j: an answer that was cut off counts as a network failure',
+  '%s answered %j: only an answer that was cut off counts as a network failure',
   async (method, text, isWhole, status = 200) => {
     const base = async () => new Response(text, { status })
     const answer = await boundedFetch(base)('https://x/rest/v1/rosters', { method })

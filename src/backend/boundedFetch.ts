@@ -28,14 +28,14 @@ export function timeoutError(ms: number): Error {
 }
 
 /**
- * Treats an HTML page as no answer. The service never sends one: it comes from a Wi-Fi that first wants its terms
- * accepted, or from a gateway. Taken for an answer, it would sign the player out, or count as success.
+ * Treats an HTML page as no answer. The service never sends one: it comes from a Wi-Fi's sign-in page or from a
+ * gateway. Treated as an answer, it would sign the player out, or count as success.
  */
 function fromService(response: Response, url: string): Response {
   const { headers, status } = response
   if (!headers.get('content-type')?.startsWith('text/html')) return response
   const message = 'Failed to fetch: a page came instead'
-  // A gateway may refuse a row for its size or its words. Keep the status, so that the other rows are still sent.
+  // A gateway may refuse a row for its size or its content. Keep the status, so that the other rows are still sent.
   if (url.includes('/rest/v1/') && status >= 400 && status < 500)
     return new Response(JSON.stringify({ message }), { status })
   throw new TypeError(message)

@@ -10,10 +10,10 @@ import { sessionKey } from './storedSession'
 
 const HEARTBEAT_MS = 15_000
 
-/** Public: it names the project, and gives no rights. The web app's own server needs none. */
+/** A public key: it identifies the project, and gives no rights. The web app's own server needs none. */
 const accessKey = process.env.EXPO_PUBLIC_BACKEND_KEY || 'quorvel'
 
-/** Stands in where there is no WebSocket; the client then works without live channels. */
+/** Replaces `WebSocket` where there is none; the client then works without live channels. */
 class NoSocket {
   constructor() {
     throw new Error('no WebSocket here')
@@ -30,7 +30,7 @@ function connect(
     global: { fetch: send },
     realtime: { heartbeatIntervalMs: HEARTBEAT_MS, transport },
   })
-  // By itself the library tries a failed read four times over seven seconds; the stores have their own retries.
+  // Turn off the library's own retries, four within seven seconds: the stores retry by themselves.
   ;(client as unknown as { rest: { retry: boolean } }).rest.retry = false
   return client
 }

@@ -50,7 +50,7 @@ test.each([
   await expect(loadDataPack(pack)).rejects.toThrow(message)
 })
 
-test('a job that stalls has failed, even if it then reports success', async () => {
+test('a job that stalls counts as failed, even if it reports success afterwards', async () => {
   vi.useFakeTimers()
   let finish = () => {}
   let alive = () => {}

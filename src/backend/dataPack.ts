@@ -4,7 +4,7 @@ import { webService } from '@/platform/webService'
 import { ShownError } from './errors'
 import { downloadWatched, fetchWithTimeout, type OnProgress } from './timeLimits'
 
-/** A game's data that is downloaded from the web service. */
+/** The data of a game, downloaded from the web service. */
 export interface DataPack<T> {
   /** Path on the web service. */
   manifest: string
@@ -13,7 +13,7 @@ export interface DataPack<T> {
   schema: number
   /** Message, in English, that the data needs a newer app. */
   tooNew: string
-  /** Throws if the text isn't this data. */
+  /** Throws if the text isn't valid data of this pack. */
   parse: (text: string) => T
   /** Called with newer data that arrives while the app is working with older data. */
   onNewer: (pack: T) => void
@@ -44,7 +44,8 @@ function download<T>(pack: DataPack<T>, manifest: DataPackManifest, onProgress?:
 }
 
 async function fetchNewest<T>(pack: DataPack<T>, onProgress?: OnProgress): Promise<T> {
-  // Report it at once: only a download has progress, so a page that waits can tell it from data on the device.
+  // Report the start of a download at once: since only downloads report progress, a waiting page can tell that the data
+  // isn't on the device.
   onProgress?.({ received: 0, total: 0 })
   const manifest = await fetchManifest(pack)
   onProgress?.({ received: 0, total: manifest.bytes })

@@ -13,7 +13,7 @@ test.each([
   [new TypeError('Content-Length header of network response exceeds response Body.'), true],
   [new TypeError('Error in input stream'), true],
   [new Error('fetch failed: Unable to resolve host "lists.example.org"'), true],
-  // A download that broke off on a phone, and one that it had no room for.
+  // A download that was interrupted on a phone, and one for which the phone had no space.
   [new Error('unexpected end of stream on https://lists.example.org/...'), true],
   [new Error('Software caused connection abort'), true],
   [new Error('write failed: ENOSPC (No space left on device)'), false],
@@ -43,7 +43,7 @@ test('a message meant for the user takes precedence over the connection text', (
   // How the client for tables reports that the app has given up waiting.
   const givenUp = { code: '', message: `AbortError: ${timeoutError(25_000).message}` }
   expect(accountProblem(givenUp)).toMatch(/^Couldn’t reach Quorvel/)
-  // The service says it in English, the app in the player's language.
+  // The service's message is in English; the app shows its own text, in the player's language.
   const refused = { code: '23505', message: 'duplicate key value violates unique constraint' }
   expect(accountProblem(refused)).toBe('This username is taken.')
 })

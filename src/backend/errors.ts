@@ -28,7 +28,7 @@ const TRANSPORT_FAILURES = ['AuthRetryableFetchError', 'FunctionsFetchError', 'A
  */
 const NETWORK_WORDING =
   /failed to fetch|fetch failed(?! \()|load failed|networkerror|network request failed|network error|error in input stream|exceeds response body|timed? ?out/i
-/** Failed downloads on a phone are worded by the system. */
+/** The phone system's own messages for failed downloads. */
 const SYSTEM_WORDING =
   /failed to connect|unable to resolve host|connection (abort|reset)|socket closed|unexpected end of stream/i
 
@@ -52,7 +52,7 @@ export const isUnanswered = (error: unknown): boolean =>
 export const isBackendMissing = (text: string | null | undefined): boolean =>
   /could not find the table|does not exist|schema cache/i.test(text ?? '')
 
-/** What a player can do about a refusal, by the backend's code for it. */
+/** Advice for the player on each refusal, by the backend's error code. */
 const REFUSALS = new Map([
   [
     'invalid_credentials',

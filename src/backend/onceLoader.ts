@@ -8,8 +8,8 @@ import type { OnProgress, Progress } from './timeLimits'
 export interface OnceLoader {
   isReady: () => boolean
   /**
-   * Callers share a load that is under way, and hear of its progress, which only a download has. After a failure, the
-   * next call tries again.
+   * Callers share a load that is under way, and are told its progress if it is a download. After a failure, the next
+   * call tries again.
    */
   ensure: (onProgress?: OnProgress) => Promise<void>
 }
@@ -49,7 +49,7 @@ export interface LoadState {
   retry: () => void
 }
 
-/** Starts a load for a screen. `failed` gives the message for a failure that has none of its own. */
+/** Starts a load for a screen. `failed` returns the message for an error that has none of its own. */
 export function useLoad({ isReady, ensure }: OnceLoader, ready: boolean, failed: () => string): LoadState {
   const [state, setState] = useState<Omit<LoadState, 'retry'>>({
     loading: !ready,

@@ -33,7 +33,7 @@ test('the token refresh stops before the reload', async () => {
 test.each([
   ['fails', () => Promise.reject(new Error('no reload'))],
   ['does nothing', () => Promise.resolve()],
-])('an app whose reload %s keeps its session fresh', async (_, attempt) => {
+])('if a reload %s, the session is still refreshed', async (_, attempt) => {
   reload.mockImplementation(attempt)
   const restarted = restartApp()
   await vi.advanceTimersByTimeAsync(5250)

@@ -25,7 +25,7 @@ const UUID = /^[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i
 /** Whether a text can be an id at all: the service answers any other with an error. */
 export const isId = (value: unknown): value is string => typeof value === 'string' && UUID.test(value)
 
-/** Whether the service has a table. A yes is remembered, a no is asked again. */
+/** Whether the service has a table. Only a yes is remembered; after a no, the next call asks again. */
 export function tableProbe(ask: () => PromiseLike<Reply>): () => Promise<boolean> {
   let answer: Promise<boolean> | undefined
   const probe = async () => {

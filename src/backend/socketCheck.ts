@@ -1,7 +1,7 @@
 export const RESUME_AWAY_MS = 5000
 export const RESUME_PING_MS = 8000
 
-/** What the check uses of the realtime client's socket; none of it is part of that client's public API. */
+/** The parts of the realtime client's socket that the check uses; none of them is in that client's public API. */
 interface Socket {
   isConnected(): boolean
   makeRef(): string

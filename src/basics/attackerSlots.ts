@@ -1,4 +1,4 @@
-/** The attackers of a simulator: up to ten, of which one is being edited. */
+// The attackers of a simulator: up to ten, of which one is being edited.
 
 export const MAX_ATTACKERS = 10
 

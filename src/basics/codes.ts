@@ -3,7 +3,7 @@ import '@/platform/webCrypto'
 /** Without letters and digits that are easily confused. */
 export const CODE_ALPHABET = 'ABCDEFGHJKLMNPQRSTUVWXYZ23456789'
 
-/** A code that opens something for whoever knows it, so it must be impossible to guess. */
+/** A code that gives access to something, so it must be impossible to guess. */
 export function secretCode(length: number, alphabet = CODE_ALPHABET): string {
   // Bytes above the last full round through the alphabet are skipped: they would favour its first characters.
   const fair = 256 - (256 % alphabet.length)

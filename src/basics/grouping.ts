@@ -11,7 +11,7 @@ export function groupBy<T, K>(items: Iterable<T>, keyOf: (item: T) => K | undefi
   return groups
 }
 
-/** Of the items with the same `key`, only the first. */
+/** The items without duplicates: of those with the same `key`, only the first. */
 export function distinctBy<T>(list: readonly T[], key: (item: T) => unknown): T[] {
   const first = new Map<unknown, T>()
   for (const item of list) {
@@ -22,7 +22,7 @@ export function distinctBy<T>(list: readonly T[], key: (item: T) => unknown): T[
   return [...first.values()]
 }
 
-/** The first item and those that follow from it by `next`. Stops before an item would come again. */
+/** The first item, the one that `next` returns for it, and so on. Stops before an item would be repeated. */
 export function chainFrom<T>(first: T, next: (item: T) => T | undefined): T[] {
   const chain = new Set([first])
   for (let item = next(first); item !== undefined && !chain.has(item); item = next(item)) chain.add(item)

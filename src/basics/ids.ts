@@ -12,5 +12,5 @@ export function genId(): string {
   return `${Date.now().toString(BASE_36)}-${randomText(6)}`
 }
 
-/** A new id that tells what it names: "kt" gives "kt-m3x0a1bc-7f2kq". */
+/** A new id with a prefix that shows what it belongs to: "kt" gives "kt-m3x0a1bc-7f2kq". */
 export const newId = (prefix: string): string => `${prefix}-${Date.now().toString(BASE_36)}-${randomText(5)}`

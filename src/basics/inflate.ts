@@ -23,7 +23,7 @@ function inflateBounded(packed: Uint8Array, limit: number): Uint8Array | null {
 const sameBytes = (a: Uint8Array, b: Uint8Array): boolean =>
   a.length === b.length && a.every((byte, at) => byte === b[at])
 
-/** Unpacks a text that comes from others; null if it is broken, or has `limit` bytes or more. */
+/** Unpacks a text from an untrusted source; null if it is damaged, or has `limit` bytes or more. */
 export function inflateText(packed: Uint8Array, limit: number): string | null {
   const bytes = inflateBounded(packed, limit)
   const text = bytes && strFromU8(bytes)

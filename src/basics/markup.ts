@@ -1,4 +1,4 @@
-/** Prepares texts for HTML, SVG and XML. */
+// Prepares texts for HTML, SVG and XML.
 
 /** For use between tags, where quotes stay as they are. */
 export const escapedText = (text: string): string =>

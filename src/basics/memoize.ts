@@ -1,4 +1,4 @@
-/** Caches what is derived from a record alone, for as long as the record exists. */
+/** Caches a value that depends on a record alone, for as long as the record exists. */
 export function memoize<R extends object, T>(derive: (record: R) => T): (record: R) => T {
   const known = new WeakMap<R, T>()
   return (record) => {
@@ -11,7 +11,7 @@ export function memoize<R extends object, T>(derive: (record: R) => T): (record:
   }
 }
 
-/** Like `memoize`, for what is derived from two records. */
+/** Like `memoize`, for a value that depends on two records. */
 export function memoizePair<A extends object, B extends object, T>(
   derive: (first: A, second: B) => T,
 ): (first: A, second: B) => T {
@@ -19,7 +19,9 @@ export function memoizePair<A extends object, B extends object, T>(
   return (first, second) => bySecond(first)(second)
 }
 
-/** Like `memoize`, for what is derived from a text: the same texts come up all the time while lists are rendered. */
+/**
+ * Like `memoize`, for a value that depends on a text: the same texts are needed all the time while lists are rendered.
+ */
 export function memoizeText<T>(derive: (text: string) => T): (text: string) => T {
   const known = new Map<string, T>()
   return (text) => {

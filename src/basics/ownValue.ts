@@ -1,4 +1,6 @@
-/** The value under a key in a map from outside. Inherited properties such as "constructor" don't count. */
+/**
+ * The value under a key in a record from an untrusted source. Inherited properties such as "constructor" don't count.
+ */
 export const ownValue = <T>(
   map: Readonly<Record<string, T>> | null | undefined,
   key: string,

@@ -20,6 +20,6 @@ test.each([
   ['without anything behind its word', 'AB1 ', null],
   ['that holds no value', `AB1${toBase64(deflateSync(new Uint8Array([123, 34])))}`, null],
   ['that swells without end', packCode('AB1', 'a'.repeat(3_000_000)), null],
-])('reading a code %s', (_, text, found) => {
+])('a code %s gives its value, or null if it is damaged or of another kind', (_, text, found) => {
   expect(unpackCode('AB1', text)).toEqual(found)
 })

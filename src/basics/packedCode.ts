@@ -4,7 +4,9 @@ import { inflateText } from './inflate'
 
 const MAX_TEXT_BYTES = 1_000_000
 
-/** What an account can't store: NULs and half emojis. An item that contains one would never reach it. */
+/**
+ * Characters that an account can't store: NULs and half emojis. An item that contains one would never be saved there.
+ */
 const UNSTORABLE = /[\0\ud800-\udfff]/gu
 
 function storable(key: string, value: unknown): unknown {
@@ -12,7 +14,7 @@ function storable(key: string, value: unknown): unknown {
   return typeof value === 'string' ? value.replace(UNSTORABLE, '') : value
 }
 
-/** Any value as a short text for a chat: a word that tells what it is, and the compressed value. */
+/** Packs any value into a short text for a chat: a word that shows what it is, and the compressed value. */
 export const packCode = (magic: string, value: unknown): string =>
   magic + toBase64(deflateSync(strToU8(JSON.stringify(value)), { level: 9 }))
 

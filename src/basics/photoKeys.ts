@@ -1,7 +1,5 @@
-/**
- * Keys for the player's own pictures, by what they show: a scope, ":" and an id. With "#" and a unit's uid, the key
- * means a single copy in a list.
- */
+// Keys for the player's own pictures, by what they show: a scope, ":" and an id. With "#" and a unit's uid, the key
+// means a single copy in a list.
 
 const BANNER_SCOPES = ['list', 'art', 'system', 'feature']
 /** The Horus Heresy's list that all legions share; each legion has its own pictures for it. */

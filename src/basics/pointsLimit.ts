@@ -1,4 +1,4 @@
-/** The points limit of a list or a game; players may also choose one of their own. */
+// The points limit of a list or a game; players may also choose one of their own.
 
 export const CUSTOM_POINTS_MIN = 100
 export const CUSTOM_POINTS_MAX = 20000

@@ -1,4 +1,4 @@
-/** Readers for data that is stored or comes from elsewhere: they return a value of the right type, or undefined. */
+// Readers for data that is stored or comes from elsewhere: they return a value of the right type, or undefined.
 
 export type Fields = Record<string, unknown>
 
@@ -32,7 +32,7 @@ export const isMapOf =
 export const isRecord = (value: unknown): value is object => asRecord(value) !== undefined
 export const isRecords = (value: unknown): value is object[] => Array.isArray(value) && value.every(isRecord)
 
-// ---- A harmless value in place of a wrong one ----
+// ---- Fallbacks for invalid values ----
 
 export const finite = (value: unknown, otherwise = 0): number =>
   Number.isFinite(value) ? (value as number) : otherwise
@@ -47,7 +47,7 @@ export function keepOnly<T>(value: unknown, test: (entry: unknown) => boolean): 
   return value.every(test) ? value : value.filter(test)
 }
 
-// ---- Rows of a log ----
+// ---- Checks for the rows of a log ----
 
 export type Check = (value: unknown) => boolean
 

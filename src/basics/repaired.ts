@@ -1,7 +1,7 @@
 import { withFields } from './fields'
 import { asRecord, asText, type Check, type Fields } from './readers'
 
-/** Repairs stored records: a sound record stays the same object, and a damaged one loses only what is damaged. */
+// Repairs stored records: a sound record stays the same object, and a damaged one loses only what is damaged.
 
 export interface FieldRule {
   is: Check
@@ -63,7 +63,7 @@ export function mapOf(value: unknown, is: Check): Fields {
   return sound.length === entries.length && record === value ? record : Object.fromEntries(sound)
 }
 
-/** Stands in for the time of a record that has none. */
+/** The time given to a record that has none. */
 export const LONG_AGO = new Date(0).toISOString()
 
 /** A record's times; if one is missing, the other takes its place. */

@@ -3,7 +3,10 @@ const HYPHENS = /[-\u2010-\u2015]/g
 const HYPHEN = /[-\u2010-\u2015]/
 const HYPHENED = /[^\s\-\u2010-\u2015]+(?:[-\u2010-\u2015][^\s\-\u2010-\u2015]+)+/g
 
-/** Letters that don't decompose into a base letter and an accent, and what people type who don't have the key. */
+/**
+ * Letters that don't decompose into a base letter and an accent, and what people type instead if their keyboard lacks
+ * them.
+ */
 const TYPED: Readonly<Record<string, string>> = { œ: 'oe', æ: 'ae', ß: 'ss', ł: 'l' }
 
 /** Latin letters without accents, digits and single spaces: the form in which a search compares texts. */

@@ -1,5 +1,5 @@
 const ADDRESS = /^https?:\/\/[^\s/]\S*$/i
-/** A domain, and what may follow it. */
+/** A domain, perhaps with a path behind it. */
 const DOMAIN = /^[a-z0-9-]+(?:\.[a-z0-9-]+)*\.[a-z]{2,}(?:[/?#]\S*)?$/i
 
 /** The address of a link as somebody has typed it; undefined unless it leads to a web page. */

@@ -2,7 +2,7 @@ import { tr } from '@/i18n/tr'
 import { Pressable } from '@/platform/Pressable'
 import { Text } from '@/ui/Text'
 
-/** Button in the header of a tracker. */
+/** Button that abandons the battle, in the header of a tracker. */
 export const Abandon = ({ onPress }: { onPress: () => void }) => (
   <Pressable accessibilityRole="button" hitSlop={REACH} onPress={onPress}>
     <Text variant="label" tone="danger">

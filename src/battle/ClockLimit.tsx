@@ -11,7 +11,7 @@ import { setClockLimit } from './clockStore'
 
 const MINUTE = 60_000
 
-/** Tells how much time each player has, and changes it. */
+/** Shows how much time each player has, and lets the player change it. */
 export function ClockLimit({ clock: { battle, limit } }: { clock: BattleClock }) {
   const sheet = useSheetOf<'limits'>()
   const minutes = limit && Math.round(limit / MINUTE)

@@ -14,7 +14,7 @@ interface DatePlayedProps {
   onChange: (date: string) => void
 }
 
-/** The day of a game that is over: stepped through, or picked from a calendar. */
+/** Lets the player set the date of a finished game, day by day or from a calendar. */
 export function DatePlayed({ date, onChange }: DatePlayedProps) {
   const calendar = useSheetOf<'days'>()
   return (

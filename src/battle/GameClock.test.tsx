@@ -9,7 +9,7 @@ vi.mock('./ClockLimit', () => ({ ClockLimit: () => null }))
 
 const HOUR = 3_600_000
 
-test('the game clock keeps its time and goes on when the phone’s own clock is set, even while the battle is closed', async () => {
+test('the game clock keeps its time and goes on if the phone’s own clock is changed, even while the battle is closed', async () => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
   vi.useFakeTimers()
   const place = document.body.appendChild(document.createElement('div'))
@@ -30,7 +30,7 @@ test('the game clock keeps its time and goes on when the phone’s own clock is 
     [-24, '04:00'],
   ] as const) {
     setBy(hours)
-    // The second in which that happens is not counted.
+    // The second in which the phone's clock is changed doesn't count.
     await pass(61)
     expect(shown(), `set by ${hours} hours`).toBe(time)
   }

@@ -19,15 +19,15 @@ interface GameClockProps {
   /** The battle's `startedAt` or id. */
   battle: string
   activeTurn: Side
-  /** The clock goes to the side in turn whenever this changes. */
+  /** Position in the battle. When it changes, the clock switches to the side whose turn it is. */
   at: string
   sides: BySide<{ name: string; accent: string }>
-  /** The clock can only be read. */
+  /** Shows the times without letting the player change anything. */
   disabled?: boolean
   hideUntilUsed?: boolean
 }
 
-/** A chess clock for both sides. Nothing in the game stops at its limit. */
+/** A chess clock for both sides. Running out of time doesn't affect the game. */
 export function GameClock(props: GameClockProps) {
   const { battle, activeTurn, at, sides, disabled = false, hideUntilUsed = false } = props
   useThemeRepaint()

@@ -12,7 +12,7 @@ interface RememberPanelProps<Moment extends string> {
   first: Moment
   rowsAt: (moment: Moment) => readonly ReminderRow[]
   empty: string
-  /** Shows only the names of the reminders, so that what lies below stays near. */
+  /** Shows only the names of the reminders, to keep what is below within reach. */
   folded?: boolean
 }
 

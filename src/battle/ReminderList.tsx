@@ -15,49 +15,49 @@ import { SideScroll } from '@/ui/SideScroll'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
 
-/** Something to remember at a moment of a battle, in the words in which it is shown. */
+/** A reminder for a moment of a battle, with the texts to show. */
 export interface ReminderRow {
   /** Unique within its list. */
   key: string
   name: string
   tags?: readonly ReminderTag[]
-  /** Whom it concerns. */
+  /** Names of the models that it concerns. */
   who?: readonly string[]
   line: string
   more?: string
   options?: readonly { name: string; line: string }[]
-  /** Used up, and paler than the others. */
+  /** The rule has been used up, so the row is paler than the others. */
   spent?: boolean
   action?: ReminderAction
 }
 
 export interface ReminderTag {
   label: string
-  /** Muted, when absent. */
+  /** Muted if missing. */
   tone?: 'accent' | 'danger'
-  /** Still shown when the row is folded to its name. */
+  /** Still shown when the row is collapsed to its name. */
   kept?: boolean
 }
 
 export interface ReminderAction {
   label: string
   onPress: () => void
-  /** A button with a frame: it costs something, or would read as a state. */
+  /** Draws a frame around the button, if it costs something or could be mistaken for a state. */
   framed?: boolean
   disabled?: boolean
-  /** Takes back what was done. */
+  /** The button undoes what was done. */
   undo?: boolean
-  /** Marks the rule as used, and is on while it is. */
+  /** The button is a switch that marks the rule as used. This is its state. */
   on?: boolean
 }
 
 interface ReminderListProps {
   rows: readonly ReminderRow[]
-  /** Shown when there are none. */
+  /** Shown if there are no reminders. */
   empty: string
 }
 
-/** The reminders of a moment. Options are open for one row at a time. */
+/** The reminders for a moment. Only one row at a time shows its options. */
 export function ReminderList({ rows, empty }: ReminderListProps) {
   useFactionTheme()
   const [open, setOpen] = useState<string>()
@@ -78,13 +78,13 @@ export function ReminderList({ rows, empty }: ReminderListProps) {
 }
 
 interface ReminderNamesProps extends ReminderListProps {
-  /** Keys of those that are due at this very moment: they are open until they are folded. */
+  /** Keys of the reminders that are due right now. They start open. */
   due?: readonly string[]
-  /** In one row that scrolls sideways, where even the names would take too much room. */
+  /** Puts the names in one row that scrolls sideways, for places where several rows would take too much room. */
   inOneRow?: boolean
 }
 
-/** Reminders folded to their names, so that what lies below stays near. A tap on a name opens its reminder. */
+/** Reminders collapsed to their names, to keep what is below within reach. A tap on a name opens its reminder. */
 export function ReminderNames({ rows, empty, due = [], inOneRow = false }: ReminderNamesProps) {
   const [turned, setTurned] = useState<readonly string[]>([])
   const isOpen = ({ key }: ReminderRow) => due.includes(key) !== turned.includes(key)
@@ -186,7 +186,7 @@ const Reminder = memo(function Reminder({ row, isOpen, onOpen }: ReminderProps) 
 
 function Action({ name, label, onPress, framed, disabled, undo, on }: ReminderAction & { name: string }) {
   const spoken = joinWithColon(label, name)
-  // The second tap of a double tap would take back what the first one did.
+  // The second tap of a double tap would undo what the first one did.
   const press = singleTap(onPress)
   if (framed) {
     return (
@@ -217,12 +217,12 @@ function Action({ name, label, onPress, framed, disabled, undo, on }: ReminderAc
 
 interface RemindersSheetProps extends ReminderListProps {
   visible: boolean
-  /** The moment. */
+  /** Name of the moment. */
   title: string
   onClose: () => void
 }
 
-/** Comes up by itself when a moment is reached. */
+/** Sheet with reminders, which opens by itself when the battle reaches a moment. */
 export const RemindersSheet = ({ visible, title, onClose, ...list }: RemindersSheetProps) => (
   <CrusadeSheet visible={visible} onClose={onClose} eyebrow={tr('REMEMBER')} icon="battle" title={title}>
     <ReminderList {...list} />
@@ -241,7 +241,7 @@ const styles = themedSheet(() => ({
     backgroundColor: Palette.surfaceElevated,
   },
   spent: { borderColor: Palette.lineStrong },
-  // Doesn't dim the button, which takes the use back.
+  // Applied to a used rule's texts, but not to the button that undoes its use.
   pale: { opacity: 0.6 },
   texts: { gap: Spacing.one },
   head: { flexDirection: 'row', alignItems: 'flex-start', gap: Spacing.two },

@@ -4,8 +4,8 @@ import { Text } from '@/ui/Text'
 import type { ActingSide } from './activations'
 
 /**
- * Makes screen readers say where the battle stands whenever it moves on. It belongs among the page's `overlays`: a
- * sheet that opens with the next phase silences the page.
+ * Makes screen readers announce the current step whenever the battle moves on. Put it among the page's `overlays`: a
+ * sheet that opens with the next phase silences the page itself.
  */
 export const SpokenPlace = ({ parts, testID = 'place' }: { parts: readonly string[]; testID?: string }) => (
   <Text
@@ -20,15 +20,15 @@ export const SpokenPlace = ({ parts, testID = 'place' }: { parts: readonly strin
 )
 
 interface Activations {
-  /** The name of who is activating on our side. */
+  /** Name of our model that is activating. */
   active?: string
   turn: ActingSide
-  /** How many are left on each side. */
+  /** Number of models on each side that can still activate. */
   ours: number
   theirs: number
 }
 
-/** Whose turn it is where both sides activate in turns. */
+/** Says whose turn it is, in games with alternating activations. */
 export function spokenActivation({ active, turn, ours, theirs }: Activations): string[] {
   const left = tr('{a} yours · {t} theirs left', { a: ours, t: theirs })
   if (active !== undefined) return [tr('{name} Activating', { name: active }), left]

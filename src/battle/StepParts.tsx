@@ -8,7 +8,7 @@ import { Panel } from '@/ui/Panel'
 import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
 
-/** Parts of the panel that leads through a battle with alternating activations. */
+// Parts of the panel that guides the player through a battle with alternating activations.
 
 export const Step = ({ title, children }: { title: string; children: ReactNode }) => (
   <Panel accent title={title}>
@@ -22,7 +22,7 @@ export const StepCaption = ({ children }: { children: string }) => (
   </Text>
 )
 
-/** Takes back the last activation or step, ours or theirs; absent while there is none. */
+/** Undoes the last activation or step, ours or theirs; undefined if there is none. */
 type OnUndo = (() => void) | undefined
 
 export const UndoLast = ({ onUndo }: { onUndo: OnUndo }) =>
@@ -76,7 +76,7 @@ interface TheirTurnProps {
   caption: string
   onUndo: OnUndo
   onTheyActivated: () => void
-  /** What comes into play as they act. */
+  /** Reminders for the enemy's activation. */
   children: ReactNode
 }
 

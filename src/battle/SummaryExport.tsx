@@ -11,7 +11,7 @@ import { handOver, showExportError } from '@/ui/handOver'
 import type { BySide } from './sides'
 import { BAND_HEIGHT, PICTURE_WIDTH, type SummaryPicture } from './summaryPicture'
 
-/** A banner that takes longer is left out: the player waits for the share sheet. */
+/** How long to wait for a banner before leaving it out, since the player is waiting for the share sheet. */
 const BANNERS_AT_MOST_MS = 3000
 
 /** An image of the app, or of the player. */
@@ -48,7 +48,7 @@ interface SummaryExportProps {
   onEnd: () => void
 }
 
-/** Draws the summary picture out of sight and shares it. */
+/** Draws the summary picture off-screen, and shares it. */
 export function SummaryExport({ picture, art, fileName, onEnd }: SummaryExportProps) {
   const drawing = useRef<Svg>(null)
   const [banners, setBanners] = useState<Banners>()

@@ -47,11 +47,14 @@ type ArrangeSheetProps = ComponentProps<typeof ArrangeSheet>
 interface TrackerSectionsProps<Key extends string, View> {
   /** Key under which the preferences keep the player's order. */
   tracker: string
-  /** In their usual order. Keys without a section are skipped, and those in `absent` have nothing to show. */
+  /**
+   * Keys of the sections in their default order. Keys without a section are skipped, and those in `absent` have nothing
+   * to show.
+   */
   keys: readonly Key[]
   sections: Readonly<Partial<Record<Key, TrackerSection<View>>>>
   absent?: readonly Key[]
-  /** Absent sections that will be back: they stay mounted. */
+  /** Absent sections that will come back, so they stay mounted. */
   waiting?: readonly Key[]
   /** Whose turn it is, for a tracker that can keep an order for each player's turn. */
   turn?: Side
@@ -61,10 +64,10 @@ interface TrackerSectionsProps<Key extends string, View> {
   onDragging?: (dragging: boolean) => void
 }
 
-/** Sections in the first render. They fill any screen, and the longest lists come after them. */
+/** Number of sections in the first render. They fill any screen, and the longest lists come after them. */
 const AT_FIRST = 6
 
-/** The sections of a tracker in the player's own order, without those that were put away. */
+/** The sections of a tracker in the player's own order, without those that the player has hidden. */
 export function TrackerSections<Key extends string, View>(props: TrackerSectionsProps<Key, View>) {
   const { tracker, keys, sections, absent = [], waiting = [], turn, switches, view, onDragging } = props
   const { accent } = useFactionTheme().faction
@@ -74,7 +77,7 @@ export function TrackerSections<Key extends string, View>(props: TrackerSections
   const page: Layout = turn === 'opponent' ? 'theirs' : 'mine'
   const arranging = useSheetOf<'sections'>()
 
-  /** The order of a turn, and how a change of it is kept. */
+  /** The order of the sections in a turn, and a function that saves a new order. */
   const layoutOf = (layout: Layout) => {
     const key = turn && split && layout === 'theirs' ? theirTurnOrderKey(tracker) : tracker
     return {
@@ -87,7 +90,7 @@ export function TrackerSections<Key extends string, View>(props: TrackerSections
   const present = keys.filter((key) => sections[key] && !absent.includes(key))
   const arranged = shownKeys(arrangement) as Key[]
   const shown = arranged.filter((key) => present.includes(key))
-  // Render only what is in sight first.
+  // Render only the visible sections first.
   const complete = useDeferredValue(true, false)
   const drawn = complete
     ? arranged.filter((key) => present.includes(key) || waiting.includes(key))
@@ -138,7 +141,7 @@ export function TrackerSections<Key extends string, View>(props: TrackerSections
 
 interface SectionsSheetProps
   extends Pick<ArrangeSheetProps, 'open' | 'onClose' | 'rows' | 'keys' | 'switches' | 'accent'> {
-  /** The order that the page shows, with which the sheet begins. */
+  /** The order that the page shows. The sheet opens with it. */
   page: Layout
   layoutOf: (layout: Layout) => { arrangement: Arrangement; save: (next: Arrangement) => void }
   turns?: { split: boolean; onSplit: (split: boolean) => void }

@@ -10,12 +10,12 @@ const MODES: readonly TrackingMode[] = ['automatic', 'manual']
 
 interface TrackingPanelProps {
   tracking: TrackingMode
-  /** What each of them does. */
+  /** Explains what each way of tracking does. */
   captions: Record<TrackingMode, string>
   onChange: (tracking: TrackingMode) => void
 }
 
-/** Asks before a battle how it is to be tracked. */
+/** Asks before a battle how the player wants to track it. */
 export const TrackingPanel = ({ tracking, captions, onChange }: TrackingPanelProps) => (
   <Panel accent title={tr('Tracking')}>
     <View style={rowStyles.column}>

@@ -1,13 +1,13 @@
 import { withFields } from '@/basics/fields'
 
-/** Both sides activate in turns, one after the other, until nobody is left. */
+// Alternating activations: both sides take turns activating a model, until none is left.
 
 export type ActingSide = 'us' | 'them'
 
 export const otherSide = (side: ActingSide): ActingSide => (side === 'us' ? 'them' : 'us')
 
 interface Activations {
-  /** Absent once nobody is left. */
+  /** Missing once neither side has anybody left to activate. */
   turn?: ActingSide
   theirActivations?: number
   /** Activations in order: the ids of ours, and "" for each enemy. */
@@ -48,16 +48,19 @@ export function passTurn<T extends Activations>(battle: T, who: string, models: 
   return withFields(battle, { turn, acted: [...(battle.acted ?? []), who] } as Partial<T>)
 }
 
-/** The side that began; nothing before anybody has. */
+/** The side that began; null or undefined if nobody has yet. */
 type First = ActingSide | null | undefined
 
-/** The side that follows those that have acted; undefined for a battle that was begun without noting them. */
+/** The side whose turn follows the last activation; undefined if the battle was begun without recording activations. */
 function sideAfter(acted: readonly string[] | undefined, first: First): First {
   const last = acted?.at(-1)
   return last === undefined ? acted && first : last ? 'them' : 'us'
 }
 
-/** Whose turn it is: since it was passed, the last one of a side may have fallen, or come back. */
+/**
+ * Whose turn it is now. This can change after the turn was passed, since a side's last ready model may have fallen, or
+ * come back.
+ */
 export function turnNow({ turn, acted }: Activations, first: First, { ready, theirs }: Models): ActingSide {
   if ((sideAfter(acted, first) ?? turn) === 'them') return theirs > 0 ? 'them' : 'us'
   return ready.length > 0 ? 'us' : 'them'
@@ -68,7 +71,7 @@ export function countTheirActivation<T extends Activations>(battle: T, models: M
   return passTurn({ ...battle, theirActivations }, '', models)
 }
 
-/** Who activated last, as in `acted`; battles that were begun without it only count theirs. */
+/** The last entry of `acted`. Battles that were begun without that list only count enemy activations. */
 const lastActed = (battle: Activations, theirs: number): string | undefined =>
   battle.acted?.at(-1) ?? (theirActivatedCount(battle, theirs) ? '' : undefined)
 
@@ -97,7 +100,7 @@ export function undoLast<T extends Activations>(
     : { ...before, theirActivations: Math.max(0, theirActivatedCount(battle, theirs) - 1) }
 }
 
-// ---- Theirs who fall ----
+// ---- Fallen enemies ----
 
 /** All enemy activations this round, including those of enemies that fell afterwards. */
 export const theirTotalWithFallen = ({ theirFallen = [] }: Activations, standing: number): number =>
@@ -125,7 +128,10 @@ export const withLastFallenActivated = <T extends Activations>(
   activated: boolean | number = true,
 ): T => withFallen(withoutLastFallen(battle), activated)
 
-/** For a round that goes on although the next one had begun: enemies that have fallen since had all activated in it. */
+/**
+ * For a round that is resumed after the next one had begun: enemies that have fallen since then had all activated in
+ * it.
+ */
 export const withFallenSince = <T extends Activations>(battle: T, { theirFallen = [] }: Activations): T =>
   theirFallen.reduce((now) => withFallen(now, true), battle)
 

@@ -1,7 +1,7 @@
 import { tr } from '@/i18n/tr'
 import { confirm } from '@/ui/confirm'
 
-/** Asks before a battle leaves the log. */
+/** Asks before deleting a battle from the log. */
 export const askToDelete = (
   onYes: () => void,
   message: string = tr('This battle report will be removed.'),

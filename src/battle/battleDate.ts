@@ -3,7 +3,7 @@ import { dateOf } from '@/ui/dates'
 
 const WEEKDAYS = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat']
 
-/** "Fri 7 Mar 2025" */
+/** The date as text: "Fri 7 Mar 2025" */
 export function formatBattleDate(date: string): string {
   const day = dateOf(date)
   if (!day) return date

@@ -2,7 +2,7 @@ import type { RealtimeChannel, RealtimeChannelOptions, SupabaseClient } from '@s
 import { asRecord, type Fields } from '@/basics/readers'
 import { logSync } from './syncLog'
 
-/** What a link between phones uses of the backend's client. */
+/** The part of the backend's client that links between phones use. */
 export type Channels = Pick<SupabaseClient, 'channel' | 'getChannels' | 'removeChannel'>
 
 const RETRY_MS = { first: 2500, longest: 10_000 }
@@ -13,7 +13,7 @@ export const backoffDelay = ({ first, longest }: typeof RETRY_MS, times: number)
 /** How long to wait before reopening a channel that has failed this many times. */
 export const retryDelay = (failures: number): number => backoffDelay(RETRY_MS, failures)
 
-/** Whether some part of this phone is on the channel, or on its way there. */
+/** Whether some part of this phone has joined the channel, or is joining it. */
 export const isInUse = (client: Channels, name: string): boolean =>
   client
     .getChannels()
@@ -40,7 +40,7 @@ export function leaveChannel(client: Channels, channel: RealtimeChannel): void {
   if (client.getChannels().includes(channel)) void client.removeChannel(channel)
 }
 
-/** Hands each message to the handler of its event, while the channel is the one in use. */
+/** Passes each message to the handler of its event, for as long as the channel is the one in use. */
 export function listen(
   channel: RealtimeChannel,
   handlers: Record<string, (payload: Fields) => void>,

@@ -8,26 +8,24 @@ import { flip } from './sides'
 export interface BattleClock {
   /** The battle's `startedAt` or id. */
   battle: string
-  /** Up to `since` for the side whose time runs. */
+  /** Time used so far. For the side whose clock is running, it is counted up to `since`. */
   used: BySide<number>
   running?: Side
   since?: number
-  /** Whose time ran when the clock was paused. */
+  /** The side whose time was running when the clock was paused. */
   holder?: Side
-  /** For each player. */
+  /** Time limit for each player. */
   limit?: number
-  /** The player asked to see it. */
+  /** The player has asked to see the clock. */
   shown?: true
-  /** The last position that it followed. */
+  /** The last position in the battle that the clock followed. */
   at?: string
 }
 
 export const CLOCK_LIMIT_MINUTES = [60, 75, 90, 105, 120, 150, 180] as const
 
 const SECOND = 1000
-/**
- * No turn takes this long, even with the phone asleep: after a longer time, the phone's own clock must have been set.
- */
+/** No turn takes this long, even with the phone asleep. A longer gap means that the phone's own clock was changed. */
 const LONGEST_MS = 4 * 60 * 60_000
 
 export const clockFor = (clock: BattleClock | null, battle: string): BattleClock =>
@@ -59,14 +57,14 @@ export const paused = (clock: BattleClock, now: number): BattleClock =>
 export const handedTo = (clock: BattleClock, side: Side, now: number): BattleClock =>
   clock.running === flip(side) ? startedOn(clock, side, now) : clock
 
-/** Follows the battle to a position in the turn of `side`. */
+/** Moves the clock on to a position in the battle, which is in the turn of `side`. */
 export function atPhase(clock: BattleClock, position: string, side: Side, now: number): BattleClock {
   if (clock.at === position) return clock
   if (clock.running) return { ...handedTo(clock, side, now), at: position }
   return withFields(clock, { holder: undefined, at: position })
 }
 
-/** Adds a clock that was used before the stored one had been read to the stored times of the same battle. */
+/** Combines a clock that was used before the stored one had been read with the stored times of the same battle. */
 export function afterStored(clock: BattleClock, stored: BattleClock | null): BattleClock {
   if (stored?.battle !== clock.battle) return clock
   const isStarted = clock.running !== undefined || clock.holder !== undefined
@@ -84,14 +82,14 @@ export function afterStored(clock: BattleClock, stored: BattleClock | null): Bat
 export const withLimit = (clock: BattleClock, limit: number | undefined): BattleClock =>
   withFields(clock, { limit: limit && limit > 0 ? limit : undefined })
 
-/** Below 0 once the time is up. */
+/** Time that a side has left; below 0 once the time is up. */
 export const remainingNow = (clock: BattleClock, side: Side, now: number): number | undefined =>
   clock.limit === undefined ? undefined : clock.limit - usedNow(clock, side, now)
 
 export const clockInUse = ({ shown, running, limit, used }: BattleClock): boolean =>
   Boolean(shown || running || limit || used.me || used.opponent)
 
-/** "05:07", "1:02:03" */
+/** A time as text: "05:07", "1:02:03" */
 export function formatClock(time: number): string {
   const seconds = Math.max(0, Math.floor(time / SECOND))
   const two = (value: number) => String(value).padStart(2, '0')
@@ -103,7 +101,7 @@ export function formatClock(time: number): string {
 export const formatCountdown = (time: number): string =>
   time >= 0 ? formatClock(time) : `+${formatClock(-time)}`
 
-/** What a record keeps, in whole seconds; undefined for a clock that was not used. */
+/** The times that the battle's record keeps, in whole seconds; undefined if the clock was not used. */
 export function clockTotals(
   clock: BattleClock | null,
   battle: string,

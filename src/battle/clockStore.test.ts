@@ -7,7 +7,7 @@ vi.mock('@/platform/appState', () => ({ onAppActivity: (listener: () => void) =>
 
 const KEY = 'quorvel.battleClock.v1'
 
-test('a clock that could not be read at first keeps the time that was used', async () => {
+test('a stored clock that could not be read at first keeps its times when the player starts it', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   const stored = JSON.stringify({ battle: 'b', used: { me: 60_000, opponent: 0 } })
   storage.texts.set(KEY, stored)
@@ -21,7 +21,7 @@ test('a clock that could not be read at first keeps the time that was used', asy
   expect(currentClock()).toMatchObject({ running: 'opponent', used: { me: 60_000 } })
 })
 
-test('a clock that another window has started goes on here, too', async () => {
+test('a clock that was started in another window runs here, too', async () => {
   const clock = { battle: 'c', used: { me: 60_000, opponent: 0 }, running: 'me', since: Date.now(), at: '1' }
   const other = new BroadcastChannel('quorvel')
   other.postMessage({ store: KEY, clock })

@@ -20,7 +20,7 @@ import {
 import type { Side } from './sides'
 import { isSide } from './sides'
 
-/** The app has one clock: that of the battle in which one was last used. */
+// The app has a single clock, which belongs to the battle in which a clock was last used.
 
 const KEY = 'quorvel.battleClock.v1'
 const MINUTE = 60_000
@@ -51,7 +51,7 @@ export function hydrateClock(): Promise<void> {
   reading ??= queue
     .read([KEY])
     .then(([text = null]) => {
-      // Another window has told of a newer one.
+      // Another window has sent a newer clock in the meantime.
       if (isRead) return
       isRead = true
       const stored = readClock(text)
@@ -66,7 +66,7 @@ export function hydrateClock(): Promise<void> {
   return reading
 }
 
-/** Doesn't overwrite a stored clock that hasn't been read yet. */
+/** Stores the clock. Doesn't overwrite a stored clock that hasn't been read yet. */
 function save(): void {
   if (!isRead) return void hydrateClock()
   const clock = currentClock()
@@ -96,8 +96,8 @@ export const startClock = (battle: string, side: Side): void =>
 export const pauseClock = (battle: string): void => change(battle, (clock) => paused(clock, Date.now()))
 
 /**
- * Adds the time that has passed. Called every second, so that little is lost if the phone's own clock is set. Stores
- * nothing: another window may have gone on with the clock while this one was frozen.
+ * Adds the time that has passed. Called every second, so that little is lost if the phone's own clock is changed.
+ * Stores nothing: another window may have gone on with the clock while this one was frozen.
  */
 export function tickClock(): void {
   const clock = currentClock()
@@ -120,17 +120,17 @@ export const showClock = (battle: string): void =>
 export const passClock = (battle: string, side: Side): void =>
   change(battle, (clock) => handedTo(clock, side, Date.now()))
 
-/** Only a clock that is in use follows its battle. */
+/** Moves the clock to a new position in the battle, if the clock is in use there. */
 export function followPhase(battle: string, position: string, side: Side): void {
   if (currentClock()?.battle === battle) change(battle, (clock) => atPhase(clock, position, side, Date.now()))
 }
 
-/** The clock of a battle. Where a position is given, it follows the battle to each new one. */
+/** The clock of a battle. If a position is given, the clock follows the battle to each new one. */
 export function useBattleClock(battle: string, activeTurn: Side, position?: string): BattleClock {
   const clock = useStore(store, (state) => state.clock)
   const ours = clock?.battle === battle
   useEffect(() => void hydrateClock(), [])
-  // A clock that has just been read has to catch up too.
+  // A clock that has just been read has to catch up with the battle, too.
   useEffect(() => {
     if (ours && position !== undefined) followPhase(battle, position, activeTurn)
   }, [ours, battle, position, activeTurn])

@@ -1,11 +1,11 @@
-/** Texts on a picture are measured by this estimate, so that they fit alike on every device. */
+// Texts on a picture are measured by this estimate, so that they fit alike on every device.
 
 export interface TypeOptions {
   bold?: boolean
   spacing?: number
 }
 
-/** A share of the font size. */
+/** Width of a character, as a share of the font size. */
 function glyphWidth(character: string): number {
   if (/[iljtfr.,:;'’|!\s]/.test(character)) return 0.3
   if (/[MWmw@]/.test(character)) return 0.88
@@ -23,7 +23,7 @@ export function textWidth(
   return glyphs * size * (bold ? 1.07 : 1) + spacing * Math.max(0, characters.length - 1)
 }
 
-/** The text, cut to the room that it has. */
+/** The text, cut to the available width. */
 export function fitted(text: string, room: number, size: number, options: TypeOptions = {}): string {
   if (textWidth(text, size, options) <= room) return text
   const characters = [...text]

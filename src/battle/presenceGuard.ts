@@ -1,8 +1,8 @@
-/** How phones notice each other, and a pause for presence tracking, which can break a channel. */
+// How phones notice each other, and a pause for presence tracking, which can break a channel.
 
 /** A phone that has sent nothing for this long sends a heartbeat. */
 export const BEACON_MS = 15_000
-/** A phone counts as there when it was heard less than this ago. */
+/** A phone counts as present if it was last heard less than this ago. */
 export const PEER_TTL_MS = 40_000
 export const TRACK_KILL_WINDOW_MS = 8000
 export const TRACK_PAUSE_MS = 30 * 60_000
@@ -22,6 +22,6 @@ export function resetPresenceGuard(): void {
   pausedUntil = 0
 }
 
-/** `heard`: when each of the other phones was last heard. */
+/** Number of other phones that are present. `heard`: when each was last heard. */
 export const livePeers = (heard: ReadonlyMap<string, number>, now = Date.now()): number =>
   [...heard.values()].filter((at) => now - at < PEER_TTL_MS).length

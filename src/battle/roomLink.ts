@@ -18,17 +18,17 @@ import {
 import { BEACON_MS, livePeers, noteChannelFailure, PEER_TTL_MS, presenceTrackAllowed } from './presenceGuard'
 import { logSync, setSyncTag } from './syncLog'
 
-/** Keeps this phone on the channel of its battle's room, and knows whether others are there. */
+// Keeps this phone on the channel of its battle's room, and knows whether others are there.
 
-/** After this long without another phone, this one may move on alone. */
+/** After this long without another phone, this one may continue alone. */
 export const HAND_BACK_MS = 60_000
-/** Shorter breaks of the channel aren't shown. */
+/** Breaks of the channel that are shorter than this aren't shown. */
 export const RELINK_SHOW_MS = 5000
 const TICK_MS = 5000
 const WATCHDOG_MS = { first: 30_000, longest: 300_000 }
 
 export interface LinkFlags {
-  /** The channel is joined, and another phone heard on it. */
+  /** This phone has joined the channel and hears another one on it. */
   connected: boolean
   channelUp: boolean
   relinking: boolean
@@ -47,18 +47,18 @@ export interface RoomProtocol {
   about(): Fields | undefined
   /** Whether a phone that sends this about itself counts as present. */
   isPeer(id: string, about: Fields): boolean
-  /** For all further messages. */
+  /** Handlers of all other messages, by event. */
   handlers: Record<string, (payload: Fields) => void>
-  /** Another phone asks for the state of the battle. */
+  /** Called when another phone asks for the state of the battle. */
   onWant(): void
-  /** The channel has been joined, for the first time or again. */
+  /** Called when the channel has been joined, for the first time or again. */
   onJoined?(): void
   /** Gets what another phone has sent about itself with a heartbeat. */
   onHere?(about: Fields, from: string): void
   /** Called when the number of other phones changes. */
   onPeers?(count: number): void
   /**
-   * Called when another part of this phone has entered the room, for a link that then gives way: a client has one
+   * Called when another part of this phone has entered the room, so that the link can give way: a client has one
    * channel per name.
    */
   onReplaced?(): void
@@ -92,7 +92,7 @@ export function createRoomLink(client: Channels, protocol: RoomProtocol) {
   let room: string | undefined
   let channel: RealtimeChannel | undefined
   let joined = false
-  /** Whether there is no network, or the room was never reached: silence then says nothing about the others. */
+  /** True without a network, or if the room was never reached. Silence then doesn't mean that the others have left. */
   let isCut = true
   /**
    * When this window was last in front. Always later than other windows before it, even if the phone's clock is set
@@ -100,7 +100,7 @@ export function createRoomLink(client: Channels, protocol: RoomProtocol) {
    */
   let frontAt = 0
   let othersFrontAt = 0
-  /** Runs while another window of this browser is heard that has the same battle, and has been in front since. */
+  /** Timer that runs while another window of this browser shows the same battle and was in front more recently. */
   let shared: ReturnType<typeof setTimeout> | undefined
   let failures = 0
   let retry: ReturnType<typeof setTimeout> | undefined
@@ -270,7 +270,7 @@ export function createRoomLink(client: Channels, protocol: RoomProtocol) {
     look()
   }
 
-  /** The channel itself would look connected until its next heartbeat fails. */
+  /** Marks the connection as lost at once: the channel would look connected until its next heartbeat fails. */
   function onLoss(): void {
     logSync('the network is gone')
     joined = false
@@ -364,7 +364,7 @@ export function createRoomLink(client: Channels, protocol: RoomProtocol) {
       room = code
       clientId = id
       isCut = true
-      // Who was in another room says nothing about this one.
+      // Phones that were heard in another room may not be in this one.
       heard.clear()
       present = []
       outageSince = undefined
@@ -394,7 +394,7 @@ export function createRoomLink(client: Channels, protocol: RoomProtocol) {
      * on and on.
      */
     ask: () => !isBehind() && askForState(),
-    /** Call when what the others are told about this phone has changed. */
+    /** Sends the others what `about` returns. Call it when that has changed. */
     sendHere,
     /** `isLifeSign`: the others take this for a heartbeat, so the next one can wait. */
     send(event: string, payload: object, isLifeSign = false): void {

@@ -13,21 +13,21 @@ import { createUndoHistory, saveUndo, sessionHead } from './undoHistory'
 
 /** A battle as stored on the device, with its undo steps. */
 interface KeptBattle<Session> {
-  /** Its key. */
+  /** Storage key of the battle. */
   at: string
   session: Session
   steps: readonly Session[]
 }
 
 export interface RunningBattle<Session> {
-  /** Whose battle it is. */
+  /** The user whose battle it is. */
   identity: string | null
   session: Session | null
   /** Unfinished battles that the player can resume in its place, such as one begun before signing in. */
   waiting: readonly KeptBattle<Session>[]
   canUndo: boolean
   loaded: boolean
-  /** How often it was read from the device, as when another window has changed it. */
+  /** Counts how often the battle was read from the device, for example after a change in another window. */
   readings: number
 }
 
@@ -38,12 +38,12 @@ export interface BattleStoreConfig<Session> {
   keyOf(identity: string): string
   /** Where the undo steps are stored for the battle under that key. */
   undoKeyOf(key: string): string
-  /** Where earlier versions kept the battle. */
+  /** Storage key under which earlier versions kept the battle. */
   oldKey?: string
-  /** A stored battle with its earlier states, oldest first; undefined where the text holds none. */
+  /** Reads a stored battle with its earlier states, oldest first; undefined if the text holds none. */
   read(text: string, undoText: string | null): { session: Session; steps: Session[] } | undefined
   write(session: Session): string
-  /** Of two battles, the one for which this sorts later stays. */
+  /** When the battle began. Of two battles, the later one stays. */
   startedAt(session: Session): string
   /** Whether undoing `now` can lead back to `before`. */
   keepsStep(before: Session, now: Session): boolean
@@ -151,7 +151,7 @@ export function createRunningBattle<Session extends object>(
   }
 
   /**
-   * Reads the stored battle again. A window that the browser had frozen hears of all changes at once, and reads only
+   * Reads the stored battle again. A window that the browser had frozen receives all changes at once, and reads only
    * for the last one.
    */
   function load(identity: string): Promise<void> {
@@ -178,7 +178,7 @@ export function createRunningBattle<Session extends object>(
       key = home
       history.load(newest?.steps ?? [])
       show(newest?.session ?? null, { waiting, loaded: true, readings: data.getState().readings + 1 })
-      // All of this is stored together.
+      // Store all of this together.
       for (const { session } of others) putAside(session)
       for (const { at } of kept) if (at !== home) put(at, null)
       if (newest && newest.at !== home) put(home, newest.session)
@@ -202,7 +202,10 @@ export function createRunningBattle<Session extends object>(
     data,
     /** Earlier states of the battle, oldest first. */
     steps: history.list,
-    /** Applies at once the taps made while the battle is being read again, for when it ends right after that. */
+    /**
+     * Immediately applies the taps that were made while the battle is being read again, in case it ends right after
+     * that.
+     */
     catchUp,
     /** Switches to the battle of a user. */
     follow(identity: string): void {
@@ -222,7 +225,7 @@ export function createRunningBattle<Session extends object>(
     },
     /** With `isStep` false, the change doesn't become an undo step. */
     update,
-    /** Changes the unfinished battles that wait. */
+    /** Changes all unfinished battles that are waiting. */
     updateWaiting(next: (session: Session) => Session): void {
       const { waiting } = data.getState()
       const changed = waiting.map((battle) => ({ ...battle, session: next(battle.session) }))

@@ -1,4 +1,4 @@
-/** Moments whose reminders have come up in the present round or turning point: none comes up twice. */
+// Moments whose reminders have come up in the present round or turning point: none comes up twice.
 
 const markOf = (round: number, moment: string) => `${round}|${moment}`
 

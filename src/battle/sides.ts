@@ -1,4 +1,4 @@
-/** Always seen from the phone that holds the battle: "me" is its player, in doubles its team. */
+/** Always seen from the phone that tracks the battle: "me" is its player, or its team in a doubles game. */
 export type Side = 'me' | 'opponent'
 export type BySide<T> = Record<Side, T>
 

@@ -3,7 +3,7 @@ import { shallow } from 'zustand/shallow'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import type { SectionProps } from './TrackerSections'
 
-/** A section that re-renders only when something changes that it reads of the view. */
+/** A section that re-renders only when the parts of the view that it reads change. */
 export function steadySection<View, Read extends object>(
   read: (view: View) => Read,
   Body: ComponentType<SectionProps<Read>>,

@@ -4,14 +4,15 @@ import { formatBattleDate } from './battleDate'
 import { fitted } from './pictureText'
 import type { BySide, Side } from './sides'
 
-/** The picture that a player shares of a battle: a band with both armies' art, and texts below. It is dark in every mode. */
+// The picture that a player shares of a battle: a band with both armies' art, and texts below. It is dark in every
+// mode.
 
 export const PICTURE_WIDTH = 760
 export const BAND_HEIGHT = 300
 export const MIDDLE = PICTURE_WIDTH / 2
 export const EDGES: BySide<number> = { me: 40, opponent: 720 }
 
-/** Where the two columns of cells begin. */
+/** Left edges of the two columns of cells. */
 export const CELLS: BySide<number> = { me: 40, opponent: 392 }
 export const CELL_WIDTH = 328
 export const CELL_HEIGHT = 54
@@ -43,7 +44,7 @@ export interface SummaryPicture {
   rules: { y: number; colour: string }[]
 }
 
-/** A picture in the making. */
+/** A picture that is still being drawn, so its height isn't known yet. */
 export type PictureDraft = Omit<SummaryPicture, 'height'>
 
 export function write(
@@ -62,12 +63,12 @@ interface PictureHead {
   /** Size of the battle. */
   size: string | undefined
   result: { word: string; colour: string }
-  /** Below "vs": what the scores count. */
+  /** Text below "vs" that says what the scores count. */
   counted: TextStyle & { text: string | undefined; y: number }
   sides: BySide<{ name: string; army: string; score: number }>
 }
 
-/** The texts on the band with both armies' art. */
+/** Draws the texts on the band with both armies' art. */
 export function drawHead(
   draft: PictureDraft,
   { title, date, size, result, counted, sides }: PictureHead,

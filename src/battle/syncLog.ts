@@ -1,16 +1,16 @@
 import { createStore } from 'zustand/vanilla'
 
-/** What the live link has done lately, in lines that help to find out why two phones don't meet. Never stored. */
+// A log of the live link's latest actions, to find out why two phones don't connect. Never stored.
 
 const LINES_AT_MOST = 80
 const LENGTH_AT_MOST = 300
 
-/** The oldest line first. */
+/** Oldest line first. */
 export const syncLog = createStore<readonly string[]>(() => [])
 
 let tag = ''
 
-/** Marks all later lines. */
+/** Sets the tag that marks all later lines. */
 export function setSyncTag(next: string): void {
   tag = next
 }

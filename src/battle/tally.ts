@@ -1,6 +1,6 @@
 import type { GameResult } from '@/basics/gameResult'
 
-/** What the results of many games add up to. */
+// Totals over the results of many games.
 
 export interface GameTally {
   played: number

@@ -8,7 +8,7 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-test('all changes of one event are one step, and the oldest steps are dropped first', () => {
+test('all changes made by one event are a single undo step, and the oldest steps are dropped first', () => {
   const history = createUndoHistory<{ n: number }>(2)
   for (const n of [1, 2, 3]) {
     history.push({ n })
@@ -45,7 +45,7 @@ test.each<[string, object, object, object]>([
   ['many rows changed', { log: rows }, { log: changed(9) }, { set: { log: rows } }],
   ['a shorter list', { log: rows }, { log: [] }, { set: { log: rows } }],
   ['a new field', {}, { conceded: 'me' }, { drop: ['conceded'] }],
-])('a step holds only what changed: %s', (_, older, newer, step) => {
+])('a step stores only what has changed: %s', (_, older, newer, step) => {
   const text = saveUndo([older], newer, 'h')
   expect(JSON.parse(text)).toEqual({ v: 1, head: 'h', steps: [step] })
   expect(loadUndo(text, newer, 'h')).toEqual([older])
@@ -63,7 +63,7 @@ test.each([
   { cut: { log: 2 }, at: { log: { 2: {} } } },
   { at: { log: { 0: {} } } },
   null,
-])('undo ends at a step that does not fit: %j', (step) => {
+])('undo stops at a step that doesn’t fit: %j', (step) => {
   const text = JSON.stringify({ v: 1, head: 'h', steps: [{ set: { n: 1 } }, step, { set: { n: 0 } }] })
   expect(loadUndo(text, { n: 2, log: rows }, 'h')).toEqual([{ n: 1, log: rows }])
 })

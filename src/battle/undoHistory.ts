@@ -1,14 +1,12 @@
 import { memoize } from '@/basics/memoize'
 
-/**
- * Undo history of a record that is never changed in place. On the device, each step is the difference that turns the
- * next value back into the one before it.
- */
+// Undo history of a record that is never changed in place. On the device, each step is the difference that turns the
+// next value back into the one before it.
 
 const UNDO_CAP = 80
-/** Characters of stored steps. */
+/** Maximum length of the stored steps, in characters. */
 const UNDO_SAVE_BUDGET = 400_000
-/** A list with more changed places is stored whole. */
+/** If more elements of a list than this have changed, the whole list is stored. */
 const MAX_PATCHES = 8
 
 export function createUndoHistory<T extends object>(cap = UNDO_CAP) {
@@ -16,7 +14,7 @@ export function createUndoHistory<T extends object>(cap = UNDO_CAP) {
   let pushed = false
 
   return {
-    /** All that one event changes is one step: only the first value that it pushes counts. */
+    /** All changes made by one event are a single undo step, so only the first value pushed is kept. */
     push(value: T): void {
       if (pushed) return
       pushed = true
@@ -54,7 +52,7 @@ function hashOn(hash: number, text: string): number {
 /** The last text, with its hash up to each chunk. Texts differ little from one to the next, and mostly at the end. */
 let last = { text: '', hashes: [FNV_START] }
 
-/** Ties steps to the text that they were made for: its length and a hash. */
+/** Identifies the text that steps were made for, by its length and a hash. */
 export function sessionHead(text: string): string {
   const hashes = [FNV_START]
   let same = true
@@ -71,7 +69,7 @@ export function sessionHead(text: string): string {
 
 type Fields = Record<string, unknown>
 
-/** What turns a record into the one before it. */
+/** The changes that turn a record back into the one before it. */
 interface Step {
   set?: Fields
   /** The former length of lists that have grown. */
@@ -81,7 +79,7 @@ interface Step {
   drop?: string[]
 }
 
-/** The elements that the longer list has changed; undefined where they are too many. */
+/** The older elements that differ from the newer ones; undefined if there are too many. */
 function patchesOf(older: readonly unknown[], newer: readonly unknown[]): Fields | undefined {
   const patches: Fields = {}
   let count = 0
@@ -139,7 +137,7 @@ const isFields = (value: unknown): value is Fields =>
 const isPlace = (value: unknown, end: number): value is number =>
   Number.isInteger(value) && (value as number) >= 0 && (value as number) < end
 
-/** The record before this one; undefined where the step doesn't fit it. */
+/** The record before this one; undefined if the step doesn't fit it. */
 function stepBack(record: Fields, step: unknown): Fields | undefined {
   if (!isFields(step)) return undefined
   const { set = {}, cut = {}, at = {}, drop = [] } = step
@@ -164,7 +162,7 @@ function stepBack(record: Fields, step: unknown): Fields | undefined {
 
 // ---- The stored text ----
 
-/** `entries` are oldest first; where the budget ends, the oldest are left out. */
+/** The undo steps as text. `entries` are oldest first; if they exceed the budget, the oldest are left out. */
 export function saveUndo(
   entries: readonly object[],
   current: object,
@@ -185,7 +183,7 @@ export function saveUndo(
   return `{"v":1,"head":${JSON.stringify(head)},"steps":[${steps.join()}]}`
 }
 
-/** The values before `current`, oldest first; none where the text was made for another one. */
+/** The values before `current`, oldest first; none if the text was made for another record. */
 export function loadUndo<T extends object>(text: string | null | undefined, current: T, head: string): T[] {
   let saved: unknown
   try {

@@ -10,8 +10,8 @@ export interface Popup<Moment, Reminder> {
 }
 
 /**
- * Gives the props of a button that changes the battle and so reaches a moment, whose reminders then come up. With
- * `who`, a moment of that fighter.
+ * Returns the handlers of a button that changes the battle and so reaches a moment, whose reminders are then shown.
+ * With `who`, the moment concerns only that fighter.
  */
 export type ReachOf<Battle, Moment> = (
   moment: Moment,
@@ -24,7 +24,7 @@ interface BattleShelf<Battle> {
   editBattle(next: (battle: Battle) => Battle): void
 }
 
-/** The sheet that comes up at the moments of a battle. */
+/** The sheet that shows the reminders when a battle reaches a moment. */
 export function useMomentSheet<Battle, Moment extends string, Reminder>(
   { view, editBattle }: BattleShelf<Battle>,
   reached: (
@@ -55,7 +55,7 @@ export function useMomentSheet<Battle, Moment extends string, Reminder>(
           const { popup } = ahead?.before === view().battle ? ahead : look()
           if (!popup) return edit()
           sheet.way(popup).onPress()
-          // The page behind the sheet can update after it.
+          // The page behind the sheet can be updated after the sheet has appeared.
           afterNextPaint(edit)
         }),
       }

@@ -23,7 +23,7 @@ interface AlsoAsPanelProps {
   accent: string
 }
 
-/** Chooses other datasheets that the same models can be fielded as. */
+/** Lets the player choose other datasheets that the same models can be fielded as. */
 export function AlsoAsPanel({ entry, game, accent }: AlsoAsPanelProps) {
   const edit = useEditCollection()
   const tg = useGameText()

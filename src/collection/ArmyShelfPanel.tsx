@@ -25,15 +25,15 @@ export const shareShoppingList = (list: Parameters<typeof shoppingListText>[0]):
 interface ArmyShelfPanelProps extends Pick<PanelProps, 'accent' | 'headerRight' | 'headerRightWraps'> {
   /** Shown while the panel is collapsed. */
   summary: ReactNode
-  /** What is still to buy. */
+  /** The models that the player still has to buy. */
   shopping: readonly ShoppingRow[]
   edition?: CollectionTarget['edition']
-  /** Shown above what is still to buy. */
+  /** Shown above the models that are still to buy. */
   children: ReactNode
   foot?: ReactNode
 }
 
-/** What of an army is on the shelf, and what is still to buy. */
+/** Shows which models of an army the player owns, and which are still to buy. */
 export function ArmyShelfPanel({
   summary,
   shopping,

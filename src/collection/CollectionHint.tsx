@@ -2,7 +2,9 @@ import { StyleSheet } from 'react-native'
 import { Text } from '@/ui/Text'
 import { useCollection } from './CollectionProvider'
 
-/** Tells what the collection does for a game's lists. Invisible until loaded, but already takes up its space. */
+/**
+ * Tells the player what the collection does for a game's lists. Invisible until loaded, but already takes up its space.
+ */
 export function CollectionHint({ children }: { children: string }) {
   const loaded = useCollection((state) => state.loaded)
   return (

@@ -14,7 +14,7 @@ import type { Collection } from './records'
 import { type FindDatasheet, upgraded } from './savedCollection'
 
 interface CollectionProviderProps {
-  /** Loads the 40k datasheets, by which the counts of an old collection are converted. */
+  /** Loads the 40k datasheets, which are needed to convert the counts of an old collection. */
   datasheets: () => Promise<FindDatasheet>
   children: ReactNode
 }
@@ -49,14 +49,14 @@ function useCollectionStore(): CollectionStore {
 export const useCollection = <T,>(select: (state: CollectionData) => T): T =>
   useStoreWhileVisible(useCollectionStore().data, select)
 
-/** For pages that show shelves: while one is open, changes from other devices arrive within seconds. */
+/** For pages that show shelves: while the page is open, changes from other devices arrive within seconds. */
 export function useLiveCollectionSync(): void {
   const { watch } = useCollectionStore()
   usePageEffect(() => watch(), [watch])
 }
 
-/** Gives the function through which screens change the collection. */
+/** Returns the function through which screens change the collection. */
 export const useEditCollection = (): ((edit: CollectionEdit) => void) => useCollectionStore().edit
 
-/** Gives the function that answers whether the account takes over models that were entered signed out. */
+/** Returns the function that accepts or declines the models that were entered signed out. */
 export const useAnswerModelsOffer = (): ((yes: boolean) => Promise<void>) => useCollectionStore().answerOffer

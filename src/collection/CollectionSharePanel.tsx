@@ -38,11 +38,11 @@ import {
   toggledShelf,
 } from './sharing'
 
-/** Offers a link to the collection. */
+/** Lets the player share a link to the collection. */
 export function CollectionSharePanel() {
   const { user } = useAuth()
   const signedIn = useSignedIn()
-  // Without a web service there is no page behind a link.
+  // Without a web service, a link would have no page to open.
   if (!webService) return null
   if (user) return <OwnShare key={user.id} userId={user.id} />
   if (signedIn) return null
@@ -55,7 +55,7 @@ export function CollectionSharePanel() {
   )
 }
 
-/** The user's link; undefined until the service has told whether there is one. */
+/** The user's link; undefined until it is known whether there is one. */
 function useMyShare(userId: string) {
   const [share, setShare] = useState<CollectionShare | null>()
   const isKnown = share !== undefined
@@ -64,7 +64,7 @@ function useMyShare(userId: string) {
     let gone = false
     const read = async () => {
       const found = await getMyShare(userId)
-      // Without an answer the panel stays hidden: creating a link could end one that exists already.
+      // If the request fails, the panel stays hidden: creating a link could end one that exists already.
       if (!gone && found !== undefined) setShare(found)
     }
     void read()
@@ -85,7 +85,7 @@ function OwnShare({ userId }: { userId: string }) {
   const [problem, setProblem] = useState('')
   if (share === undefined) return null
 
-  /** Shows the service's own words, if it has answered at all. */
+  /** Shows the service's own message if it has answered, and `otherwise` if not. */
   const fail = (otherwise: string) => (error: unknown) =>
     setProblem(isUnanswered(error) ? tr(otherwise) : messageOf(error))
   const create = async (scope: ShareScope) => {
@@ -229,7 +229,7 @@ const ScopeChoice = ({
 
 interface ShelfFilterProps {
   label: string
-  /** The entries whose shelves are on offer. */
+  /** Returns the entries whose shelves can be chosen. */
   select: (collection: Collection) => readonly CollectionEntry[]
   chosen: ShelfChoice
   onChoose: (chosen: ShelfChoice) => void

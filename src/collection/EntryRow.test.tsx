@@ -16,7 +16,7 @@ import { WishRow } from './WishRow'
 vi.mock('@/ui/Icon', () => ({ Icon: () => null }))
 vi.mock('./AlsoAsPanel', () => ({ AlsoAsPanel: () => null }))
 vi.mock('@/ui/confirm', () => ({
-  // The dialog is answered at once.
+  // Presses the dialog's destructive button at once.
   confirm: ({ buttons }: { buttons: { style?: string; onPress?: () => void }[] }) =>
     buttons.find(({ style }) => style === 'destructive')?.onPress?.(),
 }))

@@ -27,9 +27,9 @@ interface EntryRowProps {
   entry: CollectionEntry
   game: CollectionGame
   open: boolean
-  /** Gets the entry. */
+  /** Called with the row's entry. */
   onToggle: (entry: CollectionEntry) => void
-  /** Asks which shelf to move to. Absent if the faction has no other. */
+  /** Asks which shelf to move to. Missing if the faction has no other shelf. */
   onMove?: (entry: CollectionEntry) => void
 }
 
@@ -51,7 +51,7 @@ export const EntryRow = memo(function EntryRow({ entry: known, ...props }: Entry
   const locked = use(StepperLock)
   const edit = useEditCollection()
   const { fields, afterFields } = useFieldsToSave()
-  // The page around it is deferred, so its entry may be a moment behind.
+  // The page around this row is deferred, so the entry that it passes may be out of date.
   const entry = useCollection(({ collection }) => entryFor(collection, known)) ?? known
   const faction = shelfFaction(entry.factionId)
   const accent = game.accent(faction)

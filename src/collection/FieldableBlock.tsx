@@ -11,14 +11,14 @@ import { Icon } from '@/ui/Icon'
 import { Text } from '@/ui/Text'
 import type { PressHandlers } from '@/ui/wayTo'
 
-/** Units of one datasheet and size that the models on a shelf put on the table. */
+/** Units of one datasheet and size that can be fielded with the models on a shelf. */
 export interface FieldableLine {
   key: string
   name: string
   /** "10 models" */
   size: string
   copies: number
-  /** Of all copies. */
+  /** Points of all copies together. */
   points: number
 }
 
@@ -37,7 +37,7 @@ interface FieldableBlockProps {
   wayToStart: PressHandlers
 }
 
-/** Tells how many points of models a shelf can field, and which units. */
+/** Tells how many points a shelf can field, and with which units. */
 export const FieldableBlock = memo(function FieldsBlock(props: FieldableBlockProps) {
   const { lines, points, count, accent, open, onToggle, paintedOnly, onPaintedOnly, start, wayToStart } =
     props

@@ -17,7 +17,7 @@ import type { CollectionEntry, Hobby } from './records'
 
 type Progress = Omit<HobbyTally, 'untracked'> & Partial<Pick<HobbyTally, 'untracked'>>
 
-/** "3 painted · 5 built · 2 on sprue", and what nobody keeps track of. */
+/** "3 painted · 5 built · 2 on sprue", followed by the models whose progress isn't tracked. */
 export const hobbyText = ({ painted, built, onSprue, untracked }: Progress): string =>
   tr('{painted} painted · {built} built · {onSprue} on sprue{v}', {
     painted,
@@ -58,7 +58,7 @@ interface HobbyLineProps {
   onToggle: () => void
 }
 
-/** Sums up a row's progress, and opens the row. */
+/** Sums up a row's painting progress; a press opens or closes the row. */
 export function HobbyLine({ entry, accent, open, onToggle }: HobbyLineProps) {
   useThemeRepaint()
   const hobby = hobbyOf(entry)

@@ -35,7 +35,7 @@ async function sheetIn(file: PickedFile): Promise<string> {
   const bytes = await readPickedBytes(file).catch(() => {
     throw tr(UNREADABLE)
   })
-  // Not every picker tells the size beforehand.
+  // Some file pickers don't tell the size beforehand.
   if (bytes.length > MAX_BYTES) throw tr(TOO_LARGE)
   const text = fileText(bytes)
   // A NUL at the start means a workbook. Later on it may be something that a player has pasted into a shelf's name.
@@ -45,7 +45,7 @@ async function sheetIn(file: PickedFile): Promise<string> {
 
 export interface ImportPageProps {
   names: Readonly<Record<CollectionEdition, CsvNames>>
-  /** The game of rows that don't name one. */
+  /** The game that rows belong to if they don't name one. */
   edition: CollectionEdition
   sheet: string
   onSheet: (sheet: string) => void
@@ -105,7 +105,7 @@ export function ImportPage({ names, edition, sheet, onSheet }: ImportPageProps) 
 interface FoundProps {
   reading: CsvReading
   edition: CollectionEdition
-  /** How many rows have just been taken in. */
+  /** Number of rows that have just been imported. */
   imported: number | undefined
   onImported: (rows: number) => void
 }

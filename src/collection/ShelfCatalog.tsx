@@ -20,14 +20,14 @@ export interface CatalogGroup<Unit> {
   label?: string
   units: readonly Unit[]
   tint?: string
-  /** Closed until the player opens it. */
+  /** Collapsed until the player opens it. */
   startsClosed?: boolean
-  /** Begins a new part of the list. */
+  /** Heading above the group, where a new part of the list begins. */
   heading?: { text: string; colour?: string }
 }
 
 interface ShelfCatalogProps<Unit> {
-  /** Whose shelf it is. */
+  /** Name of the faction or shelf. */
   title: string
   total: ReactNode
   groups: readonly CatalogGroup<Unit>[]
@@ -46,7 +46,7 @@ type Row<Unit> =
   | { type: 'group'; key: string; group: CatalogGroup<Unit>; open: boolean }
   | { type: 'unit'; key: string; unit: Unit }
 
-/** The page on which a shelf is filled: all datasheets whose models can stand there. */
+/** The page on which a shelf is filled: lists all datasheets whose models can be put there. */
 export function ShelfCatalog<Unit>(props: ShelfCatalogProps<Unit>) {
   const { title, total, groups, keyOf, renderUnit, sought, onSearch, placeholder, sorts } = props
   const { isOpen, toggle } = useCollapsedGroups()
@@ -139,7 +139,7 @@ const modelsOn = ({ entries }: Collection, shelves: readonly string[], edition: 
 
 interface ShelfTotalProps {
   shelves: readonly string[]
-  /** Several ids are factions of both games. */
+  /** Needed since some faction ids exist in both games. */
   edition: CollectionEdition
 }
 

@@ -18,9 +18,9 @@ const MOST = 999
 
 interface ShelfCountProps {
   target: CollectionTarget
-  /** What is on the shelf now. */
+  /** The shelf's present entry for the unit. */
   entry: Pick<CollectionEntry, 'models' | 'units' | 'makeup'> | undefined
-  /** Absent if the data no longer has the datasheet. */
+  /** Missing if the data no longer has the datasheet. */
   unit: Countable | undefined
   /** Name of the unit, as it is shown. */
   label: string
@@ -29,7 +29,7 @@ interface ShelfCountProps {
   boxOnFirst?: boolean
 }
 
-/** How many of a unit stand on a shelf: models, units of each size, or each of its models by name. */
+/** Steppers for how many of a unit are on a shelf: models, units of each size, or each of its models by name. */
 export function ShelfCount({ target, entry, unit, label, accent, boxOnFirst }: ShelfCountProps) {
   useThemeRepaint()
   const edit = useEditCollection()

@@ -18,7 +18,7 @@ import { groupCollectionByShelf, type ShelfGroup, wishEntries } from './queries'
 import { type CollectionEntry, entryKey, shelfTitle } from './records'
 import { WishRow } from './WishRow'
 
-/** The collection as a game's page shows it. Deferred: a tap shows in its own row at once, and the rest follows. */
+/** The collection as a game's page shows it. Deferred: the tapped row shows a change at once, and the rest follows. */
 export function useShelves(game: CollectionGame) {
   const collection = useDeferredValue(useCollection((state) => state.collection))
   return useMemo(() => {
@@ -34,7 +34,7 @@ export function useShelves(game: CollectionGame) {
 
 export type Shelves = ReturnType<typeof useShelves>
 
-/** What a shelf puts on the table. */
+/** The units that can be fielded with the models on a shelf. */
 export interface FieldableSummary {
   lines: readonly FieldableLine[]
   points: number
@@ -45,7 +45,7 @@ export interface FieldableSummary {
 interface ShelfListProps {
   game: CollectionGame
   shelves: Shelves
-  /** The shelves and the wish list, in the order to show. */
+  /** The keys of the shelves and of the wish list, in the order shown. */
   sections: readonly string[]
   fields: ReadonlyMap<string, FieldableSummary | undefined>
   paintedOnly: boolean
@@ -55,7 +55,7 @@ interface ShelfListProps {
   wayToStart: (shelf: string) => PressHandlers
   /** Shown at the end of a shelf. */
   tools?: (group: ShelfGroup) => ReactElement
-  /** Asks which other shelf of the faction to move to. */
+  /** Asks which of the faction's other shelves to move the entry to. */
   onMove?: (entry: CollectionEntry) => void
   head: ReactElement
 }
@@ -89,7 +89,7 @@ export function ShelfList(props: ShelfListProps) {
       const fielded = fields.get(shelf)
       const canMove = ofFaction.get(factionId)!.length > 1
       const rows: Row[] = [head]
-      // Keep it if nothing is painted, so that "Painted only" can be switched off again.
+      // Keep the block if nothing is painted, so that "Painted only" can be switched off again.
       if (fielded && (fielded.lines.length || paintedOnly)) {
         const isUnfolded = openFields.has(shelf)
         rows.push({ type: 'fields', key: `${shelf} fields`, group, fields: fielded, open: isUnfolded })

@@ -11,14 +11,14 @@ import type { CollectionEdition } from './records'
 
 interface TotalsPanelProps {
   edition: CollectionEdition
-  /** What the game calls its factions. */
+  /** The game's word for its factions. */
   factions: string
-  /** Says what the collection is good for while it is empty. */
+  /** Shown while the collection is empty, to tell what it is good for. */
   invitation: string
   children?: React.ReactNode
 }
 
-/** What the player owns in all. */
+/** Totals of everything that the player owns. */
 export function TotalsPanel({ edition, factions, invitation, children }: TotalsPanelProps) {
   const { accent } = useFactionTheme().faction
   const collection = useCollection((state) => state.collection)

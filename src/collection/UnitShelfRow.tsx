@@ -21,13 +21,13 @@ interface UnitShelfRowProps {
   shelf: string
   edition: CollectionEdition
   accent: string
-  /** Models in a box: what the first tap on "+" adds, and what a wish asks for. */
+  /** Number of models in a box: what the first tap on "+" adds, and what a wish asks for. */
   box: number
-  /** Says what a box is. */
+  /** Explains what a box is. */
   boxHint: string
-  /** Why a search found it. */
+  /** Why the search found the unit. */
   hint?: string
-  /** Where else the models stand. */
+  /** Other shelves that hold models of the unit. */
   elsewhere?: string
   tag?: ReactNode
 }

@@ -6,14 +6,14 @@ import { type CollectionTarget, entryFor } from './records'
 
 interface WishChipProps {
   target: CollectionTarget
-  /** How many a press wishes for. */
+  /** How many models one press adds to the wish list. */
   count: number
   /** Name of the unit, as it is shown. */
   label: string
   accent: string
 }
 
-/** Puts a unit on the wish list, and takes it off. */
+/** Adds a unit to the wish list, or removes it. */
 export function WishChip({ target, count, label, accent }: WishChipProps) {
   const edit = useEditCollection()
   const want = useCollection(({ collection }) => entryFor(collection, target)?.want ?? 0)

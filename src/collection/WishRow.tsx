@@ -16,11 +16,11 @@ import { type CollectionEntry, shelfFaction } from './records'
 interface WishRowProps {
   entry: CollectionEntry
   game: CollectionGame
-  /** Where the models will stand. */
+  /** Name of the shelf that the models are meant for. */
   shelf: string
 }
 
-/** One unit that is wished for. */
+/** A unit on the wish list. */
 export const WishRow = memo(function WishRow({ entry, game, shelf }: WishRowProps) {
   useThemeRepaint()
   const tg = useGameText()

@@ -12,7 +12,7 @@ type Store = ReturnType<typeof createCollectionStore>
 
 interface Counted extends Account<Store> {
   made: number
-  /** By unit, the counts that no later count has replaced. Each is known by the name that it gives the entry. */
+  /** By unit, the counts that no later count has replaced. Each is recognised by the name that it gives the entry. */
   wanted: Map<string, Set<string>>
 }
 

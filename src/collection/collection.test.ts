@@ -128,7 +128,7 @@ test('invalid counts and names are corrected', () => {
   expect(cleanLabel('  two \n\t words ')).toBe('two words')
   expect(cleanLabel('x'.repeat(70))).toHaveLength(60)
   expect(clampHobby(5, { painted: Number.NaN, built: 7 })).toEqual({ painted: 0, built: 5 })
-  // An edit elsewhere has left a split behind that has more models than there are.
+  // An edit on another device can leave a breakdown with more models than there are.
   expect(unitBreakdown(12, [5, 10], { 10: 2 }).bySize).toEqual([
     { size: 10, units: 1 },
     { size: 5, units: 0 },
@@ -136,7 +136,7 @@ test('invalid counts and names are corrected', () => {
   expect(unitBreakdown(12, [5, 10], { 5: 2 })).toMatchObject({ loose: 2 })
 })
 
-test('what is no entry is dropped from a stored collection, and damaged fields are corrected', () => {
+test('invalid entries are dropped from a stored collection, and damaged fields are corrected', () => {
   const stored = {
     entries: [
       { ...owned('boyz', 5), edition: '10e', want: -1, hobby: { painted: 9 }, alsoAs: ['boyz'], newField: 1 },
@@ -178,7 +178,7 @@ test('merging two versions keeps the newer one of each entry', () => {
   expect(mergeCollections(merged, theirs)).toBe(merged)
 })
 
-test('a unit moves onto a shelf that holds some of it', () => {
+test('a unit can be moved to a shelf that already has models of it', () => {
   const { collection, shelf } = newShelf(
     collectionOf(
       owned('boyz', 5, { hobby: { painted: 2, built: 0 }, want: 1 }),
@@ -233,7 +233,7 @@ test('units that are sold as a mix of models are counted and fielded by model', 
   expect(fielded(200, 0)).toEqual([])
 })
 
-test('the pool gives each model once, its own unit first', () => {
+test('the pool hands out each model only once, and the unit’s own models first', () => {
   const collection = collectionOf(
     owned('b', 8, { alsoAs: ['a'] }),
     owned('a', 6, { hobby: { painted: 4, built: 1 } }),

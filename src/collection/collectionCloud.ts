@@ -4,7 +4,7 @@ import { withSessionRetry } from '@/backend/session'
 import { instant, stampAfter } from '@/sync/times'
 import type { CollectionCloud } from './collectionStore'
 
-/** The collection is one row of a user's, so that a shared link can read it as a whole. */
+/** Stores the collection as one row per user, so that a shared link can read it as a whole. */
 export const collectionCloud: CollectionCloud = {
   async pull(userId) {
     try {
@@ -30,7 +30,7 @@ export const collectionCloud: CollectionCloud = {
 
   async push(userId, collection, over) {
     const { updatedAt } = collection
-    // A merged collection may be no newer than what it was merged from, but the changed row needs a later time.
+    // A merged collection may be no newer than its parts, but the changed row needs a later time.
     const isLater = instant(updatedAt) > instant(over)
     const row = {
       user_id: userId,

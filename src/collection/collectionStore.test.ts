@@ -81,10 +81,10 @@ function phone(storage: MemoryStore = createMemoryStore()) {
   const upgrade = async () => collectionOf()
   const store = createCollectionStore({ storage, cloud, upgrade })
   stops.push(store.stop)
-  /** Time passes, and what was asked for is answered. */
+  /** Lets time pass, and answers all requests. */
   const quiet = async (ms = 1200) => {
     for (let round = 0; round < 4; round++) {
-      // In steps, so that no request waits for longer than it may.
+      // In steps, so that no request times out.
       for (let passed = 0; passed < ms; passed += 1000) {
         await vi.advanceTimersByTimeAsync(Math.min(1000, ms - passed))
         await answered()
@@ -142,7 +142,7 @@ test('models that two phones add offline end up on both', async () => {
   expect(b.models()).toEqual({ ...both, gretchin: 10 })
 })
 
-test('what another phone counts arrives while the shelves are open', async () => {
+test('counts made on another phone arrive while the shelves are open', async () => {
   const [a, b] = [phone(), phone()]
   windows.listeners.clear()
   await a.signIn()

@@ -23,13 +23,13 @@ import {
 import { splitDeclined, withAnon } from './signedOut'
 
 const NAME = 'quorvel.collection'
-/** A push is tried again if another device was faster. */
+/** How often a push is tried, since another device may write first. */
 const PUSH_TRIES = 3
 
 const keyOf = (identity: string) => `${NAME}.v1:${identity}`
-/** Holds a time: the account has declined what was entered signed out up to then. */
+/** Key for a time: the account has declined everything that was entered signed out up to then. */
 const declinedKeyOf = (identity: string) => `${NAME}.declined.v1:${identity}`
-/** Holds what the account has taken over of that, until it has reached the cloud. */
+/** Key for the entries that the account has taken over, kept until they have reached the cloud. */
 const takenKeyOf = (identity: string) => `${NAME}.taken.v1:${identity}`
 
 const takenText = (entries: readonly CollectionEntry[]): string | null =>
@@ -40,22 +40,22 @@ export interface CollectionData {
   identity: string | null
   collection: Collection
   loaded: boolean
-  /** The collection could not be read from the device. */
+  /** True if the collection could not be read from the device. */
   unread: boolean
-  /** How many models the account could take over that were entered signed out. */
+  /** Number of models entered signed out that the account can take over. */
   offer: number
 }
 
 /** A user's row in the cloud. */
 export interface CloudRow {
-  /** As it was stored; nothing where there is no row yet. */
+  /** The stored data; undefined if there is no row yet. */
   data: unknown
-  /** Names this version of the row. */
+  /** Identifies this version of the row. */
   version: string | null
 }
 
 export interface CollectionCloud {
-  /** Null exactly when the cloud cannot be read. */
+  /** Reads the user's row. Null only if the cloud can't be read. */
   pull(userId: string): Promise<CloudRow | null>
   /** The present version of the row, or null when it is not known. */
   version(userId: string): Promise<string | null>
@@ -88,8 +88,8 @@ interface Sources {
 }
 
 /**
- * Owns the present user's collection, and is its only writer. Wherever two versions meet, whether from the cloud,
- * another window or a late read, they are joined entry by entry.
+ * Owns the present user's collection, and is its only writer. When two versions meet, whether from the cloud, another
+ * window or a late read, they are merged entry by entry.
  */
 export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
   const data = createStore<CollectionData>(() => ({
@@ -107,10 +107,10 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
   let loads = 0
   /** Key for changes that are made before the stored collection has been read, so that they don't overwrite it. */
   let lateKey: string | null = null
-  /** What is kept under `takenKeyOf`. */
+  /** The entries stored under `takenKeyOf`. */
   let taken: readonly CollectionEntry[] = []
 
-  // ---- Every change, and what follows from it ----
+  // ---- Changes, and passing them on ----
 
   function change(collection: Collection, heard = false, put = queue.put): void {
     const before = data.getState()
@@ -221,7 +221,7 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
     queue.put(takenKeyOf(identity), takenText(entries))
   }
 
-  /** Takes what was entered signed out into the account, or leaves it where it is. */
+  /** Adds the entries made while signed out to the account, or leaves them where they are. */
   async function answerOffer(yes: boolean): Promise<void> {
     const { identity } = data.getState()
     data.setState({ offer: 0 })
@@ -275,7 +275,7 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
   // ---- The cloud ----
 
   let user: string | null = null
-  /** What the user's row was last known to hold. */
+  /** The last known state of the user's row. */
   let row: CloudState | undefined
   /** One push at a time: a second one would fail, since the first has changed the version. */
   let pushing: Promise<boolean> = Promise.resolve(true)
@@ -298,7 +298,7 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
         if (data.getState().collection === collection) keepTaken(userId, [])
         return true
       }
-      // Another device may have been faster: what it did is joined first.
+      // Another device may have written first: merge its version, then try again.
       const pulled = await pull(userId)
       if (!pulled || row !== over) return false
       merge(pulled)
@@ -308,7 +308,7 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
 
   async function pull(userId: string): Promise<CloudState | null> {
     const found = await cloud.pull(userId)
-    // A row that can't be read must not count as an empty collection either.
+    // Don't treat a row that can't be read as an empty collection.
     const stored = found?.version === null ? EMPTY_COLLECTION : readCollection(found?.data)
     return found && stored ? { userId, version: found.version, collection: await current(stored) } : null
   }

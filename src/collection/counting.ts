@@ -1,6 +1,6 @@
 import { ownValue } from '@/basics/ownValue'
 
-/** What the collection reads of a datasheet, whatever the game. */
+/** The fields of a datasheet that the collection reads, in any game. */
 export interface Countable {
   role?: string
   /** The sizes in which the unit is sold. */
@@ -11,7 +11,7 @@ export interface Countable {
 export interface UnitSize {
   models?: number
   points: number
-  /** Number of each model, if the size fixes it. */
+  /** Number of each model, if the unit's size fixes it. */
   counts?: Record<string, number>
 }
 
@@ -24,7 +24,7 @@ export function fixedCopySize(unit: Countable | undefined): number | undefined {
   return LEADS.test(unit?.role ?? '') && !others.length && models > 1 ? models : undefined
 }
 
-/** From small to large. */
+/** The sizes of a unit, smallest first. */
 export function unitSizesOf(unit: Countable | undefined): number[] {
   const sizes = (unit?.pricing ?? []).flatMap(({ models }) => (models && models > 0 ? [models] : []))
   return [...new Set(sizes)].sort((a, b) => a - b)
@@ -36,9 +36,9 @@ interface SizeRow {
 }
 
 export interface UnitBreakdown {
-  /** From large to small. */
+  /** Largest size first. */
   bySize: SizeRow[]
-  /** Models that form no whole unit. */
+  /** Models left over that don't make up a whole unit. */
   loose: number
 }
 

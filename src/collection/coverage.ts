@@ -2,7 +2,7 @@ import { tr } from '@/i18n/tr'
 import { emptyTally, type HobbyTally } from './queries'
 import type { Coverage, MissingModels } from './shoppingList'
 
-/** How far the collection covers an army. */
+// Works out which units of an army the player's collection covers.
 
 export interface UnitCoverage {
   status: 'owned' | 'partial' | 'missing'
@@ -30,13 +30,13 @@ export interface UnitToCover extends Pick<ShoppingRow, 'factionId' | 'unitId' | 
   /** Identifies the unit within its army. */
   key: string
   needed: number
-  /** Takes the unit's models off the shelf, and returns how many there were. */
+  /** Takes the unit's models from the pool, and returns how many there were. */
   draw: (tally: HobbyTally) => number
-  /** Only asked where something is missing. */
+  /** Only called if models are missing. */
   points: () => number
 }
 
-/** Covers the units of an army in their order, so earlier units get the models first. */
+/** Covers the units of an army in order, so earlier units get the models first. */
 export function armyCoverage(units: readonly UnitToCover[]): ArmyCoverage {
   const byUnit = new Map<string, UnitCoverage>()
   const shopping = new Map<string, ShoppingRow>()

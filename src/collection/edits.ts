@@ -13,9 +13,9 @@ import {
   type Makeup,
 } from './records'
 
-/** All edits of a collection, as pure functions. An edit that changes nothing returns the same object. */
+// All edits of a collection, as pure functions. An edit that changes nothing returns the same object.
 
-// ---- Sound values ----
+// ---- Cleaning values ----
 
 /** Collapses white space, and cuts the text to the allowed length. */
 export const cleanText = (value: unknown, longest: number): string =>

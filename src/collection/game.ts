@@ -1,17 +1,17 @@
 import type { Countable } from './counting'
 import type { CollectionEdition, CollectionEntry } from './records'
 
-/** A datasheet as a shelf shows it. */
+/** The fields of a datasheet that a shelf shows. */
 export interface ShelfUnit extends Countable {
   id: string
   name: string
-  /** In points, at its smallest. */
+  /** Points of its smallest size. */
   cheapest?: number
   isLegends?: boolean
   formerIds?: readonly string[]
 }
 
-/** What the collection's pages ask of the game whose models they show. */
+/** What each game system provides to the collection's pages. */
 export interface CollectionGame {
   edition: CollectionEdition
   factionName(factionId: string): string
@@ -22,7 +22,7 @@ export interface CollectionGame {
   units(factionId: string): readonly ShelfUnit[]
 }
 
-/** In English, as the data has it now. */
+/** The unit's English name in the present data, else the one stored with the entry. */
 export const nameOf = (entry: CollectionEntry, unit: ShelfUnit | undefined): string =>
   unit?.name ?? entry.name
 

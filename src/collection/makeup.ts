@@ -3,14 +3,14 @@ import { type Countable, type UnitSize, wholeCount } from './counting'
 import { hobbyOf, ownEntries, type UnitIds } from './queries'
 import type { Collection, CollectionEntry, Makeup } from './records'
 
-/** Units that are sold as a fixed mix of named models. */
+// Units that are sold as a fixed mix of named models.
 
 export interface MakeupPart {
   n: number
   model: string
 }
 
-/** What a size is made up of, in the order of the composition. */
+/** The models of a unit size, in the order of the datasheet's composition. */
 export function tierMakeupParts(
   unit: Countable | null | undefined,
   size: UnitSize | undefined,
@@ -25,14 +25,14 @@ const sizesOf = ({ pricing = [] }: Countable) => pricing
 
 export const soldByMakeup = (unit: Countable): boolean => sizesOf(unit).some(({ counts }) => counts)
 
-/** The models by name, in the order of the size that has the most kinds of them. */
+/** The unit's models by name, in the order of the size that has the most kinds of them. */
 export function makeupRowsOf(unit: Countable | undefined): string[] {
   const sizes = unit ? sizesOf(unit).map((size) => tierMakeupParts(unit, size)) : []
   const ordered = sizes.sort((a, b) => b.length - a.length)
   return [...new Set(ordered.flat().map(({ model }) => model))]
 }
 
-/** The fewest of a model that are sold together. */
+/** The smallest number in which a model is sold. */
 export function makeupBox(unit: Countable, model: string): number {
   const counts = sizesOf(unit).flatMap((size) => ownValue(size.counts, model) || [])
   return counts.length ? Math.min(...counts) : 1
@@ -43,7 +43,7 @@ export const tierNeeds = (unit: Countable, size: UnitSize | undefined): Makeup =
 
 const bigger = (a: UnitSize, b: UnitSize): number => (b.models ?? 0) - (a.models ?? 0) || b.points - a.points
 
-/** What a plain number of models most likely is: the largest units that it makes, and a part of another one. */
+/** Guesses which models a plain number stands for: the largest units that it makes up, and part of another one. */
 export function readBareCount(unit: Countable, models: number): Makeup {
   const counts = new Map(makeupRowsOf(unit).map((model) => [model, 0]))
   const sizes = [...sizesOf(unit)]
@@ -135,7 +135,7 @@ export function fieldByMakeup(unit: Countable, owned: Makeup, mostCopies: number
   const tryAll = (copies: number[], now: Omit<typeof best, 'copies'>) => {
     const next = sizes[copies.length]
     if (!next) {
-      // If all are equal the first stays, which has the most units of the largest size.
+      // If all are equal, keep the first, which has the most units of the largest size.
       const more = now.models - best.models || now.points - best.points || best.units - now.units
       if (more > 0) best = { copies, ...now }
       return

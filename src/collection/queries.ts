@@ -13,7 +13,7 @@ import {
   W40K,
 } from './records'
 
-/** What screens ask of a collection. */
+// Questions that screens ask about a collection.
 
 const inEdition = (edition?: CollectionEdition) => (entry: CollectionEntry) =>
   !edition || editionOf(entry) === edition
@@ -28,7 +28,7 @@ export const wishEntries = ({ entries }: Collection, edition?: CollectionEdition
 const modelsOf = (entries: readonly CollectionEntry[]): number =>
   entries.reduce((sum, { models }) => sum + models, 0)
 
-/** Of all games. */
+/** Number of models across all games. */
 export const modelsHeld = (collection: Collection): number => modelsOf(liveEntries(collection))
 
 const summaries = memoize((collection: Collection) => {
@@ -64,7 +64,7 @@ export const ownershipUnitIds = (datasheet: Preview & { legacyIds?: readonly str
 
 export const shelvesOwnRow = (datasheet: Preview): boolean => ownershipUnitId(datasheet) === datasheet.id
 
-/** The id of a datasheet, or all that it has had. */
+/** The id of a datasheet, or all ids that it has had. */
 export type UnitIds = string | readonly string[]
 
 const unitKey = (unitId: string, edition: CollectionEdition) => `${edition}:${unitId}`
@@ -82,7 +82,7 @@ const byUnit = memoize((collection: Collection) => {
 const ofUnit = <T>(index: ReadonlyMap<string, T[]>, ids: UnitIds, edition: CollectionEdition): readonly T[] =>
   [ids].flat().flatMap((id) => index.get(unitKey(id, edition)) ?? [])
 
-/** The unit's own models, over all shelves. */
+/** The entries of the unit's own models, on all shelves. */
 export const ownEntries = (
   collection: Collection,
   unitId: UnitIds,
@@ -104,7 +104,7 @@ export const ownedModels = (collection: Collection, unitId: UnitIds, edition?: C
 export const ownedPainted = (collection: Collection, unitId: UnitIds, edition?: CollectionEdition): number =>
   ownEntries(collection, unitId, edition).reduce((sum, entry) => sum + (hobbyOf(entry)?.painted ?? 0), 0)
 
-/** All that the player can field as the unit. */
+/** Number of models that the player can field as the unit. */
 export const ownedAs = (collection: Collection, unitId: UnitIds, edition?: CollectionEdition): number =>
   ownedModels(collection, unitId, edition) + modelsOf(alsoAsSources(collection, unitId, edition))
 
@@ -112,7 +112,7 @@ export const ownedAs = (collection: Collection, unitId: UnitIds, edition?: Colle
 
 export interface HobbyTally {
   painted: number
-  /** Built but not painted. */
+  /** Models that are built but not painted. */
   built: number
   onSprue: number
   untracked: number

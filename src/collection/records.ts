@@ -1,6 +1,6 @@
 import { memoize } from '@/basics/memoize'
 
-/** The player's own models. Records are never mutated, so what is derived from one can be cached. */
+// The player's own models. Records are never mutated, so what is derived from one can be cached.
 
 /** The game whose data has the unit: 40k in any edition, or the Horus Heresy. */
 export type CollectionEdition = typeof W40K | typeof HH3
@@ -8,12 +8,12 @@ export const W40K = '11e'
 export const HH3 = 'hh3'
 
 export const COLLECTION_V = 2
-/** In characters. */
+/** Maximum length in characters. */
 export const LABEL_MAX = 60
 export const SHELF_NAME_MAX = 40
 
 const SHELF_SEP = '~'
-/** Takes the place of the unit's id in an entry that holds the name of its shelf. */
+/** Stands in for a unit's id in the entry that holds the name of its shelf. */
 export const SHELF_NAME_ID = '~name'
 
 /** Painted models, and built ones that aren't painted; the others are on the sprue. */
@@ -22,7 +22,7 @@ export interface Hobby {
   painted: number
 }
 
-/** Models by their name. */
+/** Number of each model, by its name. */
 export type Makeup = Record<string, number>
 
 export interface CollectionEntry {
@@ -30,19 +30,22 @@ export interface CollectionEntry {
   factionId: string
   unitId: string
   name: string
-  /** Absent for 40k. */
+  /** Missing for 40k. */
   edition?: typeof HH3
-  /** Models, or whole units where a datasheet counts as one. With 0, the entry tells of a wish or a removal. */
+  /**
+   * Number of models, or of whole units if the datasheet is counted in units. An entry with 0 records a wish or a
+   * removal.
+   */
   models: number
-  /** Units by their size. */
+  /** Number of units by their size. */
   units?: Record<string, number>
-  /** Adds up to `models`. */
+  /** Number of each model; they add up to `models`. */
   makeup?: Makeup
-  /** Absent where nobody keeps track of it. */
+  /** Missing if the progress isn't tracked. */
   hobby?: Hobby
   /** The progress before a lower count cut it down, and when that was, in case the count is a slip. */
   hobbyBefore?: Hobby & { cutAt: string }
-  /** How many more are wished for. */
+  /** How many more the player wishes for. */
   want?: number
   /** Other datasheets that the same models can be fielded as. */
   alsoAs?: string[]
@@ -53,18 +56,18 @@ export interface CollectionEntry {
 
 export interface Collection {
   entries: readonly CollectionEntry[]
-  /** Of the latest edit; empty before the first. */
+  /** Time of the latest edit; empty before the first one. */
   updatedAt: string
   v?: number
 }
 
-/** Names the entry that an edit is for. */
+/** Identifies the entry that an edit is for. */
 export interface CollectionTarget {
   factionId: string
   unitId: string
   name?: string
   edition?: CollectionEdition
-  /** Ids that the datasheet had before, under which its models may still stand. */
+  /** Earlier ids of the datasheet, under which its models may still be stored. */
   formerIds?: readonly string[]
 }
 
@@ -73,7 +76,7 @@ export const EMPTY_COLLECTION: Collection = { entries: [], updatedAt: '', v: COL
 export const editionOf = ({ edition }: Pick<CollectionTarget, 'edition'>): CollectionEdition =>
   edition ?? W40K
 
-/** The faction whose shelf it is. */
+/** The faction that a shelf belongs to. */
 export const shelfFaction = (shelf: string): string => shelf.split(SHELF_SEP, 1)[0]!
 export const isExtraShelf = (shelf: string): boolean => shelf.includes(SHELF_SEP)
 export const extraShelf = (factionId: string, suffix: string): string => factionId + SHELF_SEP + suffix

@@ -16,7 +16,7 @@ import {
   shelfFaction,
 } from './records'
 
-/** Gives the datasheet of a 40k entry, where there still is one. */
+/** Finds the datasheet of a 40k entry, if it still exists. */
 export type FindDatasheet = (factionId: string, unitId: string) => Countable | undefined
 
 function readHobbyBefore(value: unknown): CollectionEntry['hobbyBefore'] {
@@ -57,7 +57,7 @@ const isNewer = (entry: CollectionEntry, known: CollectionEntry): boolean =>
     ? textOf(entry) > textOf(known)
     : instant(entry.updatedAt) > instant(known.updatedAt)
 
-/** Each entry wins or goes as a whole: the newer one stays. */
+/** Merges two versions of a collection. Of each entry, the newer version is kept as a whole. */
 export function mergeCollections(mine: Collection, theirs: Collection | null): Collection {
   const merged = new Map(mine.entries.map((entry) => [entryKey(entry), entry]))
   let latest = mine.updatedAt
@@ -94,7 +94,7 @@ export function readCollection(value: unknown): Collection | undefined {
   return mergeCollections(head, { ...head, entries })
 }
 
-/** The collection in a text, and whether that is all that the text holds. */
+/** Reads the collection from a text. `isWhole` is false if some of the text could not be read. */
 export function parseCollection(text: string | null): { collection: Collection; isWhole: boolean } {
   if (!text) return { collection: EMPTY_COLLECTION, isWhole: true }
   let stored: unknown
@@ -109,11 +109,11 @@ export function parseCollection(text: string | null): { collection: Collection; 
   return { collection, isWhole: all.every((entry) => readEntry(entry)) }
 }
 
-/** An entry is written out once, however often its neighbours change. */
+/** Caches the text of each entry, so that a change serialises only the entries that it touches. */
 export const serializeCollection = ({ entries, ...head }: Collection): string =>
   `{"entries":${serializeItems(entries)},${JSON.stringify(head).slice(1)}`
 
-/** Whether it was kept before characters with companions counted as one. */
+/** Whether it was stored before characters with companions counted as one. */
 export const isOld = ({ v = 0 }: Collection): boolean => v < COLLECTION_V
 
 export function upgraded(collection: Collection, datasheet: FindDatasheet): Collection {

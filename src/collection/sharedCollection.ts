@@ -6,7 +6,7 @@ import { clampHobby } from './edits'
 import { emptyTally, type HobbyTally } from './queries'
 import { type CollectionEdition, HH3, shelfFaction, W40K } from './records'
 
-/** What a link shows of somebody's collection. */
+// What others see of a collection behind its link.
 
 export interface SharedUnit {
   factionId: string
@@ -29,7 +29,7 @@ export interface SharedShelf {
 
 export interface SharedCollection {
   owner?: string
-  /** The largest first. */
+  /** Largest first. */
   shelves: SharedShelf[]
   wishlist: SharedUnit[]
 }
@@ -53,7 +53,7 @@ function tallyOf(owned: number, built: unknown, painted: unknown): HobbyTally {
 
 const byName = (a: SharedUnit, b: SharedUnit) => a.name.localeCompare(b.name)
 
-/** Merges the shelves of each faction. Undefined if there are no rows: the link has ended. */
+/** Merges the shelves of each faction. Undefined if there are no rows, which means that the link has ended. */
 export function foldSharedRows(rows: unknown): SharedCollection | undefined {
   const records = (Array.isArray(rows) ? rows : []).map(asRecord).filter((row) => row !== undefined)
   if (!records.length) return undefined
@@ -103,7 +103,7 @@ export function foldSharedRows(rows: unknown): SharedCollection | undefined {
   }
 }
 
-/** Undefined if the link has ended. Throws if the request fails. */
+/** Loads the collection behind a link. Undefined if the link has ended; throws if the request fails. */
 export async function readSharedCollection(token: string): Promise<SharedCollection | undefined> {
   const { data, error } = await backend.rpc('shared_collection', { p_token: token })
   if (!error) return foldSharedRows(data)

@@ -109,7 +109,7 @@ test.each([
   ['the last missing one', ['b', 'c'], 'a', null],
   ['the only one stays', ['a'], 'a', ['a']],
   ['a shelf that has gone is no choice', ['gone', 'b'], 'a', ['b', 'a']],
-])('a choice of shelves: %s', (_, chosen, shelf, expected) => {
+])('choosing which shelves a link shows: %s', (_, chosen, shelf, expected) => {
   expect(toggledShelf(chosen, ['a', 'b', 'c'], shelf)).toEqual(expected)
 })
 
@@ -119,6 +119,6 @@ test.each([
   ['abcde', undefined],
   ['a'.repeat(17), undefined],
   [null, undefined],
-])('%s is a token: %s', (text, token) => {
+])('recognising the token of a link: %s is read as %s', (text, token) => {
   expect(parseShareToken(text)).toBe(token)
 })

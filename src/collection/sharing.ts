@@ -6,7 +6,7 @@ import { trk } from '@/i18n/tr'
 import { webService } from '@/platform/webService'
 import type { IconName } from '@/ui/icons'
 
-/** A link under which others see the collection as it is. */
+// Manages the link under which others see the collection in its present state.
 
 export type ShareScope = 'owned' | 'wishlist' | 'both'
 
@@ -41,7 +41,7 @@ export const SHARE_SCOPES: readonly ScopeRow[] = [
 export const showsOwned = (scope: ShareScope): boolean => scope !== 'wishlist'
 export const showsWishlist = (scope: ShareScope): boolean => scope !== 'owned'
 
-/** Ids of shelves; null for all of them. */
+/** Ids of the chosen shelves; null for all of them. */
 export type ShelfChoice = readonly string[] | null
 
 export interface CollectionShare {
@@ -51,7 +51,7 @@ export interface CollectionShare {
   wishFactions: ShelfChoice
 }
 
-/** Puts a shelf into the choice, or takes it out. The last one stays: without any, the link would show all. */
+/** Adds a shelf to the choice, or removes it. The last one can't be removed: without any, the link would show all. */
 export function toggledShelf(chosen: ShelfChoice, offered: readonly string[], shelf: string): ShelfChoice {
   const known = offered.filter((id) => chosen?.includes(id) ?? true)
   const next = known.includes(shelf) ? known.filter((id) => id !== shelf) : [...known, shelf]
@@ -89,7 +89,7 @@ const shareOf = (row: ShareRow): CollectionShare => ({
   wishFactions: row.wish_factions,
 })
 
-/** The user's live link, or null for none. Undefined where nobody answers. */
+/** The user's live link; null if there is none, undefined if the request fails. */
 export async function getMyShare(userId: string): Promise<CollectionShare | null | undefined> {
   try {
     const { data, error } = await backend
@@ -106,7 +106,7 @@ export async function getMyShare(userId: string): Promise<CollectionShare | null
   }
 }
 
-/** Changes the live link; a refusal is thrown. */
+/** Changes the live link. Throws if the service refuses. */
 async function changeShare(
   userId: string,
   fields: Partial<ShareRow> | { revoked_at: string },

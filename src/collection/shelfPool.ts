@@ -3,7 +3,7 @@ import { alsoAsSources, type HobbyTally, ownEntries, type UnitIds } from './quer
 import type { Collection, CollectionEdition, CollectionEntry, Makeup } from './records'
 import { W40K } from './records'
 
-/** What is left of an entry. */
+/** The part of an entry that no unit has taken yet. */
 interface Stock {
   models: number
   painted: number
@@ -16,8 +16,8 @@ interface Stock {
 export type ShelfPool = ReturnType<typeof shelfPool>
 
 /**
- * The owned models, from which the units of one list are covered one after the other: what one has taken is gone for
- * the next.
+ * A pool of the owned models, from which the units of a list are covered one after the other: models that one unit has
+ * taken are gone for the next.
  */
 export function shelfPool(collection: Collection, edition: CollectionEdition = W40K) {
   const stocks = new Map<CollectionEntry, Stock>()
@@ -33,7 +33,7 @@ export function shelfPool(collection: Collection, edition: CollectionEdition = W
     return stock
   }
 
-  /** Painted models go first. */
+  /** Takes models from an entry, painted ones first. */
   function take(stock: Stock, count: number, tally?: HobbyTally): void {
     const painted = Math.min(count, stock.painted)
     const built = Math.min(count - painted, stock.built)
@@ -46,7 +46,7 @@ export function shelfPool(collection: Collection, edition: CollectionEdition = W
     tally[stock.isTracked ? 'onSprue' : 'untracked'] += count - painted - built
   }
 
-  /** Models that were taken without a name are removed from the last rows. */
+  /** If models were taken without naming them, removes as many from the last rows. */
   function trim({ models, makeup }: Stock): void {
     if (!makeup) return
     let excess = [...makeup.values()].reduce((sum, count) => sum + count, 0) - models
@@ -76,7 +76,10 @@ export function shelfPool(collection: Collection, edition: CollectionEdition = W
       const own = drawFrom(ownEntries(collection, unitId, edition), needed, tally)
       return own + drawFrom(alsoAsSources(collection, unitId, edition), needed - own, tally)
     },
-    /** Like `draw`, for a number of each model. Models only replace each other if the player hasn't told them apart. */
+    /**
+     * Like `draw`, but for a number of each model. Models only stand in for each other if the player hasn't told them
+     * apart.
+     */
     drawMakeup(
       unitId: UnitIds,
       needs: Makeup,

@@ -19,13 +19,13 @@ import {
   W40K,
 } from './records'
 
-/** A faction has a shelf of its own, and in 40k as many more as the player names. */
+// Every faction has a shelf of its own. In 40k, the player can add more shelves by naming them.
 
 export const cleanShelfName = (value: unknown): string => cleanText(value, SHELF_NAME_MAX)
 
 const holds = ({ models, want = 0 }: CollectionEntry): boolean => models > 0 || want > 0
 
-/** The faction's own shelf first. */
+/** Sorts the faction's own shelf first. */
 export const byShelf = (a: string, b: string): number =>
   Number(isExtraShelf(a)) - Number(isExtraShelf(b)) || a.localeCompare(b)
 
@@ -41,7 +41,7 @@ export function shelvesOf(
   return [...shelves].filter((shelf) => shelfFaction(shelf) === factionId).sort(byShelf)
 }
 
-/** An empty text removes the shelf's name. */
+/** Renames a shelf. An empty text removes its name. */
 export function renameShelf(
   collection: Collection,
   shelf: string,
@@ -56,7 +56,7 @@ export function renameShelf(
 
 const TRIES = 21
 
-/** Adds a shelf to a faction. Without a name none is added, and its id is empty. */
+/** Adds a shelf to a faction. Without a name, nothing is added and the returned id is empty. */
 export function newShelf(
   collection: Collection,
   factionId: string,
@@ -119,12 +119,14 @@ export function moveEntry(
   return withEntry(withEntry(collection, { ...empty, factionId: from }), moved)
 }
 
-/** Removing a faction's own shelf only removes its name, and only works while the shelf is empty. */
+/**
+ * Whether a shelf can be removed. For a faction's own shelf that only removes its name, and the shelf has to be empty.
+ */
 export const canRemoveShelf = ({ entries }: Collection, shelf: string): boolean =>
   isExtraShelf(shelf) ||
   !entries.some((entry) => entry.factionId === shelf && entry.edition !== HH3 && holds(entry))
 
-/** What stands on a removed shelf moves to the faction's own. */
+/** Removes a shelf. Its models move to the faction's own shelf. */
 export function removeShelf(collection: Collection, shelf: string, updatedAt: string): Collection {
   if (!canRemoveShelf(collection, shelf)) return collection
   const onIt = collection.entries.filter((entry) => entry.factionId === shelf && !entry.edition)

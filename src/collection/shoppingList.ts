@@ -1,6 +1,6 @@
 import { webHost } from '@/platform/webHost'
 
-/** How much of a list the player owns. */
+/** How much of an army list the player owns. */
 export interface Coverage {
   /** The units of the list; `ownedUnits` are those that the player owns completely. */
   units: number
@@ -13,7 +13,7 @@ export interface Coverage {
 export interface MissingModels {
   name: string
   models: number
-  /** "copies" where a datasheet is collected as whole units. */
+  /** "copies" if the datasheet is collected as whole units. */
   counting: 'models' | 'copies'
 }
 
@@ -26,7 +26,7 @@ interface ShoppingList {
 const counted = ({ models, counting }: MissingModels): string =>
   `${models} ${counting === 'copies' ? 'unit' : 'model'}${models === 1 ? '' : 's'}`
 
-/** What is still to be bought for a list, as a text for the shop: always English. */
+/** The models still to buy for a list, as a text for the shop: always in English. */
 export function shoppingListText({ rosterName, factionName, coverage }: ShoppingList): string {
   const title = `Still to buy for ${rosterName} (${factionName})`
   const { units, ownedUnits, modelsMissing, pointsMissing, shopping } = coverage

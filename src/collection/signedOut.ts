@@ -3,9 +3,11 @@ import { instant } from '@/sync/times'
 import { type Collection, type CollectionEntry, entryFor } from './records'
 import { mergeCollections } from './savedCollection'
 
-/** What was entered signed out, and how an account takes it in. */
+// How an account takes over models that were entered signed out.
 
-/** Splits the entries into those that are still open, and those that the account has declined (all up to a time). */
+/**
+ * Separates the entries that can still be offered from those that the account has declined, which are all up to a time.
+ */
 export function splitDeclined(anon: Collection, upTo: string | null | undefined) {
   const isLeft = ({ updatedAt }: CollectionEntry) => Boolean(upTo) && instant(updatedAt) <= instant(upTo)
   return {
@@ -14,7 +16,10 @@ export function splitDeclined(anon: Collection, upTo: string | null | undefined)
   }
 }
 
-/** Merges what was entered signed out into an account. Both count the same models, so the greater number is kept. */
+/**
+ * Merges models that were entered signed out into an account. Both versions count the same models, so the greater
+ * number is kept.
+ */
 export function withAnon(account: Collection, anon: Collection, updatedAt: string): Collection {
   const entries = anon.entries.flatMap((entry) => {
     const known = entryFor(account, entry)

@@ -19,7 +19,7 @@ interface CenterChooserProps {
   style?: StyleProp<ViewStyle>
 }
 
-/** Takes a venue as the centre of a search. */
+/** Lets the player choose a venue as the centre of a search. */
 export function CenterChooser({ onPick, style }: CenterChooserProps) {
   const [open, setOpen] = useState(false)
   const [text, setText] = useState('')

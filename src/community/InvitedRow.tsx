@@ -11,7 +11,7 @@ interface InvitedRowProps {
   player: PlayerNames
   state?: string
   busy: boolean
-  /** Absent once there is nothing to take back. */
+  /** Missing if the invitation can't be taken back. */
   onTakeBack?: () => void
 }
 

@@ -8,7 +8,7 @@ import { Text } from '@/ui/Text'
 import { RADIUS_CHOICES } from './places'
 import type { PlaceSearch } from './usePlaceSearch'
 
-/** Begins a search around the player's own place. */
+/** Starts a search around the player's own position. */
 export const LocateButton = ({ place, title }: { place: PlaceSearch; title: string }) => (
   <AccentButton
     fullWidth
@@ -25,7 +25,7 @@ interface AroundPlaceProps {
   clearLabel: string
 }
 
-/** The search around a place, and how far it goes. */
+/** Shows the place that is searched around, and lets the player change the radius. */
 export function AroundPlace({ place, clearLabel }: AroundPlaceProps) {
   useThemeRepaint()
   const { center, radius, unit, setRadius, setUnit, setCenter } = place

@@ -34,7 +34,7 @@ interface PlayerFinderProps {
   onPick: (player: PlayerHit) => void
 }
 
-/** Finds other players by handle while it is typed. */
+/** Finds other players by handle as it is typed. */
 export function PlayerFinder(props: PlayerFinderProps) {
   const { text, onChangeText, label, send, restMs = 250, among, nobody, busy, onPick } = props
   const handle = normalizeHandle(text)

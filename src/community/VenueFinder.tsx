@@ -9,7 +9,7 @@ import { useQuery } from './useQuery'
 
 const MOST_FOUND = 8
 
-/** Venues whose name or city contains the text. Those of an earlier text stay until the next ones come. */
+/** Venues whose name or city contains the text. Earlier results stay until the new ones arrive. */
 export function useVenueSearch(text: string): Venue[] {
   const typed = text.trim()
   const searches = typed.length >= SHORTEST_SEARCH
@@ -25,7 +25,7 @@ interface VenueFinderProps extends TextFieldProps {
   onPick: (venue: Venue) => void
 }
 
-/** Finds a venue by name or city while that is typed. */
+/** Finds a venue by name or city as it is typed. */
 export function VenueFinder({ off = false, capitals = false, onPick, ...field }: VenueFinderProps) {
   const found = useVenueSearch(off ? '' : field.value)
   const labelOf = ({ name, city }: Venue) => {

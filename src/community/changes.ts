@@ -1,4 +1,7 @@
-/** What the player has changed in a form. The rest is not sent: somebody else may have changed that meanwhile. */
+/**
+ * The fields that the player has changed in a form. Others aren't sent, since somebody else may have changed them in
+ * the meantime.
+ */
 export const changesOf = <T extends object>(form: T, before: T): Partial<T> =>
   Object.fromEntries(
     Object.entries(form).filter(([key, value]) => before[key as keyof T] !== value),

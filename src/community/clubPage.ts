@@ -11,13 +11,13 @@ import { listHomes } from './service/profiles'
 import { listChangeRequests } from './service/suggestions'
 import { getVenue, listClubsAtVenue, listClubVenues } from './service/venues'
 
-/** What the pages of clubs and venues show, read in one go. */
+// Loads everything that the pages of clubs and venues show.
 
 interface HostPage {
   events: HostedEvent[]
   /** Changes that players suggest. */
   requests: ChangeRequest[]
-  /** Whether it is one of the reader's home bases. */
+  /** Whether the club or venue is one of the reader's home bases. */
   isHome: boolean
   /** Whether the service supports former handles, suggested changes and handing a club over. */
   administers: boolean
@@ -37,7 +37,7 @@ export interface ClubPage extends HostPage {
 export interface VenuePage extends HostPage {
   venue: Venue
   clubs: Club[]
-  /** The club that keeps it. */
+  /** The club that keeps the venue, and whose admins edit it. */
   keeper?: Club
   /** The clubs that the reader runs. */
   clubsIRun: string[]
@@ -82,7 +82,7 @@ export async function readClubPage(
     read(invitesPlayers ? listClubInvites(club.id) : none([]), before?.invites ?? []),
     read(userId ? listHomes(userId) : none([]), before?.isHome ? [{ clubId: club.id }] : []),
   ])
-  // Without the members nobody can tell what the reader may see, so the whole page fails.
+  // Without the members, it is unknown what the reader may see, so the whole page fails.
   if (members.error !== null) return members
   const isHome = homes.some(({ clubId }) => clubId === club.id)
   const parts = { venues, armies, events, requests, invites, isHome, administers, invitesPlayers }
@@ -119,12 +119,12 @@ export async function readVenuePage(
   return { data: { venue, ...parts, ...told() }, error: null }
 }
 
-// ---- Who reads the club's page ----
+// ---- The reader of a club's page ----
 
 export interface ClubViewer {
   /** The reader's membership, even if they are still waiting to be let in. */
   me?: ClubMember
-  /** An invitation that waits for their answer. */
+  /** An invitation that the reader hasn't answered yet. */
   invite?: ClubInvite
   belongs: boolean
   runs: boolean

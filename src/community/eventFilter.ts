@@ -1,6 +1,6 @@
 import { haversineKm, type Position } from './places'
 
-/** What the search reads of an event. */
+/** The fields of an event that the search reads. */
 export interface SearchedEvent {
   kind: string
   name: string
@@ -34,7 +34,7 @@ function inOrder(a: FoundEvent<SearchedEvent>, b: FoundEvent<SearchedEvent>): nu
   return start.localeCompare(other) || a.name.localeCompare(b.name)
 }
 
-/** The events that fit, the nearest first around a place, else the earliest. */
+/** The events that match: around a place the nearest first, otherwise the earliest first. */
 export function filterEvents<E extends SearchedEvent>(
   events: readonly E[],
   { q = '', kind, center, radiusKm }: EventFilter,

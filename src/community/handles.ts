@@ -2,14 +2,14 @@ import { asRecord } from '@/basics/readers'
 import { webService } from '@/platform/webService'
 import type { Club } from './records'
 
-/** Handles and join codes: how they are written, made, printed as links and read back. */
+// Handles and join codes: how they are written, made, printed as links and read back.
 
 const DAY_MS = 86_400_000
 export const CLUB_HANDLE_COOLDOWN_DAYS = 30
 
 export const normalizeHandle = (text: string): string => text.trim().replace(/^@/, '').toLowerCase()
 
-/** Expects a normalised handle. */
+/** Whether a handle is valid. Expects a normalised one. */
 export const isValidHandle = (handle: string): boolean => /^[a-z0-9_]{3,24}$/.test(handle)
 
 /** When the handle can be changed again; undefined if it can be changed now. */
@@ -34,7 +34,7 @@ export function handleSaveAllowed(
 
 // ---- Join codes ----
 
-/** Without the letters and digits that are easily taken for each other. */
+/** Letters and digits of join codes, without those that are easily confused. */
 const CODE_SIGNS = 'ABCDEFGHJKLMNPQRSTUVWXYZ23456789'
 const CODE_LENGTH = 6
 
@@ -73,7 +73,7 @@ function readObject(text: string): CommunityScan | undefined {
   }
 }
 
-/** Links of any host. */
+/** A join link on any host. */
 const JOIN_LINK = /community\/join\/([a-z0-9]{6})(?:[/?#]|$)/i
 const CLUB_LINK = /community\/clubs\/([a-z0-9_]{3,24})(?:[/?#]|$)/i
 const PLAYER_LINK = /(?:^|[/#])u\/@?([a-z0-9_]{3,24})(?:[/?#]|$)/i

@@ -1,7 +1,7 @@
 import { trk } from '@/i18n/tr'
 import type { ClubKind, ClubRole, JoinPolicy, PlayerNames, ShareGames, VenueKind } from './records'
 
-/** English texts of the stored values, in the order in which they are offered; shown with `tr`. */
+// English texts of the stored values, in the order in which they are offered; shown with `tr`.
 
 export const VENUE_KIND_LABEL: Readonly<Record<VenueKind, string>> = {
   store: trk('Game store'),
@@ -36,7 +36,7 @@ export const CLUB_ROLE_LABEL: Readonly<Record<ClubRole, string>> = {
   member: trk('Member'),
 }
 
-/** What a member who is removed can do then. */
+/** Whether and how a removed member can come back to the club. */
 export const REMOVE_MEMBER_NOTE: Readonly<Record<JoinPolicy, string>> = {
   open: trk('They can join again from the club’s page.'),
   approval: trk('They can ask to join again, and an admin lets them in.'),

@@ -1,6 +1,6 @@
 import type { Club, ClubInvite, ClubMember, Venue } from './records'
 
-/** Who may do what with a club and its venues. The service decides; these tell which controls to show. */
+// Who may do what with a club and its venues. The service decides; these tell which controls to show.
 
 export const CLUB_ADMIN_CAP = 5
 export const CLUB_INVITE_CAP = 100
@@ -10,7 +10,7 @@ export const CHANGE_REQUEST_MAX = 500
 
 const COOLDOWN_MS = CLUB_INVITE_COOLDOWN_DAYS * 86_400_000
 
-/** The owner and the admins run a club. */
+/** Whether a member runs the club, which the owner and the admins do. */
 export const runsClub = ({ role, status }: Pick<ClubMember, 'role' | 'status'>): boolean =>
   status === 'active' && role !== 'member'
 
@@ -21,7 +21,10 @@ export const atAdminCap = (running: number): boolean => running >= CLUB_ADMIN_CA
 
 export type MemberAction = 'makeAdmin' | 'makeMember' | 'handOver' | 'stepDown' | 'remove'
 
-/** What I may do with a member, in the order shown. `supportsClubAdmins`: the service knows admins and handing over. */
+/**
+ * What the reader may do with a member, in the order shown. `supportsClubAdmins`: the service supports admins and
+ * handing a club over.
+ */
 export function memberActions(
   me: ClubMember | undefined,
   target: ClubMember,
@@ -44,7 +47,7 @@ export function memberActions(
 
 // ---- Invitations ----
 
-/** Open, or answered so lately that the player can't be invited again. */
+/** Whether an invitation rules out another one: it is still open, or was answered only recently. */
 export function inviteHolds({ status, answeredAt }: ClubInvite, now = new Date()): boolean {
   return status === 'open' || Date.parse(answeredAt ?? '') > now.getTime() - COOLDOWN_MS
 }

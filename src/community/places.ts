@@ -7,7 +7,7 @@ export interface Position {
   lng: number
 }
 
-/** Where a search is centred. */
+/** A position, with its city if known. */
 export interface Place extends Position {
   city?: string
 }
@@ -18,7 +18,7 @@ export type DistanceUnit = 'km' | 'mi'
 
 export const KM_PER_MILE = 1.609344
 
-/** Offered for a search, in the unit that the player reads. */
+/** Search radii to choose from, in the player's unit of distance. */
 export const RADIUS_CHOICES = [10, 25, 50, 100, 250] as const
 
 export const toKm = (distance: number, unit: DistanceUnit): number =>
@@ -26,7 +26,7 @@ export const toKm = (distance: number, unit: DistanceUnit): number =>
 
 export const fromKm = (km: number, unit: DistanceUnit): number => (unit === 'mi' ? km / KM_PER_MILE : km)
 
-/** One decimal below 10, none from there. */
+/** The distance with one decimal below 10, and with none from there. */
 export function distanceLabel(km: number, unit: DistanceUnit): string {
   const distance = fromKm(km, unit)
   return `${distance < 10 ? decimalsLocal(distance.toFixed(1)) : Math.round(distance)} ${unit}`
@@ -35,12 +35,12 @@ export function distanceLabel(km: number, unit: DistanceUnit): string {
 const EARTH_DIAMETER_KM = 12_742
 const RADIANS = Math.PI / 180
 
-/** Along the surface of the earth. */
+/** Distance along the surface of the earth. */
 export function haversineKm(a: Position, b: Position): number {
   const halfLat = Math.sin(((b.lat - a.lat) * RADIANS) / 2)
   const halfLng = Math.sin(((b.lng - a.lng) * RADIANS) / 2)
   const h = halfLat ** 2 + Math.cos(a.lat * RADIANS) * Math.cos(b.lat * RADIANS) * halfLng ** 2
-  // Rounding can bring the root a little above 1.
+  // Rounding can lift the root a little above 1.
   return EARTH_DIAMETER_KM * Math.asin(Math.min(1, Math.sqrt(h)))
 }
 

@@ -1,4 +1,4 @@
-/** What the community's service keeps. A field is absent where its column is null. */
+// Records of the community's service. A field is missing if its column is null.
 
 export type ClubKind = 'club' | 'store' | 'community'
 export type JoinPolicy = 'open' | 'approval' | 'invite'
@@ -38,12 +38,12 @@ export interface Venue {
   website?: string
   visibility: 'public' | 'private'
   createdBy?: string
-  /** The club that keeps it, whose admins edit it. */
+  /** The club that keeps the venue, and whose admins edit it. */
   claimedByClub?: string
   createdAt: string
 }
 
-/** A player's names, each absent where there is none or the reader may not know it. */
+/** A player's names. A name is missing if there is none, or if the reader may not see it. */
 export interface PlayerNames {
   username?: string
   displayName?: string
@@ -72,7 +72,7 @@ export interface ClubInvite extends PlayerNames {
   answeredAt?: string
 }
 
-/** A list that a club keeps for everybody to open, frozen as it was. */
+/** An army list that a club keeps for everybody to open. It doesn't follow later changes to the original. */
 export interface ClubRoster {
   id: string
   clubId: string
@@ -140,7 +140,7 @@ export interface FriendEntry extends PlayerNames {
 
 export interface FriendsOverview {
   friends: FriendEntry[]
-  /** With the names of the other party. */
+  /** Friend requests, each with the names of the other player. */
   incoming: (Friendship & PlayerNames)[]
   outgoing: (Friendship & PlayerNames)[]
 }

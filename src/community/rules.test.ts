@@ -164,7 +164,7 @@ test.each<[unknown, object]>([
     { result: 'loss', myScore: 9 },
   ],
   [{ myDetachments: ['a ', ' ', 7, 'b', 'c', '', 'd', 'e'] }, { myDetachments: ['a', 'b', 'c', 'd', 'e'] }],
-])('the card %j is read within bounds', (payload, expected) => {
+])('a game card with %j is corrected to valid values', (payload, expected) => {
   expect(readGamePayload(payload)).toMatchObject(expected)
 })
 
@@ -175,7 +175,7 @@ test.each([
   ['myFactionId', 'x'.repeat(65)],
   ['date', '2026-1-1'],
   ['gameKey', '  '],
-])('%s %s is dropped', (key, value) => {
+])('an invalid field is dropped from a game card: %s %s', (key, value) => {
   expect(readGamePayload({ [key]: value })).not.toHaveProperty(key)
 })
 
@@ -199,7 +199,7 @@ test('the last 20 opened games are kept, separately for each account', () => {
   ])
 })
 
-test('a held game outlives a lost connection, but not its removal', () => {
+test('an opened game is still shown if the connection is lost, but not if it was removed', () => {
   const held = item('i')
   const failed = { ok: false, error: 'offline' } as const
   expect(settleSharedGame(held, failed)).toEqual({ status: 'ready', item: held })

@@ -1,15 +1,15 @@
 import { createStore, type StoreApi } from 'zustand/vanilla'
 import type { CommunityResult, FoundResult } from './service/answers'
 
-/** What a page holds of the club or venue that it shows. */
+/** The state of a page about a club or venue. */
 export interface PageState<T> {
-  /** As last read; null where there is none, undefined until that is known. */
+  /** The data as last loaded; null if there is none, undefined until that is known. */
   page?: T | null
-  /** Why it could not be read, until it can. */
+  /** Why the data could not be loaded; cleared once it can. */
   problem?: string
-  /** How the last action went. */
+  /** Message about the last action. */
   message?: string
-  /** An action runs, or the page is read after it. */
+  /** An action is running, or the page is being reloaded after one. */
   busy: boolean
 }
 

@@ -6,9 +6,9 @@ import { cutText } from '@/i18n/cutText'
 import { haversineKm, type Position } from './places'
 import type { FeedItem } from './records'
 
-/** A shared game: the short card that the feed carries, and where a tap on it leads. */
+// A shared game: the short card that the feed carries, and where a tap on it leads.
 
-/** Seen by the card's author. */
+/** A side of the game, as seen by the card's author. */
 export type GameSide = 'me' | 'opponent'
 
 export interface SharedGamePayload {
@@ -88,7 +88,7 @@ export function readGamePayload(value: unknown): SharedGamePayload {
   })
 }
 
-/** The card of a shared game, read once. */
+/** The card of a shared game; cached, so that each is read only once. */
 export const gameCard = memoize((item: FeedItem): SharedGamePayload => readGamePayload(item.payload))
 
 /** A venue that the reader may not know stays unnamed. */
@@ -101,11 +101,11 @@ export const placeText = (item: FeedItem): string =>
 
 // ---- The feed ----
 
-/** The same for all of an author's shares of a game, of which only the newest counts. */
+/** One key for all cards that an author has posted about a game, since only the newest is shown. */
 const keyOf = ({ id, authorId, kind, payload }: FeedItem): string =>
   kind === 'game' && typeof payload.gameKey === 'string' ? `${authorId}:${payload.gameKey}` : id
 
-/** The newest first, a game once for each author. */
+/** Newest first, with each game only once per author. */
 export function arrangeFeed(items: readonly FeedItem[]): FeedItem[] {
   const sorted = [...items].sort(
     (a, b) => Number(b.createdAt > a.createdAt) - Number(b.createdAt < a.createdAt),
@@ -117,7 +117,7 @@ export function arrangeFeed(items: readonly FeedItem[]): FeedItem[] {
   })
 }
 
-/** Whether it was played around a place. Friends’ games are in the feed wherever that was. */
+/** Whether the game was played near a place. Friends' games appear in the feed wherever they were played. */
 export function playedAround(item: FeedItem, center: Position, radiusKm: number): boolean {
   const { venueLat: lat, venueLng: lng } = item
   return lat !== undefined && lng !== undefined && haversineKm(center, { lat, lng }) <= radiusKm
@@ -166,7 +166,7 @@ export function rememberOpenedGame(item: FeedItem, viewerId: string | null | und
 export const openedGame = (id: string, viewerId: string | null | undefined): FeedItem | undefined =>
   opened.get(openedKey(id, viewerId))
 
-/** `definitive`: the service itself has answered for this id. */
+/** `definitive`: the service has answered for this very id. */
 export type SharedGameLookup =
   { ok: true; item?: FeedItem; definitive: boolean } | { ok: false; error: string; noBackend?: boolean }
 

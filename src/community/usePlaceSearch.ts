@@ -7,7 +7,7 @@ type Radius = (typeof RADIUS_CHOICES)[number]
 /** Rounds to about a kilometre: a search needs no more than that, so no exact position leaves the device. */
 const roughly = (degrees: number): number => Math.round(degrees * 100) / 100
 
-/** A search around a place, as the player has set it. */
+/** The state of a search around a place: its centre, radius and unit. */
 export function usePlaceSearch() {
   const [center, setCenter] = useState<Place>()
   const [own, setOwn] = useState<Place>()
@@ -23,23 +23,26 @@ export function usePlaceSearch() {
     if (!place) return setNotFound(true)
     const found = { ...place, lat: roughly(place.lat), lng: roughly(place.lng) }
     setOwn(found)
-    // A venue may have been chosen meanwhile.
+    // Keep a venue that was chosen in the meantime.
     setCenter((chosen) => chosen ?? found)
   }
   return {
     center,
     setCenter,
-    /** The centre, unless the player has chosen a venue for it: that may be their home. */
+    /**
+     * The player's position, if the search is centred on it. Missing if they have chosen a venue instead, which may be
+     * their home.
+     */
     here: center === own ? center : undefined,
     radius,
     setRadius,
     unit,
     setUnit,
     radiusKm: toKm(radius, unit),
-    /** Takes the player's own place, roughly. */
+    /** Centres the search on the player's rough position. */
     locate,
     locating,
-    /** Whether the last try found none. */
+    /** Whether the last attempt found no position. */
     notFound,
   }
 }

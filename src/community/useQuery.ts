@@ -9,7 +9,7 @@ export interface QueryState<T> {
   latest?: T
   /** Why the last request for the present key failed. */
   error?: string
-  /** Asks again. */
+  /** Sends the request again. */
   reload: () => void
 }
 
@@ -20,8 +20,8 @@ interface Known<T> {
 }
 
 /**
- * What the service answers for a key, which stands for all that the request depends on. Without a key nothing is asked;
- * an answer that comes after the key has changed, or after a newer request, is dropped.
+ * Loads data from the service for a key, which stands for everything that the request depends on. Without a key nothing
+ * is requested. An answer is dropped if the key has changed or a newer request has been sent.
  */
 export function useQuery<T>(
   key: string | undefined,

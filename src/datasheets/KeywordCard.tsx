@@ -15,12 +15,12 @@ import { RulesBody } from './RulesBody'
 import type { KeywordEntry } from './rulesKeywords'
 
 export interface KeywordCardProps {
-  /** The card shows while there is one. */
+  /** The entry to show; the card is hidden if there is none. */
   entry: KeywordEntry | null
-  /** What the card stands beside, in window coordinates. */
+  /** Position of what the player tapped, in window coordinates. The card is shown beside it. */
   anchor: Rect | null
   onClose: () => void
-  /** Stands in for the entry's text. */
+  /** Shown in place of the entry's text. */
   body?: ReactNode
 }
 
@@ -51,7 +51,7 @@ function CardInWindow({ entry, anchor, body, onClose }: KeywordCardProps) {
   return null
 }
 
-/** The modal's back action removes the layer without calling `onClose`, so the layer does that itself. */
+/** The modal's back action removes this layer without calling `onClose`, so the layer calls it when it is removed. */
 function ClosingLayer(props: KeywordCardProps) {
   const latest = useRef(props.onClose)
   latest.current = props.onClose
@@ -59,7 +59,7 @@ function ClosingLayer(props: KeywordCardProps) {
   return <KeywordCardLayer {...props} />
 }
 
-/** The card on the backdrop that closes it. */
+/** The card, on a backdrop that closes it when pressed. */
 function KeywordCardLayer({ entry, anchor, onClose, body }: KeywordCardProps) {
   const { accent } = useFactionTheme().faction
   const tg = useGameText()

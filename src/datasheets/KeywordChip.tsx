@@ -18,12 +18,12 @@ type Abilities = readonly { name: string; description: string }[]
 export const SheetAbilitiesContext = createContext<Abilities | undefined>(undefined)
 
 export interface KeywordChipProps {
-  /** As the datasheet prints it, in English. */
+  /** The keyword as the datasheet prints it, in English. */
   label: string
   accent?: boolean
   small?: boolean
   color?: string
-  /** With either style the chip is a plain box instead of a tag. */
+  /** If either style is set, the chip is a plain box instead of a tag. */
   chipStyle?: StyleProp<ViewStyle>
   textStyle?: StyleProp<TextStyle>
   textColor?: string
@@ -37,7 +37,7 @@ export interface KeywordChipProps {
 /** A long keyword wraps: "Verheerende Verwundungen: nicht Monster/Fahrzeug". */
 const IN_ITS_ROW = { maxWidth: '100%' } as const
 
-/** A keyword or rule name; where its rule is known, a tap shows it. */
+/** A keyword or the name of a rule. If its rule is known, a tap shows it. */
 export function KeywordChip({ label, abilities, entry: given, ...look }: KeywordChipProps) {
   const around = use(SheetAbilitiesContext)
   const known = abilities ?? around

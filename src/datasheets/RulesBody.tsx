@@ -94,7 +94,7 @@ export function RulesBody(props: RulesBodyProps) {
   const draw = (runs: Runs, place: string, style?: TextStyle) => (
     <RunsOfText
       untranslated={text.includes(rulesPlainText([runs]))}
-      // A paragraph keeps its element while its words stay the same.
+      // Keeps a paragraph's element for as long as its words stay the same.
       key={`${place} ${rulesPlainText([runs])}`}
       runs={runs}
       look={look}
@@ -158,7 +158,7 @@ interface Look {
 
 interface RunsProps extends Pick<RulesBodyProps, 'onKeyword' | 'numberOfLines'> {
   runs: Runs
-  /** It is still English: its keywords are translated here. */
+  /** The text is still English, so its keywords are translated here. */
   untranslated?: boolean
   look: Look
   accent: string
@@ -207,7 +207,7 @@ function RunsOfText(props: RunsProps) {
   )
 }
 
-/** Small capitals keep their size whatever the text scale. */
+/** Small capitals have the same size at any text scale. */
 const capsStyle = (variant: TypeVariant): TextStyle => ({
   fontFamily: FontFamily.medium,
   fontSize: Math.max(SMALLEST_TEXT, Math.round(Type[variant].fontSize * 0.85)),

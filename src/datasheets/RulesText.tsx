@@ -10,7 +10,7 @@ export { Paragraph } from './RulesBody'
 export interface RulesTextProps
   extends Pick<RulesBodyProps, 'text' | 'variant' | 'tone' | 'color' | 'numberOfLines'> {
   style?: StyleProp<TextStyle>
-  /** No keyword becomes a link. */
+  /** If set, no keyword becomes a link. */
   inert?: boolean
 }
 

@@ -1,4 +1,4 @@
-/** Where a rule card stands beside what was tapped. */
+// Places a rule card beside what was tapped.
 
 export interface Rect {
   x: number
@@ -8,11 +8,11 @@ export interface Rect {
 }
 
 export interface Layer {
-  /** In window coordinates. */
+  /** The layer's top edge, in window coordinates. */
   top: number
   height: number
   windowWidth: number
-  /** The safe-area insets, and what lies between the layer's bottom and the screen's. */
+  /** Safe-area insets at the top and bottom. `below` is the distance from the layer's bottom to the screen's. */
   insetTop: number
   insetBottom: number
   below: number

@@ -54,7 +54,7 @@ test.each<[string, unknown, string[]]>([
   expect(marked(text)).toEqual(paragraphs)
 })
 
-test('in a translation, names are found as that language writes them', () => {
+test('in a translation, names are recognised in the way that language writes them', () => {
   const text = 'Alle Modelle: im Schatten des Chaos. Touches fatales\u00a0: CHAOS, VÉHICULES, véhicule'
   const translated = { labels: ['Touches fatales'], capitals: ['CHAOS', 'VÉHICULE'] }
   expect(formatRulesText(text, { translated })).toEqual([
@@ -99,7 +99,7 @@ test('the turn of a section is read from its opening', () => {
   expect(sectionTurns(text)).toEqual(['your', 'opponent', 'either', undefined, undefined])
 })
 
-test('plain text loses nothing', () => {
+test('plain text contains every word of the rule', () => {
   const text = 'Swift: Infantry have [ASSAULT].\nAND THEN\nThe end.'
   expect(rulesPlainText(formatRulesText(text))).toBe(text)
 })

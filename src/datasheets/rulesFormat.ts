@@ -1,7 +1,7 @@
 import { isLetter, LETTERS } from '@/i18n/naming'
 import { RULE_NAME } from '@/i18n/sentences'
 
-/** Cuts rules prose into paragraphs of styled runs, and those into sections under their headings. */
+// Splits the text of a rule into paragraphs of formatted runs.
 
 /** A run of text; it has at most one of `caps`, `keyword` and `bold`. */
 export interface RulesSpan {
@@ -9,7 +9,7 @@ export interface RulesSpan {
   bold?: true
   /** The only span of a heading paragraph. */
   heading?: true
-  /** A unit or faction keyword, drawn in small capitals. */
+  /** A unit or faction keyword, shown in small capitals. */
   caps?: true
   /** The keyword to look up for a rule card. */
   keyword?: string
@@ -34,11 +34,11 @@ export interface FormatOptions {
 export interface TranslatedNames {
   /** Names of rules that come before their text: "Touches fatales". */
   labels: readonly string[]
-  /** Unit keywords, in capitals as they stand there: "FAHRZEUG", where "Fahrzeug" is a word. */
+  /** Unit keywords in the capitals of the translation: "FAHRZEUG" is a keyword, but "Fahrzeug" a plain word. */
   capitals: readonly string[]
 }
 
-/** Unit and faction keywords that stand in small capitals. */
+/** Unit and faction keywords that are shown in small capitals. */
 export const CAPS_KEYWORDS = [
   ...'Battleline|Dedicated Transport|Transport|Character|Epic Hero|Infantry|Mounted|Beast|Swarm|Vehicle|Walker'.split(
     '|',
@@ -68,9 +68,9 @@ const oneOf = (names: readonly string[]) => longestFirst(names).map(escaped).joi
 
 const ANY_KEYWORD = `(?:${longestFirst(CAPS_KEYWORDS).join('|').replace(/'/g, "['’]")})\\b`
 const CAPS = new RegExp(`\\b${ANY_KEYWORD}`, 'gi')
-/** "Beast Snagga Boyz" is a name, "Infantry Character" are two keywords. */
+/** "Beast Snagga Boyz" is one name, but "Infantry Character" are two keywords. */
 const NAME_GOES_ON = new RegExp(`^ (?!${ANY_KEYWORD})[A-Z][a-z]`)
-/** "Shadow of Chaos" is a name, too. */
+/** "Shadow of Chaos" is a single name, too. */
 const NAME_BEFORE = /\b[A-Z][a-z]+ of $/
 
 const isInName = (found: string, before: string, after: string): boolean =>
@@ -81,7 +81,7 @@ interface Pieces<T> {
   between: (text: string) => T
 }
 
-/** Cuts a text into the matches of the pattern and what stands between them. */
+/** Splits a text into the matches of a pattern and the parts between them. */
 function cut<T>(text: string, pattern: RegExp, pieceOf: Pieces<T>): T[] {
   const pieces: T[] = []
   let end = 0
@@ -98,7 +98,7 @@ const BRACKETED = String.raw`\[[^[\]\r\n]{2,60}\]`
 const ANTI = String.raw`\bAnti-[^\s\d[\]().,;:!?]{2,24}(?:\s+\d\+)?`
 const VALUE = String.raw`(?:\s+[DWK]?\d+(?:\+\d+)?)?`
 
-/** Caches the pattern for each list of names, since text after text comes with the same ones. */
+/** Caches the pattern for each list of names, since most texts use the same list. */
 function patternFor(make: (names: readonly string[]) => RegExp): (names: readonly string[]) => RegExp {
   const known = new Map<string, RegExp>()
   return (names) => {
@@ -109,7 +109,7 @@ function patternFor(make: (names: readonly string[]) => RegExp): (names: readonl
   }
 }
 
-/** One-word names are found in brackets only: prose uses such words in their plain sense, too. */
+/** Finds keywords in English text. Names of one word only count in brackets, since they may also be plain words. */
 const keywordPattern = patternFor((names) => {
   const long = names.map((name) => name.trim()).filter((name) => /\s|\S-\S/.test(name))
   return new RegExp(`${BRACKETED}|${ANTI}|\\b(?:${oneOf(long)})${VALUE}\\b`, 'gi')
@@ -163,7 +163,7 @@ function spansOf(text: string, name: string, { names, runs, translated }: Format
   return [...(name ? [{ text: name, bold: true } as const] : []), ...spans].filter((span) => span.text)
 }
 
-/** A line is a paragraph; each rule name in it ("Martial Mastery: …") opens one more. */
+/** Splits a line into paragraphs: each rule name in it ("Martial Mastery: …") begins a new one. */
 function lineParagraphs(line: string, options: FormatOptions): Paragraph[] {
   if (isCapsHeading(line)) return [[{ text: line, bold: true, heading: true }]]
   const labels = options.translated ? labelPattern(options.translated.labels) : LABELS

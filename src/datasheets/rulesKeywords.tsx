@@ -2,10 +2,10 @@ import { createContext, use } from 'react'
 import { type GlossaryEntry, glossaryNames, lookupKeyword } from '@/i18n/glossary'
 import type { FormatOptions, KeywordRun } from './rulesFormat'
 
-/** What a rule card shows. */
+/** The contents of a rule card. */
 export type KeywordEntry = Pick<GlossaryEntry, 'title' | 'text'> & Partial<GlossaryEntry>
 
-/** Finds the keywords in rules texts, and explains them. */
+/** Finds the keywords in rules texts, and looks up their rules. */
 export interface KeywordSource {
   names?: () => readonly string[]
   /** Used instead of `names`. For a translated text, it also gets the English one. */
@@ -13,7 +13,7 @@ export interface KeywordSource {
   lookup: (keyword: string) => KeywordEntry | null
 }
 
-/** Gives the rules texts below it their source of keywords: each game has its own. */
+/** Provides the source of keywords for all rules texts below it, since each game has its own. */
 export const RulesKeywordsProvider = createContext<KeywordSource>({
   names: glossaryNames,
   lookup: lookupKeyword,

@@ -9,7 +9,7 @@ export interface RulesSection {
 export interface SectionedText {
   lead: Paragraph[]
   sections: RulesSection[]
-  /** Closes the whole rule, not just its last section. */
+  /** Paragraphs at the end that are about the whole rule, not just its last section. */
   coda: Paragraph[]
 }
 
@@ -31,7 +31,7 @@ const opener = (paragraph: Paragraph): string | undefined =>
     .exec(plainText(paragraph).trim())?.[0]
     .toLowerCase()
 
-/** How many paragraphs at the end of the last section speak of the whole rule. */
+/** Number of paragraphs at the end of the last section that are about the whole rule. */
 function ruleWideTail(sections: readonly RulesSection[]): number {
   const body = sections.at(-1)?.body ?? []
   const used = new Set(sections.slice(0, -1).flatMap((section) => section.body.map(opener)))
@@ -42,7 +42,10 @@ function ruleWideTail(sections: readonly RulesSection[]): number {
   return start < 0 ? 0 : body.length - start
 }
 
-/** With the English source of a translated text, its closing paragraphs are found there. */
+/**
+ * Splits a rule into sections. For a translated text, `source` is the English one, in which the closing paragraphs are
+ * found.
+ */
 export function rulesSections(paragraphs: readonly Paragraph[], source?: string): SectionedText {
   const split = splitSections(paragraphs)
   const { lead, sections } = split

@@ -10,11 +10,11 @@ const inCapitals = (text: string, game: typeof tg): string =>
     return local === keyword ? keyword : local.toUpperCase()
   })
 
-/** A run of rules prose, its keywords in the language of their tags. */
+/** The text of a run, with its keywords translated as they are on the tags. */
 export function spanText({ text, caps, keyword, bold }: RulesSpan, game = tg): string {
-  // "vehicle" is a word of its sentence, "Vehicle" the keyword.
+  // "vehicle" is a plain word, but "Vehicle" a keyword.
   if (caps) return (/^[a-z]/.test(text) ? text : game(text)).toUpperCase()
-  // Words between two keywords are a run, too, but no name: "or".
+  // The words between two keywords, such as "or", are a run of their own but no name.
   if (!keyword && !bold) return inCapitals(text, game)
   const [, open = '', name = '', close = ''] = /^(\[?)([^[\]]*)(\]?)$/.exec(text) ?? []
   const local = game(name)

@@ -2,7 +2,7 @@ import { trk } from '@/i18n/tr'
 
 export type TurnKind = 'your' | 'opponent' | 'either'
 
-/** How a stratagem or a rule shows the turn in which it applies; the labels go through `tr`. */
+/** Colours and labels for the turn in which a stratagem or rule applies. The labels are shown through `tr`. */
 export const STRAT_TURN: Readonly<Record<TurnKind, { bar: string; tag: string; label: string }>> = {
   your: { bar: '#003C62', tag: '#3E9BD6', label: trk('Your turn') },
   opponent: { bar: '#A6180E', tag: '#EE5A4F', label: trk('Opp. turn') },

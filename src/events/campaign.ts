@@ -5,10 +5,11 @@ import { gameDay, leaguePointsOn, timeOf } from './league'
 import type { Event, EventPlayer, Pairing } from './records'
 import { resultAt } from './seatResult'
 
-/** A Crusade event as a campaign: alliances gather points in each of three phases, and a phase's victor gets more. */
+// Crusade events played as a campaign: alliances collect points in each of three phases, and winning a phase earns them
+// strategic points.
 
 export const CAMPAIGN_PHASES = 3
-/** For winning phase 1, 2 and 3. */
+/** Strategic points for winning phase 1, 2 and 3. */
 export const STRATEGIC_POINTS = [1, 2, 3] as const
 const DEFAULT_ALLIANCES = ['Defenders', 'Invaders', 'Raiders']
 
@@ -23,7 +24,7 @@ export interface ClosedPhase {
   phase: number
   startedAt: string
   endedAt: string
-  /** The alliance that led outright. */
+  /** The alliance that won the phase; null if the lead was shared. */
   victor: string | null
   points: Record<string, number>
   wins: Record<string, number>
@@ -34,7 +35,7 @@ export interface ClosedPhase {
 export interface CampaignState {
   alliances: string[]
   phaseStartedAt?: string
-  /** The oldest first. */
+  /** Oldest first. */
   phases: ClosedPhase[]
 }
 
@@ -94,7 +95,7 @@ function phaseGames<T extends Game>(pairings: readonly T[], { phaseStartedAt, ph
 
 export interface AllianceStanding {
   alliance: string
-  /** Points in the current phase, like the wins and the games of the alliance's players. */
+  /** Points in the current phase; `wins` and `games` are of this phase, too. */
   points: number
   wins: number
   games: number
@@ -156,7 +157,7 @@ const topBy = (rows: readonly AllianceStanding[], figure: Figure): AllianceStand
 const onlyOne = ([first, second]: readonly AllianceStanding[]): string | null =>
   first && !second ? first.alliance : null
 
-/** Who leads the phase outright. */
+/** The alliance that leads the phase by points, then by wins; null if several are tied. */
 export const phaseVictor = (rows: readonly AllianceStanding[]): string | null =>
   onlyOne(topBy(topBy(rows, 'points'), 'wins'))
 
@@ -225,7 +226,7 @@ export interface CampaignView {
   rows: AllianceStanding[]
   leading: string | null
   winner: string | null
-  /** The most Crusade points first. */
+  /** Sorted by Crusade points, highest first. */
   forces: CampaignForce[]
 }
 

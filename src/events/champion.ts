@@ -26,7 +26,10 @@ export function mayBePaired(
   })
 }
 
-/** The winner of the final, the only game of the last round. The bracket is the cut, or a whole elimination. */
+/**
+ * The winner of the final, which is the only game of the last round. The bracket is either the cut or a whole
+ * elimination event.
+ */
 export function championOf(pairings: readonly Pairing[], elimination: boolean): string | null {
   const games = elimination ? pairings : pairings.filter(isCutGame)
   const last = Math.max(...games.map(({ round }) => round))

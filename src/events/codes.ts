@@ -17,7 +17,7 @@ export const eventJoinUrl = (code: string): string => `${EVENTS}/${code}`
 
 const APP = 'quorvel'
 
-/** What an event's QR code holds. */
+/** The text in an event's QR code. */
 export const encodeEventJoin = (code: string): string => JSON.stringify({ app: APP, event: code })
 
 function readPayload(text: string): string | undefined {

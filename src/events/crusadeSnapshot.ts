@@ -3,7 +3,7 @@ import { asRecord, asText, finite } from '@/basics/readers'
 export interface SnapshotUnit {
   name: string
   nickname?: string
-  /** The id of its rank. */
+  /** Id of the unit's rank. */
   rank: string
   xp: number
   honours: number

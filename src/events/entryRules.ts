@@ -1,7 +1,7 @@
 import { bracketOf } from './champion'
 import type { Event, EventPlayer, Pairing } from './records'
 
-/** Who takes part in an event, and who still can. */
+// Who takes part in an event, and who can still join.
 
 export const isNotOver = ({ status }: Pick<Event, 'status'>): boolean =>
   status === 'setup' || status === 'active'
@@ -9,7 +9,7 @@ export const isNotOver = ({ status }: Pick<Event, 'status'>): boolean =>
 export const activeCount = (players: readonly Pick<EventPlayer, 'dropped'>[]): number =>
   players.filter(({ dropped }) => !dropped).length
 
-/** Without a limit, or with one of 0, there is always room. */
+/** Whether all places are taken. An event without a limit, or with a limit of 0, is never full. */
 export const isFull = (
   { maxPlayers }: Pick<Event, 'maxPlayers'>,
   players: readonly Pick<EventPlayer, 'dropped'>[],

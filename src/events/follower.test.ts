@@ -71,7 +71,7 @@ test.each([
   stop()
 })
 
-test('in the background neither notices nor the timer reload the event; that happens once the phone is woken', async () => {
+test('in the background, neither notices nor the timer reload the event; coming back to the foreground does', async () => {
   service.getEventByCode.mockImplementation(() => found({ ...event, private: true }))
   const { reload, follow } = followEvent('ABCDEF')
   const stop = follow()
@@ -87,7 +87,7 @@ test('in the background neither notices nor the timer reload the event; that hap
   stop()
 })
 
-test('news arrives at once on a phone whose clock has been set back', async () => {
+test('changes are loaded at once even on a phone whose clock has been set back', async () => {
   const { reload, follow } = followEvent('ABCDEF')
   const stop = follow()
   await reload()
@@ -113,7 +113,7 @@ test('an event that is no longer found by its code is looked up by id: it has mo
 
 test('128 notices within a second lead to three reloads, the last one after the last notice', async () => {
   const { reload, follow } = followEvent('ABCDEF')
-  // A reading takes a moment.
+  // Each fetch takes a moment, so that notices arrive during it.
   service.getEventBundle.mockImplementation(async () => {
     await new Promise((resolve) => setTimeout(resolve, 150))
     return { data: bundle, error: null }

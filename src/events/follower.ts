@@ -7,16 +7,16 @@ import type { Event, EventBundle } from './records'
 import { subscribeEvent } from './service/live'
 import { eventCodeDeleted, getEventBundle, getEventByCode, getEventById } from './service/reads'
 
-/** What a page knows of its event. */
+/** The state of an event's page: the event's data and how loading it went. */
 export interface FollowedEvent extends EventBundle {
   event?: Event
-  /** Until the first load is over. */
+  /** True until the first load is over. */
   loading: boolean
   /** Why the last load failed; what was loaded before stays. */
   problem?: string
   /** An event with this code existed, but has been deleted. */
   deleted: boolean
-  /** The event has a new code. */
+  /** The event's new code, if it has been changed. */
   movedTo?: string
 }
 
@@ -73,7 +73,7 @@ export function followEvent(code: string): EventFollower {
     store.setState({ ...entries, event, deleted: false, problem: bundle.error ?? undefined, loading: false })
   }
 
-  // ---- One reading at a time ----
+  // ---- One fetch at a time ----
 
   let began = Number.NEGATIVE_INFINITY
   let running: Promise<void> | undefined
@@ -127,7 +127,8 @@ export function followEvent(code: string): EventFollower {
         const { event, problem } = store.getState()
         if (event?.private || problem !== undefined) reread()
       }, REREAD_MS)
-      // Notices are missed in the background and offline. On losing the network, the fetch fails and tells the player.
+      // Notices are missed while the app is in the background or offline, so fetch again afterwards. When the network
+      // is lost, the failing fetch tells the player.
       const ends = [onForeground(notice), onNetworkReturn(notice), onNetworkLoss(notice)]
       return () => {
         unlisten()

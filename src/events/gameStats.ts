@@ -1,6 +1,6 @@
 import type { EventKind } from './kinds'
 
-/** What the public statistics are made of: finished games, seen from side A. */
+// The data behind the public statistics: finished games, seen from side A.
 
 export type GameSource = EventKind | 'personal'
 export type SideResult = 'a' | 'b' | 'draw'
@@ -27,7 +27,7 @@ export interface GameStatsRow {
   result: SideResult
   conceded?: 'a' | 'b'
   playedOn: string
-  /** Equal for the two phones of a linked game. */
+  /** The same for both phones of a linked game. */
   gameKey: string
   completed: boolean
   roundsPlayed?: number
@@ -43,7 +43,7 @@ export interface GameStatsRow {
   eventName?: string
 }
 
-/** What the statistics read of it. */
+/** The fields of a game that the public statistics use. */
 export type PublicGameStat = Pick<
   GameStatsRow,
   | 'source'

@@ -2,7 +2,7 @@ import { tr } from '@/i18n/tr'
 import { isOrganizerRow, organizerRoundNumbers } from './league'
 import type { Pairing } from './records'
 
-/** Results that players type in: which game they are for, what a report does, and what players are told about it. */
+// Results that players type in: which game they belong to, what a report does, and the texts about it.
 
 export const HAND_SCORE_MAX = 100
 
@@ -34,7 +34,10 @@ export function readScore(typed: string, most = HAND_SCORE_MAX): number | undefi
   return score <= most ? score : undefined
 }
 
-/** Needs no correction: a tracked score has no typing errors, and neither has one that both players reported alike. */
+/**
+ * Whether the result needs no correction: a tracked score has no typing errors, and neither has one that both players
+ * reported alike.
+ */
 const isSettled = ({ disputed, battleId, p1Report, p2Report }: Pairing): boolean =>
   !disputed && Boolean(battleId || (p1Report && p2Report))
 
@@ -66,7 +69,10 @@ export const awaitsAnswer = (game: Pairing, player: string): boolean =>
   reportBy(game, player, 'theirs') !== undefined &&
   !reportBy(game, player, 'mine')
 
-/** Changes with a new round, and with others' reports and rulings. What the player was told before is then outdated. */
+/**
+ * A key that changes with a new round, and with reports and rulings by others. What the player was told before is then
+ * outdated.
+ */
 export const othersReportsKey = (pairings: readonly Pairing[], player: string): string =>
   JSON.stringify([
     organizerRoundNumbers(pairings)[0],
@@ -110,7 +116,7 @@ export const canCorrect = (game: Game, player: string, running: boolean): boolea
 
 const ruledText = () => tr('The organizer has ruled on this game; ask them to change it.')
 
-/** What the report will do, told before it is sent. */
+/** Tells the player, before the report is sent, what it will do. */
 export function reportHint(effect: ReportEffect | undefined, name: string, theirs?: HandScores): string {
   if (effect === 'ruled') return ruledText()
   if (effect === 'corrects') return tr('This replaces the result that you reported before.')
@@ -125,7 +131,7 @@ export function reportHint(effect: ReportEffect | undefined, name: string, their
 
 type Scored = readonly [name: string, score: number]
 
-/** Names both scores, since players state their own first and lists that of the first seat. */
+/** Puts a name to each score: players report their own score first, but lists begin with the first seat. */
 export const reportedText = (name: string, [first, v]: Scored, [second, v2]: Scored): string =>
   tr('{name} reported: {first} {v}, {second} {v2}.', { name, first, v, second, v2 })
 

@@ -4,16 +4,16 @@ import { trk } from '@/i18n/tr'
 export type PairingMethod = 'swiss' | 'open' | 'elimination'
 
 interface KindOfEvent {
-  /** Shown with `tr`. */
+  /** English; shown through `tr`. */
   label: string
-  /** Unless the organizer chooses another. */
+  /** The default; the organizer may choose another. */
   pairing: PairingMethod
   teams: 'doubles' | 'teams' | 'none'
   /** Points limit, if it is the same for all events of this kind. */
   points?: number
   /** Listed among a player's campaigns. */
   campaign?: true
-  /** The statistics offer it even before its first game. */
+  /** The statistics offer this kind even before its first game. */
   common?: true
 }
 
@@ -34,7 +34,7 @@ export type EventKind = keyof typeof KINDS
 
 const BY_NAME: ReadonlyMap<string, KindOfEvent> = new Map(Object.entries(KINDS))
 
-/** A newer service may name others. */
+/** Undefined for a kind that only a newer service knows. */
 export const kindOfEvent = (name: string): KindOfEvent | undefined => BY_NAME.get(name)
 
 export const EVENT_KIND_LABEL = Object.fromEntries(
@@ -60,10 +60,10 @@ export const pointsForKind = (kind: EventKind): number | undefined => BY_NAME.ge
 export const choosesPairing = (kind: EventKind): boolean =>
   kind !== 'league' && teamFormatFor(kind) === 'none'
 
-/** The organizer and the co-organizers together. */
+/** Maximum number of people who run an event: the organizer and the co-organizers. */
 export const EVENT_RUNNER_CAP = 5
 
-/** Of players whom the inviter doesn't know, and who have not answered. */
+/** Maximum number of open invitations to players whom the inviter doesn't know. */
 export const EVENT_INVITE_CAP = 100
 
 interface Bounds {

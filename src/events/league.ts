@@ -8,7 +8,7 @@ import type { EscalationStep, Event, EventAdjustment, EventPlayer, LeagueSetting
 import { isPlayed, type Played, resultAt } from './seatResult'
 import { byText, matchAvoidingRematches, type ProposedPairing, playedSet, proposed } from './swiss'
 
-/** Leagues, and all events whose players log their games: what counts, the table, the weeks, the rounds. */
+// Leagues, and all events whose players log their games: what counts, the table, the weeks, the rounds.
 
 type Settings = Partial<LeagueSettings>
 
@@ -46,7 +46,10 @@ type Game = Pick<Pairing, 'id' | 'p1' | 'p2' | 'p1Score' | 'p2Score' | 'result' 
 
 const sideKey = (game: string, player: string): string => `${game}|${player}`
 
-/** `counts` names the sides for whom a game counts, `counted` the games with such a side, `recorded` all played. */
+/**
+ * Finds the games that count. `counts` holds the sides for which a game counts, `counted` the games with such a side,
+ * `recorded` all that were played.
+ */
 export function countingGames(pairings: readonly Game[], settings: Settings) {
   const recorded = pairings
     .filter(isPlayed)
@@ -74,7 +77,7 @@ export function countingGames(pairings: readonly Game[], settings: Settings) {
 
 export interface LeagueStanding {
   playerId: string
-  /** `played` are the games that count, `recorded` all games. */
+  /** Number of games that count; `recorded` is the number of all games. */
   played: number
   recorded: number
   wins: number
@@ -87,7 +90,7 @@ export interface LeagueStanding {
   winRate: number
   /** Whether the player has a place in the table yet. */
   ranked: boolean
-  /** One for each game that counts. */
+  /** Opponents of the games that count, one entry per game. */
   opponents: string[]
 }
 
@@ -154,7 +157,7 @@ export function computeLeagueStandings(
 
 // ---- Points by the week ----
 
-/** The step that is in force on a day. Before the season it is the first. */
+/** The points limit in force on a day. Before the season it is the first one. */
 export function escalationAt(
   { seasonStart, escalation: steps = [] }: Settings,
   day: string,
@@ -248,7 +251,7 @@ export const organizerRounds = <T extends Pick<Pairing, 'stage'>>(pairings: read
 export const loggedGames = <T extends Pick<Pairing, 'stage'>>(pairings: readonly T[]): T[] =>
   pairings.filter((pairing) => !isOrganizerRow(pairing))
 
-/** The highest first. */
+/** Highest first. */
 export const roundNumbers = (pairings: readonly Pick<Pairing, 'round'>[]): number[] =>
   [...new Set(pairings.map(({ round }) => round))].sort((a, b) => b - a)
 
@@ -268,7 +271,10 @@ const plays = ({ p1, p2 }: Pick<Pairing, 'p1' | 'p2'>, player: string): boolean 
 
 const isMeeting = (row: Row, player: string): boolean => row.p2 !== null && plays(row, player)
 
-/** The player's unfinished game of the highest round. A bye, which nobody ever finishes, is over with its round. */
+/**
+ * The player's unfinished game in the latest of their rounds. A bye is never finished, so it only counts while its
+ * round is the latest.
+ */
 export function currentGameFor<T extends Row & Pick<Pairing, 'status'>>(
   mode: Event['pairing'],
   pairings: readonly T[],
@@ -297,26 +303,29 @@ export interface UnplayedRound {
   opponentId: string
 }
 
-/** Whether a battle of the player still counts as this game: their result is missing, or not agreed. */
+/** Whether the game still takes a result from the player: they haven't reported one, or the reports disagree. */
 export const awaitsResult = (pairing: Pairing, player: string): boolean => {
   const own = pairing.p1 === player ? pairing.p1Report : pairing.p2Report
   return isMeeting(pairing, player) && !pairing.organizerRuled && (!own || pairing.disputed)
 }
 
-/** The player's unreported games in the organizer's rounds, the newest first. Disputed ones have been played. */
+/**
+ * The player's unreported games in the organizer's rounds, newest first. Disputed games are left out, since they have
+ * been played.
+ */
 export const unplayedRoundsOf = (pairings: readonly Pairing[], player: string): UnplayedRound[] =>
   organizerRounds(pairings)
     .filter((pairing) => isMeeting(pairing, player) && !pairing.result && !pairing.disputed)
     .sort((a, b) => b.round - a.round)
     .map(({ id, round, p1, p2 }) => ({ id, round, opponentId: p1 === player ? p2! : p1 }))
 
-/** What ties a battle to an opponent of its event. */
+/** Links a battle to the opponent in its event. */
 export interface EventOpponent {
   eventOpponentId?: string
   eventPairingId?: string
 }
 
-/** Also picks the newest round against the opponent that is still open. */
+/** Chooses the opponent, and with them the newest round that is still to be played against them. */
 export const pickEventOpponent = (
   opponentId: string | undefined,
   unplayed: readonly UnplayedRound[],

@@ -12,7 +12,7 @@ import {
 } from './swiss'
 import { pairTeamRound, teamRosters } from './teams'
 
-/** The next round of an event, as its kind pairs it. */
+/** The next round of an event, paired according to the event's kind. */
 export interface RoundPlan {
   round: number
   /** Teams meet instead of players. */
@@ -30,7 +30,7 @@ export interface RoundPlan {
 const after = (contests: readonly { round: number }[]): number =>
   Math.max(0, ...contests.map(({ round }) => round)) + 1
 
-/** Whether the best can still be sent into a cut. */
+/** Whether a cut with the best players can still be started. */
 export const canStartCut = ({ kind, pairing }: Event, pairings: readonly Pairing[]): boolean =>
   pairing === 'swiss' && teamFormatFor(kind) === 'none' && pairings.length > 0 && !pairings.some(isCutGame)
 
@@ -47,7 +47,10 @@ export const planInputsKey = ({ players, pairings, teams, matches }: EventBundle
     matches.map(({ id, result, t1Score, t2Score }) => [id, result, t1Score, t2Score]),
   ])
 
-/** `cutSize` starts the cut with that many of the best. No pairs: there is nothing to play yet, or nothing left. */
+/**
+ * Plans the next round. `cutSize` starts the cut with that many of the best players. The plan has no pairs if there is
+ * nothing to play yet, or nothing left.
+ */
 export function planRound(
   event: Event,
   { players, pairings, teams, matches }: EventBundle,

@@ -3,7 +3,7 @@ import type { EventPlayer, Pairing, TeamMatch } from './records'
 
 /** Tells a player that a result is disputed, or that the organizer has set it. */
 export interface ResultNotice {
-  /** "ruled-contested" where the player had reported something else. */
+  /** "ruled-contested" if the player had reported another result. */
   kind: 'disputed' | 'ruled' | 'ruled-contested'
   round: number
   title: string
@@ -27,7 +27,7 @@ interface Side {
 interface Texts {
   disputed: () => string
   ruled: (score: string) => string
-  /** With both reports, where they are known. */
+  /** Includes both reports if they are known. */
   unsettled: (reports?: { mine: string; theirs: string }) => string
   contested: (mine: string) => string
 }

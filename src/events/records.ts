@@ -5,7 +5,7 @@ import { tr } from '@/i18n/tr'
 import { type CrusadeSnapshot, readCrusadeSnapshot } from './crusadeSnapshot'
 import type { EventKind, EventStatus, PairingMethod } from './kinds'
 
-/** The records of organised play as the service stores them. Ids and times are kept as the service's strings. */
+// The records of organised play as the service stores them. Ids and times are kept as the service's strings.
 
 /** A points limit of a league and how many weeks it holds; the last one holds to the end. */
 export interface EscalationStep {
@@ -17,9 +17,9 @@ export interface LeagueSettings {
   winPoints: number
   drawPoints: number
   lossPoints: number
-  /** A table of points, or a ladder by win rate. */
+  /** By points, or as a ladder by win rate. */
   ranking: 'accumulate' | 'ladder'
-  /** Holds the lists as they were handed in, until the event is over. */
+  /** Players can't change the lists that they have handed in until the event is over. */
   lockLists?: true
   /** Dates as "YYYY-MM-DD". */
   seasonStart?: string
@@ -27,7 +27,7 @@ export interface LeagueSettings {
   escalation?: EscalationStep[]
   maxGames?: number
   maxGamesPerOpponent?: number
-  /** For a place in the table. */
+  /** Games that a player needs for a place in the table. */
   minGames?: number
 }
 
@@ -37,14 +37,14 @@ export interface Event {
   name: string
   kind: EventKind
   status: EventStatus
-  /** None once the organizer's account is gone. */
+  /** Missing once the organizer's account has been deleted. */
   organizerId?: string
   pointsLimit: number
   rounds: number
   pairing: PairingMethod
   currentRound: number
   registrationOpen: boolean
-  /** None and 0 are no limit. */
+  /** No limit if missing or 0. */
   maxPlayers?: number
   cutSize?: number
   startsOn?: string
@@ -56,7 +56,7 @@ export interface Event {
   createdAt: string
   league?: Partial<LeagueSettings>
   campaignPhase?: unknown
-  /** As the organizer's client wrote it. */
+  /** Stored as the organizer's client wrote it. */
   campaign?: object
   clubId?: string
   venueId?: string
@@ -67,13 +67,13 @@ export interface Event {
 export interface EventPlayer {
   id: string
   eventId: string
-  /** None for a guest. */
+  /** Null for a guest. */
   userId: string | null
   name: string
   factionId?: string
   detachments: string[]
   armyName?: string
-  /** No longer paired; the results stand. */
+  /** The player is no longer paired; their results stand. */
   dropped: boolean
   teamId?: string
   seat?: number
@@ -103,7 +103,7 @@ interface Contest {
   id: string
   eventId: string
   round: number
-  /** A bye has no table. */
+  /** Missing for a bye. */
   tableNo?: number
   result?: SeatResult
   status: 'pending' | 'complete'
@@ -115,7 +115,7 @@ interface Contest {
 
 /** A game of an event. */
 export interface Pairing extends Contest {
-  /** None for a game that its players logged themselves. */
+  /** Missing for a game that its players logged themselves. */
   stage?: 'swiss' | 'cut'
   layout?: string
   /** Ids of the entries; a bye has no `p2`. */
@@ -126,7 +126,7 @@ export interface Pairing extends Contest {
   battleId?: string
   p1Report?: ScoreReport
   p2Report?: ScoreReport
-  /** The team match that it belongs to, and its part there. */
+  /** The team match that the game belongs to; `role` is its part in that match. */
   matchId?: string
   role?: 'champion' | 'main' | 'skirmish' | 'refused'
   createdAt?: string
@@ -137,7 +137,7 @@ export interface TeamMatch extends Contest {
   t2: string | null
   t1Score?: number
   t2Score?: number
-  /** Team points. */
+  /** Team points: `t1Tp` for the first team, `t2Tp` for the second. */
   t1Tp?: number
   t2Tp?: number
   t1Report?: TeamReport
@@ -154,7 +154,7 @@ export interface EventTeam {
   createdAt: string
 }
 
-/** Points that the organizer gives to an entry of a league, or takes. */
+/** Points that the organizer adds to a league entry, or deducts from it. */
 export interface EventAdjustment {
   id: string
   eventId: string
@@ -195,7 +195,7 @@ export interface EventInvite {
 
 // ---- From rows ----
 
-/** Organizers' and players' own clients write the free-form columns, so these are checked field by field. */
+// Organizers' and players' own clients write the free-form columns, so these are checked field by field.
 
 const limit = (value: unknown): number | undefined => asWhole(value) || undefined
 const score = (value: unknown): number | undefined => (Number.isFinite(value) ? (value as number) : undefined)

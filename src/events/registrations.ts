@@ -3,14 +3,14 @@ import { dataOf } from '@/backend/rows'
 import { type Event, type EventPlayer, toEvent, toPlayer } from './records'
 import { attempt, type EventResult } from './service/answers'
 
-/** An event to which a list was handed in. */
+/** An event that a list was entered in. */
 export interface Submission {
   eventId: string
   event: string
 }
 
 export interface Registration extends Submission {
-  /** True while the event holds the user's list. */
+  /** True while the event keeps the user's list locked. */
   locked: boolean
   armyName: string | null
   factionId: string | null
@@ -21,7 +21,7 @@ type HoldingEvent = Pick<Event, 'id' | 'name' | 'status' | 'league'>
 export const listsLockedFor = ({ league, status }: Pick<HoldingEvent, 'league' | 'status'>): boolean =>
   Boolean(league?.lockLists) && (status === 'setup' || status === 'active')
 
-/** A user's entry in an event, as far as lists care. */
+/** The part of a user's entry that matters to their lists. */
 export const registrationOf = (
   event: HoldingEvent,
   { armyName, factionId, dropped }: Pick<EventPlayer, 'armyName' | 'factionId' | 'dropped'>,

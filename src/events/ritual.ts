@@ -1,10 +1,8 @@
 import { tr, trk } from '@/i18n/tr'
 import type { Pairing } from './records'
 
-/**
- * How two teams pair their players: module by module, both commit their choice for one step, and then for the next.
- * The state follows from the committed choices alone.
- */
+// How two teams pair their players, module by module: both teams commit a choice for each step before the next one
+// begins. The state is derived from these choices alone.
 
 export type RitualStep = 'defender' | 'attackers' | 'choice' | 'layout'
 export type RitualModule = 'skirmish' | 'main' | 'champion'
@@ -52,9 +50,9 @@ export interface RitualState {
   moduleIndex: number
   /** What both teams have to commit next. */
   step?: RitualStep
-  /** Who has not committed it yet. */
+  /** Which teams have not committed it yet. */
   awaiting: Sides<boolean>
-  /** Whom each team can still choose. */
+  /** The players whom each team can still choose. */
   available: Sides<string[]>
   /** The Defenders of the open module. */
   defending: Partial<Sides<string>>

@@ -87,7 +87,7 @@ describe('codes', () => {
     expect([parseEventCode(text), parseEventScan(text)]).toEqual([typed, scanned])
   })
 
-  test('event links, room codes, random codes and guests’ codes have their fixed forms', () => {
+  test('event links, room codes, random codes and guests’ codes have the expected format', () => {
     expect(pairingRoomCode('abc')).toBe('MJTR8F')
     expect([eventJoinUrl('AB2C3D'), EVENT_CREATE_URL]).toEqual([
       expect.stringMatching(/\/builder\/#\/events\/AB2C3D$/),
@@ -130,7 +130,7 @@ describe('rows', () => {
     ['one that is over', 'complete', true, false, false],
     ['one that does not lock them', 'setup', false, false, false],
     ['a player who has left', 'active', true, true, false],
-  ])('%s holds the list: %5$s', (_, status, lock, dropped, locked) => {
+  ])('%s keeps the list locked: %5$s', (_, status, lock, dropped, locked) => {
     const event = { id: '1', name: 'Open', status, league: lock ? { lockLists: true as const } : {} }
     expect(registrationOf(event, { armyName: 'Horde', dropped }).locked).toBe(locked)
   })
@@ -344,7 +344,7 @@ describe('reports', () => {
     ['', undefined],
   ])('a score typed as "%s" is %s', (typed, score) => expect(readScore(typed)).toBe(score))
 
-  // They give themselves 70 and me 85.
+  // The opponent reports 70 for themselves and 85 for the player.
   const theirs = game('A-B', { p2Report: { p1: 85, p2: 70 }, createdAt: '2' })
 
   test('a report joins the newest game that waits for it', () => {
@@ -354,7 +354,7 @@ describe('reports', () => {
     expect(gameToReport([older, theirs, done], 'B', 'A')).toBeUndefined()
   })
 
-  test('equal scores confirm, swapped ones dispute', () => {
+  test('equal scores confirm the opponent’s report, swapped ones dispute it', () => {
     expect(reportEffect(theirs, 'A', { mine: 85, theirs: 70 })).toBe('confirms')
     const swapped = { mine: 70, theirs: 85 }
     expect(reportEffect(theirs, 'A', swapped)).toBe('disputes')

@@ -3,7 +3,7 @@ import type { Pairing, SeatResult } from './records'
 
 export type Played<T> = T & { p2: string; result: SeatResult }
 
-/** Byes don't count as played. */
+/** Whether a game was played. Byes don't count. */
 export const isPlayed = <T extends Pick<Pairing, 'p2' | 'result'>>(game: T): game is Played<T> =>
   game.p2 !== null && game.result !== undefined
 
@@ -13,7 +13,7 @@ export function seatResult(first: number, second: number, lead = 1): SeatResult 
   return second - first >= lead ? 'p2' : 'draw'
 }
 
-/** The result as the player on that seat sees it. */
+/** The result from the view of the player in that seat. */
 export function resultAt(seat: 'p1' | 'p2', result: SeatResult): GameResult {
   if (result === 'draw') return 'draw'
   return result === seat ? 'win' : 'loss'

@@ -5,7 +5,7 @@ import { tr } from '@/i18n/tr'
 import type { EventPlayer, Pairing } from './records'
 import { resultAt } from './seatResult'
 
-/** Swiss events: the standings, the next round, and the cut that follows. */
+// Swiss events: the standings, the next round, and the cut that follows.
 
 type Entry = Pick<EventPlayer, 'id' | 'dropped'>
 type Game = Pick<Pairing, 'round' | 'p1' | 'p2' | 'result' | 'p1Score' | 'p2Score' | 'tableNo'>
@@ -27,7 +27,7 @@ export interface SwissStanding {
   sos: number
   vp: number
   hadBye: boolean
-  /** One for each game. */
+  /** Opponents, one entry per game. */
   opponents: string[]
   /** A letter for each game in the order of rounds: "W", "D" or "L". */
   path: string
@@ -50,7 +50,7 @@ function note(row: Tally, round: number, outcome: GameResult): void {
 
 const toThousandths = (value: number): number => Math.round(value * 1000) / 1000
 
-/** The best first. Those who have dropped out keep their rows. */
+/** Best first. Players who have dropped out keep their rows. */
 export function computeStandings(players: readonly Entry[], pairings: readonly Game[]): SwissStanding[] {
   const rows = new Map<string, Tally>(
     players.map(({ id }) => [
@@ -117,13 +117,13 @@ export function computeStandings(players: readonly Entry[], pairings: readonly G
 
 const pairKey = (a: string, b: string): string => `${a}|${b}`
 
-/** Who has met whom, in both orders, played or not. */
+/** Pairs of entrants who have been paired before, in both orders, even if they haven't played yet. */
 export const playedSet = (pairings: readonly Pick<Pairing, 'p1' | 'p2'>[]): Set<string> =>
   new Set(pairings.flatMap(({ p1, p2 }) => (p2 === null ? [] : [pairKey(p1, p2), pairKey(p2, p1)])))
 
 export interface Matching {
   matched: [string, string][]
-  /** Players who meet again. Only set if a rematch could not be avoided. */
+  /** Players who meet for a second time. Only set if a rematch could not be avoided. */
   rematchIds?: Set<string>
 }
 
@@ -168,7 +168,7 @@ export function matchAvoidingRematches(ids: readonly string[], played: ReadonlyS
 
 export interface ProposedPairing {
   p1: string
-  /** Nobody for a bye. */
+  /** Null for a bye. */
   p2: string | null
   rematch?: true
 }
@@ -228,7 +228,7 @@ function seatEntrants<Rank>(
     const [one = '', other = ''] = active.filter((each) => each !== id)
     return !played.has(pairKey(one, other))
   }
-  // With three entrants, whoever gets the bye decides which two meet: avoid a rematch.
+  // With three entrants, the choice of who gets the bye decides which two meet, so avoid a rematch.
   const candidates =
     active.length === 3
       ? lowestOf(preferring(preferring(active, isFresh), othersMeetAnew))
@@ -275,7 +275,7 @@ export const recommendedRounds = (players: number): number =>
 
 export const bracketSizeFor = (entrants: number): number => 2 ** Math.ceil(Math.log2(Math.max(1, entrants)))
 
-/** The seeds as they stand in the bracket, so that the best meet last. */
+/** Seeds in the order of the bracket, so that the best ones meet last. */
 export function bracketSeedOrder(size: number): number[] {
   let seeds = [1]
   while (seeds.length < size) {
@@ -304,8 +304,8 @@ export function pairingWinner({ p1, p2, result }: Pick<Pairing, 'p1' | 'p2' | 'r
 const NO_TABLE = 99
 
 /**
- * Empty after the final, and until every game of the latest round has a winner. A player whose next opponent has left
- * gets a bye.
+ * Pairs the next round of the cut. Empty after the final, and until every game of the latest round has a winner. A
+ * player whose next opponent has left gets a bye.
  */
 export function pairNextCutRound(
   pairings: readonly Pick<Pairing, 'round' | 'p1' | 'p2' | 'result' | 'tableNo'>[],
@@ -325,7 +325,7 @@ export function pairNextCutRound(
   })
 }
 
-/** By the number of games in the round. */
+/** The name of a round of the cut, by its number of games. */
 export function cutRoundLabel(games: number): string {
   if (games <= 1) return tr('Final')
   if (games === 2) return tr('Semi-finals')

@@ -126,7 +126,7 @@ function ritual(size: number, modules: [defender: number, attackers: [number, nu
 const played = ({ games }: ReturnType<typeof ritualState>) =>
   games.map(({ role, t1Player, t2Player, layout }) => [role, t1Player, t2Player, layout].join(' '))
 
-test('five players: a skirmish, then the main module, and each plays once', () => {
+test('in teams of five, a skirmish module is followed by the main one, and each player plays once', () => {
   const state = ritualState(
     ritual(5, [
       [1, [2, 3]],

@@ -6,14 +6,14 @@ import type { EventPlayer, EventTeam, Pairing, SeatResult, TeamMatch } from './r
 import { isPlayed, resultAt, seatResult } from './seatResult'
 import { type ProposedPairing, pairSeated, playedSet } from './swiss'
 
-/** Events in which teams or pairs meet: what a match is worth, the table, the next round, and who may line up. */
+// Events in which teams or pairs meet: what a match is worth, the table, the next round, and who may line up.
 
 export const MIN_TEAM_SIZE = 3
 export const MAX_TEAM_SIZE = 8
 
 const TP: Readonly<Record<GameResult, number>> = { win: 3, draw: 2, loss: 1 }
 
-/** What a match gives to its two teams. */
+/** Team points for both teams, by the result of their match. */
 export const TEAM_POINTS: Readonly<Record<SeatResult, readonly [number, number]>> = {
   p1: [TP.win, TP.loss],
   p2: [TP.loss, TP.win],
@@ -36,7 +36,7 @@ const EVEN = 10
 const MOST = 20
 const STEP = 5
 
-/** How two scores share 20 points. */
+/** Turns the scores of a game into battle points, which share out 20 points. */
 export function battlePoints(own: number, other: number): { mine: number; theirs: number } {
   const lead = Math.trunc(own) - Math.trunc(other)
   const steps = Math.max(0, Math.ceil((Math.abs(lead) - STEP) / STEP))
@@ -46,7 +46,7 @@ export function battlePoints(own: number, other: number): { mine: number; theirs
 
 type Game = Pick<Pairing, 'p1' | 'p2' | 'p1Score' | 'p2Score' | 'result' | 'matchId'>
 
-/** Whoever speaks for the team, unless they have dropped out or left it. */
+/** The team's captain, unless they have dropped out or left the team. */
 export const captainOf = (
   team: EventTeam | undefined,
   players: readonly EventPlayer[],
@@ -55,7 +55,7 @@ export const captainOf = (
 
 const pointsOf = ({ p1Score = 0, p2Score = 0 }: Game) => battlePoints(p1Score, p2Score)
 
-/** What the members have won for their team. */
+/** Battle points that the members have won for their team. */
 export function teamBattlePoints(pairings: readonly Game[], members: ReadonlySet<string>): number {
   return pairings.filter(isPlayed).reduce((total, game) => {
     const { mine, theirs } = pointsOf(game)
@@ -82,7 +82,7 @@ type Match = Pick<
   'id' | 'round' | 't1' | 't2' | 't1Score' | 't2Score' | 't1Tp' | 't2Tp' | 'result' | 'tableNo'
 >
 
-/** The most that a team can win in a match. */
+/** The most battle points that a team can win in a match. */
 export const MOST_MATCH_POINTS = MAX_TEAM_SIZE * MOST
 
 /** The match that a team still has to play, else its last one. A bye is over with its round. */
@@ -107,7 +107,7 @@ export const teamBout = ({ round, t1, t2, t1Score, t2Score, result, tableNo }: M
 
 // ---- The table ----
 
-/** The entries of each team. */
+/** The ids of each team's entries. */
 export type TeamRosters = ReadonlyMap<string, readonly string[]>
 
 export const teamRosters = (players: readonly Pick<EventPlayer, 'id' | 'teamId'>[]): TeamRosters =>
@@ -120,13 +120,13 @@ export const teamRosters = (players: readonly Pick<EventPlayer, 'id' | 'teamId'>
 
 export interface TeamStanding {
   teamId: string
-  /** Matches; a bye counts as one that was won. */
+  /** Number of matches; a bye counts as one that was won. */
   played: number
   wins: number
   draws: number
   losses: number
   teamPoints: number
-  /** Games of the members. */
+  /** Games that the members have won. */
   individualWins: number
   battlePoints: number
   hadBye: boolean

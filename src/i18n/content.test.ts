@@ -60,7 +60,7 @@ afterEach(() => {
   installContent(null)
 })
 
-test('keys agree with the packs', () => {
+test('the app computes the same content keys as the packs', () => {
   expect(contentKey('a')).toBe('262p94epp1d')
   expect(contentKey(' Oath\u00a0 of\nMoment ')).toBe('612fy91qwd')
 })
@@ -83,7 +83,7 @@ test.each([
   ['lines', '• Bolt pistol\n\nWarlord\nNobody', '• Boltpistole\n\nKriegsherr\nNobody'],
   ['kept in English although the interface has the word', 'Lists', 'Lists'],
   ['unknown', 'constructor', 'constructor'],
-])('a game text: %s', (_, english, local) => {
+])('a game text is translated in whatever form it is printed, if it is known: %s', (_, english, local) => {
   expect(tg(english)).toBe(local)
   expect(tg(english)).toBe(local)
 })
@@ -131,7 +131,7 @@ test('unit names stay in English when the player wants that, and only then', () 
   expect(shownName('Intercessor')).toBe('Interzessor')
 })
 
-describe('Polish interface, English game data', () => {
+describe('with a Polish interface and English game data', () => {
   beforeEach(() => {
     installCatalog('pl', interfaceTexts)
     installDataLanguage('en', new Map())
@@ -143,7 +143,7 @@ describe('Polish interface, English game data', () => {
     expect(shownName('Warlord')).toBeNull()
   })
 
-  test('without an index, the interface’s translation of a word is used', () => {
+  test('without an index of game texts, the interface’s translation of a word is used', () => {
     installContent(null)
     expect(tg('Warlord')).toBe('Feldherr')
   })

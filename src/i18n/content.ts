@@ -114,7 +114,7 @@ function plainEntry(catalog: TranslationCatalog | null | undefined, text: string
   return typeof entry === 'string' && entry !== '' ? entry : null
 }
 
-/** A game text in the language of the game data. */
+/** Translates a game text into the language of the game data. */
 export function tg(text: string): string {
   if (!text || (installed.language === 'en' && installed.dataLanguage === 'en')) return text
   const known = installed.gameTexts.get(text)
@@ -153,20 +153,20 @@ function fromParts(text: string, lookup: (part: string) => string | null): strin
   return result === text ? null : result
 }
 
-/** "2D6+3", "D6\"" */
+/** Translates a value with dice: "2D6+3". */
 function dicedText(text: string): string | null {
   const local = /^[\dD+"]+$/.test(text) ? diceOf(installed.dataLanguage, text) : text
   return local === text ? null : local
 }
 
-/** "Melta 7": an effect can raise a keyword to a value that no card prints. */
+/** Translates a keyword with a value that no card prints, since an effect can raise it: "Melta 7". */
 function valuedText(text: string): string | null {
   const [, keyword, value = ''] = /^(\D+?)(\s+\d*D?\d+(?:\+\d*)?"?)$/.exec(text) ?? []
   const local = keyword && lookupContent(keyword)
   return local ? local + diceOf(installed.dataLanguage, value) : null
 }
 
-/** "2x Bolt pistol" */
+/** Translates a name with a count: "2x Bolt pistol". */
 function countedText(text: string): string | null {
   const [, count, rest] = /^(\d+\s*[×x]\s*)(\S.*)$/.exec(text) ?? []
   if (!count || !rest) return null
@@ -174,7 +174,7 @@ function countedText(text: string): string | null {
   return name === rest ? null : count + name
 }
 
-/** "WHEN: Your Command phase" */
+/** Translates a label in capitals and the text after it: "WHEN: Your Command phase". */
 function labelledText(text: string): string | null {
   const [, english, value] = /^([A-Z][A-Z ]{1,23}):[ \t]+(\S.*)$/.exec(text) ?? []
   if (!english || !value) return null
@@ -182,7 +182,7 @@ function labelledText(text: string): string | null {
   return label && `${label}${colonOf(installed.language)} ${tg(value)}`
 }
 
-/** "Oath of Moment: Guided Fire" */
+/** Translates two names with a colon between them: "Oath of Moment: Guided Fire". */
 function pairedText(text: string): string | null {
   const [, first, second] = /^([^:]{2,60}): ([^:]{2,80})$/.exec(text) ?? []
   const one = first && lookupContent(first)
@@ -190,14 +190,14 @@ function pairedText(text: string): string | null {
   return one && two ? `${one}${colonOf(installed.dataLanguage)} ${two}` : null
 }
 
-/** "Anti-Monster/Vehicle 4+" */
+/** Translates an Anti keyword: "Anti-Monster/Vehicle 4+". */
 function antiText(text: string): string | null {
   const [, targets, roll] = /^Anti-(.+?)(\s+\d\+)$/i.exec(text) ?? []
   const local = targets && targetsText(targets, 'anti::')
   return local ? `Anti-${local}${roll}` : null
 }
 
-/** "non-Monster/Vehicle" */
+/** Translates keywords separated by slashes, with or without "non-": "non-Monster/Vehicle". */
 function targetsText(text: string, context = ''): string | null {
   const [, negated, list = ''] = /^(non-)?(.+)$/i.exec(text) ?? []
   const names = list.split('/').map(lookupContent)
@@ -208,7 +208,7 @@ function targetsText(text: string, context = ''): string | null {
   return template.replace('{keywords}', () => keywords)
 }
 
-/** "Intercessor (Sergeant) #2" */
+/** Translates a name that is followed by parentheses or a number: "Intercessor (Sergeant) #2". */
 function suffixedText(text: string): string | null {
   const number = / #\d+$/.exec(text)?.[0] ?? ''
   const unnumbered = number ? text.slice(0, -number.length) : text
@@ -218,10 +218,12 @@ function suffixedText(text: string): string | null {
   return name && name + (inner === undefined ? '' : ` (${eachOf(inner)})`) + number
 }
 
-/** "Aura, Psychic" */
+/** Translates each name in a list: "Aura, Psychic". */
 const eachOf = (names: string): string => names.split(', ').map(tg).join(', ')
 
-/** "Strike: Re-roll Wound rolls of 1. It ends with the phase.": sentence by sentence, or not at all. */
+/**
+ * Translates a text sentence by sentence, or not at all: "Strike: Re-roll Wound rolls of 1. It ends with the phase."
+ */
 function sentencedText(text: string): string | null {
   if (text.includes('\n') || !/[.!?:]$/.test(text)) return null
   const sentences = sentencesOf(text).map(({ label, text: sentence }) => {
@@ -232,7 +234,9 @@ function sentencedText(text: string): string | null {
   return sentences.includes(null) ? null : sentences.join(' ')
 }
 
-/** The name before a sentence; one that also names something else has an entry of its own: "label::Strike". */
+/**
+ * Translates the name before a sentence. One that also names something else has an entry of its own: "label::Strike".
+ */
 const localLabel = (label: string) => inItsCase(label, entryApart('label', label) ?? tgRule(label))
 
 /** Puts a translation in capitals, except for its parentheses, if the English text is: "DEATHLY TERROR (Aura)". */
@@ -258,8 +262,8 @@ function linedText(text: string): string | null {
 }
 
 /**
- * A rule's name. Sources print names in any case, so an untranslated one is title-cased. If it means something else as
- * the name of a unit or of a battle size, it has an entry of its own: "rule::Overlord".
+ * Translates a rule's name. Sources print names in any case, so an untranslated one is title-cased. If it means
+ * something else as the name of a unit or of a battle size, it has an entry of its own: "rule::Overlord".
  */
 export function tgRule(name: string): string {
   const apart = entryApart('rule', name)
@@ -270,12 +274,13 @@ export function tgRule(name: string): string {
   return ruleTitle(name).replace(/(?<= \()[^()]+(?=\)$)/, eachOf)
 }
 
-/** A model's name; one that also names a weapon has an entry of its own: "model::Flamer". */
+/** Translates a model's name. One that also names a weapon has an entry of its own: "model::Flamer". */
 export const tgModel = (name: string): string => entryApart('model', name) ?? tg(name)
 
 /**
- * A name, figure or text of the Horus Heresy. Its names are printed only in English, and stay so; those given by the
- * app have entries of their own: "hh3::Glancing Hit". A line that ends like a sentence is translated as a text.
+ * Translates a name, figure or text of the Horus Heresy. Its names are printed only in English, and stay so; those
+ * given by the app have entries of their own: "hh3::Glancing Hit". A line that ends like a sentence is translated as a
+ * text.
  */
 export const tgHeresy = (text: string): string =>
   eachLine(

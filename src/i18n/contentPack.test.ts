@@ -13,7 +13,7 @@ const old = '{"t":{"a":"alt – ältest"}}'
 const fresh = '{"t":{"a":"neu"}}'
 const rules = '{"t":{"b":"Regel."}}'
 
-/** What the web service answers: texts by path, or a status. */
+/** The web service's answers by path: a text, or a status. */
 let served: Record<string, string | number | Promise<string>>
 let asked: string[]
 

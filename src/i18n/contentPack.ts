@@ -16,7 +16,7 @@ const filesOf = (language: string): PackFiles => ({
   meta: `i18n-content-${language}.meta.json`,
 })
 
-/** Stops waiting, not the operation: a late download still serves whoever asks next. */
+/** Limits the wait, not the operation: a late download is still used by the next caller. */
 function withTimeout<T>(operation: Promise<T>, ms?: number): Promise<T> {
   if (ms === undefined) return operation
   return new Promise((resolve, reject) => {
@@ -74,7 +74,7 @@ async function getPack(
   return entry ? withTimeout(download(name, entry), downloadMs) : null
 }
 
-/** The game texts of a language, or null when they cannot be had now. Never rejects. */
+/** The game texts of a language, or null if they can't be loaded now. Never rejects. */
 export const loadContentPack = async (language: string): Promise<ContentPack | null> =>
   language === 'en' ? null : getPack(language, WAITED_FOR).catch(() => null)
 
@@ -84,12 +84,12 @@ export const loadContentPack = async (language: string): Promise<ContentPack | n
  */
 const rulesOf = (language: string) => `${language}-rules`
 
-/** For the running app. These reject if a pack can't be had now, and resolve to null if there is none. */
+/** For the running app. These reject if a pack can't be loaded now, and resolve to null if there is none. */
 export const fetchNames = (language: string, onAsking?: () => void) => getPack(language, MEANWHILE, onAsking)
 export const fetchRules = (language: string, onAsking?: () => void) =>
   getPack(rulesOf(language), MEANWHILE, onAsking)
 
-/** Gets a language's packs ahead of the restart that needs them. Never rejects. */
+/** Downloads a language's packs ahead of the restart that needs them. Never rejects. */
 export async function prefetchContentPack(language: string): Promise<boolean> {
   if (language === 'en') return true
   const fetched = [language, rulesOf(language)].map((name) => getPack(name, WAITED_FOR).catch(() => null))

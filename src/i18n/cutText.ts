@@ -1,6 +1,6 @@
 /**
- * What belongs to the character before it: the second half of a surrogate pair, joiners, variation selectors, accents,
- * tags, skin tones.
+ * Characters that belong to the one before them: the second half of a surrogate pair, joiners, variation selectors,
+ * accents, tags, skin tones.
  */
 const CONTINUES =
   /^(?:[\uDC00-\uDFFF]|\u200D|\uFE0E|\uFE0F|\u20E3|[\u0300-\u036F]|\uDB40|\uD83C[\uDFFB-\uDFFF])/

@@ -1,10 +1,10 @@
 import { tg } from './content'
 import { dataLanguage, type Lang } from './tr'
 
-/** The word before the last of several names. */
+/** The word "and" in each language. */
 export const AND: Record<Lang, string> = { en: 'and', de: 'und', fr: 'et', es: 'y', it: 'e', pl: 'i' }
 
-/** The word before what somebody has. */
+/** The word "with" in each language. */
 export const WITH: Record<Lang, string> = { en: 'with', de: 'mit', fr: 'avec', es: 'con', it: 'con', pl: 'z' }
 
 /**

@@ -207,13 +207,13 @@ export function lookupKeyword(text: string | null | undefined): GlossaryEntry | 
 
 export const hasKeywordRules = (text: string | null | undefined): boolean => lookupKeyword(text) !== null
 
-/** The glossary's entry, else what the unit's own abilities say about the keyword. */
+/** The glossary's entry, or else the explanation in the unit's own abilities. */
 export const lookupKeywordOrAbility = (
   printed: string | null | undefined,
   abilities?: readonly Ability[] | null,
 ): GlossaryEntry | null => lookupKeyword(printed) ?? lookupAbility(printed, abilities)
 
-/** What the unit's own abilities say about a keyword. */
+/** The explanation of a keyword in the unit's own abilities. */
 export function lookupAbility(
   printed: string | null | undefined,
   abilities: readonly Ability[] | null | undefined,

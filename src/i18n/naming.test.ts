@@ -19,7 +19,7 @@ test.each([
   ['HAMMER OF WRATH', 'HAMMER of WRATH'],
   ['a lance', 'A Lance'],
   ['➤ the wailing doom', '➤ The Wailing Doom'],
-])('weapon title: %s', (name, title) => {
+])('the weapon name "%s" is title-cased', (name, title) => {
   expect(titleCaseWeapon(name)).toBe(title)
 })
 
@@ -29,7 +29,7 @@ test.each([
   ['Melta - short - long', 'Short - Long'],
   ['Bolt-action', undefined],
   ['Melta -', undefined],
-])('profile of %s', (name, label) => {
+])('the name "%s" gives the label of its profile, if it has one', (name, label) => {
   expect(weaponProfileLabel(name)).toBe(label)
 })
 
@@ -47,7 +47,7 @@ test.each([
     ['boltgun', 'chainsword'],
     ['Boltgun', 'Chainsword'],
   ],
-])('rows of an option: %s', (names, labels) => {
+])('the weapon rows of an option are labelled by what distinguishes them: %s', (names, labels) => {
   const weapons = names.map((name) => ({ name }))
   expect(weapons.map((weapon) => optionProfileLabel(weapons, weapon))).toEqual(labels)
 })
@@ -63,7 +63,7 @@ test.each([
   ],
   [{ range: '', a: '2', skill: '', s: '4', ap: '0', d: '1' }, 'Melee  A2  S4  AP0  D1'],
   [{ kind: 'ranged', range: '', a: '1' }, 'A1'],
-] as const)('profile on one line: %o', (weapon, strip) => {
+] as const)('a weapon’s profile is written on one line, without empty values: %o', (weapon, strip) => {
   expect(weaponProfileStrip(weapon)).toBe(strip)
 })
 
@@ -89,6 +89,6 @@ test.each([
   ['rapid ingress (core): of the', 'Rapid Ingress (core): of the'],
   ['(Aura) of  doom', '(Aura) Of  Doom'],
   ['2+ of “élan”', '2+ of “Élan”'],
-])('rule title: %s', (name, title) => {
+])('the rule name "%s" is title-cased', (name, title) => {
   expect(ruleTitle(name)).toBe(title)
 })

@@ -1,4 +1,4 @@
-/** The structure of rules texts: lines, some with a bullet, and sentences, some with a name in front. */
+// The structure of rules texts: lines, some with a bullet, and sentences, some with a name in front.
 
 const SMALL_WORD = '(?:of|the|and|in|to|an?|for|from|with)'
 const BIG_WORD = String.raw`[A-Z][^\s:.!?]*`

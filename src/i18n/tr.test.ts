@@ -42,7 +42,7 @@ test.each<[Lang, Record<number, string>]>([
   ['fr', { 0: 'one', 1: 'one', 2: 'other' }],
   ['it', { 0: 'other', 1: 'one' }],
   ['pl', { 0: 'many', 1: 'one', 2: 'few', 5: 'many', 12: 'many', 22: 'few', 102: 'few', 112: 'many' }],
-])('plural forms in %s', (language, forms) => {
+])('each count gets the right plural form in %s', (language, forms) => {
   const entry = { one: 'one', few: 'few', many: 'many', other: 'other' }
   installCatalog(language, new Map([['~many units', entry]]))
   for (const [count, expected] of Object.entries(forms))

@@ -4,12 +4,12 @@ import { AccentButton } from '@/ui/AccentButton'
 import { Text } from '@/ui/Text'
 import { useFocusEffect } from '@/ui/useFocusEffect'
 
-/** The part of a page that gets the next first item: the last one from which the player went to make it. */
+/** The part of a page that gets the next first item: the last one from which the player left to create it. */
 let asking: unknown
 
 /**
- * For a player who has nothing to choose from yet: opens the page on which the first item is made. Once the player is
- * back, `onMade` gets it.
+ * For a player who has nothing to choose from yet: opens the page on which the first item is created. When the player
+ * comes back, `onMade` gets that item.
  */
 export function useCreateFirst<T>(items: readonly T[], onMade: (item: T) => void): (place: Href) => void {
   const router = useRouter()
@@ -18,7 +18,7 @@ export function useCreateFirst<T>(items: readonly T[], onMade: (item: T) => void
   const [newest] = items
   useFocusEffect(
     useCallback(() => {
-      // A covered page hears of new items only after it is seen again.
+      // A covered page is only told about new items once it is visible again.
       if (asking !== latest || newest === undefined) return
       asking = undefined
       latest.current(newest)
@@ -31,7 +31,7 @@ export function useCreateFirst<T>(items: readonly T[], onMade: (item: T) => void
 }
 
 interface CreateFirstProps {
-  /** Says that there is nothing yet. Absent if the player can add to what there is. */
+  /** Says that there is nothing to choose from yet. Undefined if there is something already. */
   text: string | undefined
   title: string
   onMake: () => void

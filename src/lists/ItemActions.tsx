@@ -12,12 +12,12 @@ interface ItemActionsProps {
   /** Name of the game, shown above the question. */
   eyebrow: string
   shareLabel: string
-  /** Called when it is shared. */
+  /** Returns the text to share. */
   text: () => string
   deleteLabel: string
-  /** What is lost with it: on this device alone, or in the account too. */
+  /** Tells what is lost by deleting: on this device alone, or in the account too. */
   losses: { here: string; everywhere: string }
-  /** Whether an unfinished battle goes with it. */
+  /** Whether deleting also ends an unfinished battle. */
   isInBattle: () => boolean
   onDelete: () => void
 }

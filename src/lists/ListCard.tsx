@@ -16,7 +16,7 @@ import { ThemedGradient } from '@/ui/ThemedGradient'
 import type { PressHandlers } from '@/ui/wayTo'
 
 interface ListCardProps extends PressHandlers {
-  /** As the player wrote it. */
+  /** The list's name as the player typed it. */
   name: string
   /** A line below the name. */
   detail: string
@@ -29,7 +29,7 @@ interface ListCardProps extends PressHandlers {
   children: ReactNode
 }
 
-/** An army list among the others, of any game. */
+/** Card of one army list among others, in any game. */
 export function ListCard(props: ListCardProps) {
   const { theme, image, children } = props
   const { look } = useAppearance()
@@ -161,9 +161,9 @@ interface CardChipProps {
   label: string
   onPress: () => void
   color?: string
-  /** Looks as if it were off, but explains itself when pressed. */
+  /** Looks disabled, but explains itself when pressed. */
   dim?: boolean
-  /** Makes it a switch. */
+  /** Makes the chip a switch; this is its state. */
   checked?: boolean
 }
 
@@ -190,7 +190,7 @@ export const CardChip = memo(function CardChip({ icon, label, onPress, color, di
 const CHIP_SLOP = { top: 7, bottom: 7, left: 0, right: 0 }
 /** Width of each chip's touch area: as wide as a finger needs, if the card has the room. */
 const [NARROW_CHIP, WIDE_CHIP] = [34, 44]
-/** The chips stay dark on a light page as well. */
+/** The chips are dark in the light theme, too. */
 export const DANGER_CHIP = DarkPalette.danger
 
 const styles = themedSheet(() => ({

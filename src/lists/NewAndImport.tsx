@@ -8,13 +8,13 @@ import { Icon } from '@/ui/Icon'
 import { useWayTo } from '@/ui/wayTo'
 
 interface NewAndImportProps {
-  /** What the first button makes. */
+  /** Label of the first button, which creates a list or force. */
   title: string
   newPage: Href
   importPage: Href
 }
 
-/** Buttons for making or importing another list or force. */
+/** Buttons for creating or importing a list or force. */
 export function NewAndImport({ title, newPage, importPage }: NewAndImportProps) {
   const wayTo = useWayTo()
   const { accent } = useFactionTheme().faction

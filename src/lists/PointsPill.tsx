@@ -18,7 +18,7 @@ interface PointsPillProps {
   onPress: () => void
 }
 
-/** Keeps the points in sight below a list that is scrolled; a tap leads back to its top. */
+/** Keeps the points visible while a list is scrolled; a tap scrolls back to the top. */
 export function PointsPill({ used, limit, box, onPress }: PointsPillProps) {
   const { accent } = useFactionTheme().faction
   const over = !box && used > limit

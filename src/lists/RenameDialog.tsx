@@ -10,7 +10,7 @@ import { LIST_NAME_MAX } from './listNames'
 
 interface RenameProps {
   name: string
-  /** What the name is, for a screen reader. */
+  /** Label of the name's field, for screen readers. */
   label: string
   onClose: () => void
   onRename: (name: string) => void

@@ -7,13 +7,15 @@ import { LinkButton } from '@/ui/LinkButton'
 import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
 
-/** Asked if the account has no such items here: a friend may have signed in for a moment. */
+/**
+ * The question for an account that has no such items here. They may belong to a friend who had signed in for a moment.
+ */
 export const madeSignedOutText = () =>
   tr('This was made on this device before you signed in. If it is yours, add it to your account.')
 
 interface ShelfOfferProps {
   offer: AnonOffer | null
-  /** Asks only if it matters for a battle: one has begun, or the account has nothing here to play with. */
+  /** Asks only if the answer matters for a battle: one has begun, or the account has nothing here to play with. */
   forBattle?: boolean
   title: string
   /** Shown to an account that has other items here. */
@@ -22,7 +24,7 @@ interface ShelfOfferProps {
   onAnswer: (yes: boolean) => void
 }
 
-/** Asks whether the account takes in what was made before signing in. */
+/** Asks whether to add to the account what was made before signing in. */
 export function ShelfOffer({ offer, forBattle, title, caption, onAnswer }: ShelfOfferProps) {
   const hasBattle = Boolean(offer?.extras?.battle)
   if (!offer || (forBattle && !hasBattle && !offer.isFirst)) return null

@@ -42,24 +42,29 @@ interface SystemHomeProps {
   loaded: boolean
   trouble: 'unread' | 'unsaved' | null
   inUse: ItemInUse | undefined
-  /** Shown instead while the player has none. */
+  /** Shown in its place if the player has no roster or gang. */
   none: { title: string; make: Way }
   battle: Way
   /** Name of the roster or gang in the running battle, if it isn't the one in use. */
   otherPlayed: string | undefined
-  /** Shown first. */
+  /** Shown at the top. */
   notices?: ReactNode
   tiles: readonly QuickActionTile[]
 }
 
-/** The HQ of a smaller game: what is in use, the running battle, the ways to the other pages, and the way out. */
+/**
+ * The start page of a smaller game, called HQ: the roster or gang in use, the running battle, and buttons to the other
+ * pages and games.
+ */
 export function SystemHome({ system, simulator, tiles, loaded, notices, ...active }: SystemHomeProps) {
   const signedIn = useSignedIn()
   const { accent } = useFactionTheme().faction
   return (
     <Screen>
       <HQBrandRow accent={accent} isNarrow={useLayout().isNarrow} signedIn={signedIn} />
-      {/* Before the device has been read, all of this would be wrong for a moment, and then move. */}
+      {/*
+       * Wait until the stored items have been read: until then, all of this would be wrong for a moment and then shift.
+       */}
       {loaded && (
         <>
           {notices}

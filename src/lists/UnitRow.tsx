@@ -15,20 +15,20 @@ import type { PressHandlers } from '@/ui/wayTo'
 
 interface UnitRowProps extends Partial<PressHandlers> {
   name: string
-  /** Absent where the army is not played by points. */
+  /** Missing if the army isn't played by points. */
   points?: string | number
   /** Key of the player's own picture of the unit, from `basics/photoKeys`. */
   photoKey?: string
-  /** For screen readers, in place of what the row shows. */
+  /** Read by screen readers in place of the row's texts. */
   label?: string
-  /** Its datasheet is shown beside the list. */
+  /** The unit's datasheet is shown beside the list. */
   active?: boolean
   hold?: HoldHandlers
-  /** Stand after the name. */
+  /** Shown after the name. */
   tags?: ReactNode
   chevron?: boolean
   rail?: { width: number; backgroundColor: string }
-  /** Replaces the frame's look. */
+  /** Styles the frame in place of its usual look. */
   frame?: (pressed: boolean) => ViewStyle
   pointsColor?: string
   children?: ReactNode
@@ -85,7 +85,7 @@ export function UnitRow(props: UnitRowProps) {
   )
 }
 
-/** Lets a line of figures wrap only between them. */
+/** Lets a line of figures wrap only between the figures. */
 const unbroken = (line: string) =>
   line
     .split(' · ')

@@ -1,16 +1,16 @@
 import { cutText } from '@/i18n/cutText'
 import { tr } from '@/i18n/tr'
 
-/** How much of a list's name a player can type. */
+/** Maximum length of a list's name that a player types. */
 export const LIST_NAME_MAX = 60
 
 /**
- * A list's name as events and clubs keep it: without NULs and halves of an emoji. That of an imported one may be a whole
- * title.
+ * A list's name as events and clubs store it: without NULs and broken emoji. The name of an imported list may be a long
+ * title, so it is cut.
  */
 export const cleanListName = (name: string): string => cutText(name.replace(/[\0\ud800-\udfff]/gu, ''), 200)
 
-/** The name for a copy of `name` that none of the `taken` names equals. */
+/** A name for a copy of `name` that isn't `taken` yet. */
 export function copyName(name: string, taken: readonly string[]): string {
   const first = tr('{name} (copy)', { name })
   if (!taken.includes(first)) return first

@@ -18,7 +18,7 @@ export const ROSTER_SORTS_40K: readonly SortRow[] = [
   { value: 'disposition', label: trk('Disposition') },
 ]
 
-/** The fields of a list that it is sorted by. */
+/** The fields by which lists can be sorted. */
 export interface Sortable {
   name: string
   createdAt?: string

@@ -1,4 +1,4 @@
-/** The lock that protects a list from changes, set by its player or by an event. */
+// The lock that protects a list from changes, set by its player or by an event.
 
 interface Lockable {
   locked?: boolean

@@ -70,7 +70,7 @@ test.each([
     'a unit whose points were left out, as others were',
     'Boyz (80 pts), slugga, choppa\nGretchin\nWarboss (75 pts), kombi-weapon, power klaw, twin slugga and attack squig\nNobz',
   ],
-])('a line that nobody has broken isn’t joined with %s', (_, text) => {
+])('a line that was not broken isn’t joined with %s', (_, text) => {
   expect(cleanPastedText(text)).toBe(text)
 })
 

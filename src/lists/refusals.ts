@@ -1,12 +1,12 @@
 import { createSignal } from '@/platform/signal'
 
-/** A refused change to a list or force, for telling the player. */
+/** Why a change to a list or force was refused, for a message to the player. */
 export interface EditRefusal {
   name: string
   kind: 'roster' | 'force'
   reason?: 'submitted' | 'locked' | 'patrol'
   unlock?: () => void
-  /** The events that hold the list. */
+  /** The events that keep the list locked. */
   events?: readonly { eventId: string; event: string }[]
 }
 

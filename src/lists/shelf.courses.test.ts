@@ -10,11 +10,11 @@ import { type Edited, editIn, editsOf, nextEdit, noEdits } from '@/sync/testing/
 import type { ShelfBattle, ShelfItem, ShelfState, SystemShelf } from './systemShelf'
 
 interface Played<Shelf> extends Edited<Shelf> {
-  /** The battles that nobody has ended and the logged games, each with the item that it was played with. */
+  /** Logged games and battles that haven't ended, each with the item that it was played with. */
   played: Map<string, string>
-  /** Games that were taken out again. */
+  /** Games that were removed as mistakes. */
   mistaken: Set<string>
-  /** Items that have been deleted once. A second deletion includes all that was played with them. */
+  /** Items that have been deleted once. A second deletion includes everything that was played with them. */
   deleted: Set<string>
 }
 
@@ -33,7 +33,7 @@ const originOf = (id: string) => /^item-e\d+/.exec(id)![0]
 const battlesIn = <B>({ view }: { view(): Pick<ShelfState<unknown, B>, 'battle' | 'waiting'> }): B[] =>
   [view().battle, ...view().waiting].flatMap((battle) => battle ?? [])
 
-/** What is done with any game's items: edits, and battles that are begun with them and ended. */
+/** Edits of any game's items, and battles that are begun with them and ended. */
 function movesWith<T extends ShelfItem, B extends ShelfBattle & { id: string }>(game: {
   make(id: string, name: string): T
   battle(item: T, id: string): B
@@ -50,7 +50,7 @@ function movesWith<T extends ShelfItem, B extends ShelfBattle & { id: string }>(
       known.push(...(game.games?.(store.get(id)!) ?? []))
       for (const [one, item] of played)
         if (known.includes(one) || (item === originOf(id) && deleted.has(item))) played.delete(one)
-      // If a game was logged elsewhere, the roster comes back from there, perhaps with games that were taken out.
+      // If a game was logged elsewhere, the roster comes back from there, perhaps with games that had been removed.
       mistaken.clear()
       deleted.add(originOf(id))
       store.remove(id)
@@ -207,7 +207,7 @@ describe('cases that the random tests meet only once in thousands of runs', () =
     gangs.clear({ apps })
   })
 
-  test('deleting a gang before hearing that the account has it loses no edit made elsewhere', async () => {
+  test('deleting a gang on a device that doesn’t know yet of the account’s version loses no edit made elsewhere', async () => {
     const { apps } = await gangs.begin(FIXED_CHANCE)
     const [phone, tablet] = apps as [App<GangShelf>, App<GangShelf>]
     const rename = ({ store }: App<GangShelf>, name: string) => store.edit('i', (gang) => ({ ...gang, name }))

@@ -34,7 +34,7 @@ const FORM: ShelfConfig<ShelfItem, Battle> = {
   playedWith: ({ gang }) => gang,
 }
 
-test('two windows share one battle, and changes in either count', async () => {
+test('two windows share one battle, and changes in either window are kept', async () => {
   const storage = createMemoryStore()
   const open = async () => {
     const shelf = createSystemShelf(storage, FORM)
@@ -85,7 +85,7 @@ test.each(['anon', 'ann'])('a battle begun while the device cannot be read stays
   expect([...device.texts.keys()].filter((key) => key.includes('.late.'))).toEqual([])
 })
 
-test('a window that opens while another one stores a tap shows it, too', async () => {
+test('a window that opens while another one is storing a tap shows that tap, too', async () => {
   const storage = createMemoryStore()
   const open = (store: MemoryStore) => {
     const shelf = createSystemShelf(store, FORM)
@@ -109,7 +109,7 @@ test('a window that opens while another one stores a tap shows it, too', async (
   const deafen = onOtherWindow(heard)
   first.editBattle((battle) => ({ ...battle, points: 3 }))
   unreadable.getMany = storage.getMany
-  // One message with the battle, and one once it is stored.
+  // One message contains the battle, and another one follows once it is stored.
   await vi.waitFor(() => expect(heard).toHaveBeenCalledTimes(2))
   deafen()
   third.setActive('gang')

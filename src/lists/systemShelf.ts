@@ -20,7 +20,7 @@ export interface ShelfItem extends SyncedItem {
   name: string
   createdAt: string
   updatedAt: string
-  /** When the item itself was last edited, if something was written into it since. */
+  /** When the item itself was last edited, if something else has been added to it since. */
   editedAt?: string
   /**
    * When it was last kept although another device had deleted it: a later deletion includes the battles begun until
@@ -36,9 +36,9 @@ export interface ShelfBattle {
 export interface ShelfConfig<T extends ShelfItem, B extends ShelfBattle>
   extends Pick<ItemKind<T, string>, 'read' | 'setApart' | 'withRest'> {
   system: ShelfSystem
-  /** What the storage keys call the items. */
+  /** The word for the items in storage keys. */
   items: 'rosters' | 'gangs'
-  /** The running battle in a stored record; nothing for what is none. */
+  /** Reads the running battle from a stored record; undefined if it isn't valid. */
   readBattle(value: unknown): B | undefined
   /** The id of the item that a battle is played with. */
   playedWith(battle: B): string
@@ -48,15 +48,18 @@ export interface ShelfConfig<T extends ShelfItem, B extends ShelfBattle>
 
 type Battles = Record<'battle' | 'waiting', string | null>
 
-/** Tells the other windows that the battles have changed, and again, without them, once they are stored. */
+/**
+ * Sent to the other windows when the battles change, and again once they are stored. The second message contains no
+ * battles.
+ */
 interface BattleMessage extends Partial<Battles> {
   store: string
   identity: string | null
 }
 
-/** What the pages of a game see. */
+/** The state that the pages of a game read. */
 export interface ShelfState<T, B> {
-  /** The newest first. */
+  /** Newest first. */
   items: readonly T[]
   /** Null if the item that it is played with no longer exists. */
   battle: B | null
@@ -69,7 +72,7 @@ export interface ShelfState<T, B> {
   /** True once the stored items have been read, or could not be. */
   loaded: boolean
   trouble: StoreData<T, ShelfExtra>['trouble']
-  /** Items made signed out that the account may take in. */
+  /** Items made while signed out, which the account can take over. */
   offer: AnonOffer | null
   /** Names of the copies that keep another device's conflicting edits; cleared once the player has been told. */
   setApart: readonly string[]
@@ -78,7 +81,7 @@ export interface ShelfState<T, B> {
 const serializeBattles = (battles: readonly unknown[]): string | null =>
   battles.length ? JSON.stringify(battles) : null
 
-/** Of two running battles the account's goes on, and the other one waits. */
+/** If both the account and the signed-out user have a running battle, the account's goes on and the other one waits. */
 const joinExtras: ItemKind<never, ShelfExtra>['joinExtras'] = (own, signedOut) => ({
   battle: own.battle ?? signedOut.battle,
   active: own.active ?? signedOut.active,
@@ -111,8 +114,8 @@ export function createSystemShelf<T extends ShelfItem, B extends ShelfBattle>(
     setApart,
     withRest,
     /**
-     * Whether an item stays although another device has deleted it: that one may not have known of changes or battles
-     * here. A second deletion counts.
+     * Whether an item stays although another device has deleted it, since that device may not have known of changes or
+     * battles here. A second deletion counts.
      */
     outlives({ id, updatedAt, returnedAt }, deleted) {
       const seen = data.getState().seen.get(id)?.version
@@ -198,7 +201,7 @@ export function createSystemShelf<T extends ShelfItem, B extends ShelfBattle>(
     })
 
   const battleStore = `${kind.name}.battle`
-  /** The user whose battles this window has heard of or changed itself: from then on it misses nothing. */
+  /** The user whose battles this window has received or changed itself. From then on it misses no change. */
   let follows: string | null = null
 
   function setBattle(battle: B | null, waiting = data.getState().extras.waiting): void {
@@ -231,7 +234,10 @@ export function createSystemShelf<T extends ShelfItem, B extends ShelfBattle>(
     if (apart && active === played) change(extrasWith({ active: apart.id }))
   })
 
-  /** A window that opens while another one stores a battle has neither heard nor read it. */
+  /**
+   * Reads the stored battles again: a window that opens while another one stores a battle has neither received nor read
+   * it.
+   */
   async function readBattles(): Promise<void> {
     await whenLoaded(data)
     const { identity, extras, trouble } = data.getState()
@@ -251,7 +257,7 @@ export function createSystemShelf<T extends ShelfItem, B extends ShelfBattle>(
     if (battle === undefined || !loaded || trouble === 'unread') void readBattles().catch(() => {})
     else if (identity === own) {
       follows = identity
-      // Stored here too: an older battle may be on its way there.
+      // Store it here too, since an older battle may still be on its way to the storage.
       change(extrasWith({ battle, waiting }), true)
     }
   })
@@ -268,21 +274,21 @@ export function createSystemShelf<T extends ShelfItem, B extends ShelfBattle>(
       endWindows()
       store.stop()
     },
-    /** While an item is open, what other devices do to it arrives within seconds. */
+    /** Makes changes from other devices arrive within seconds, while an item is open. */
     watch: store.watch,
     /** Changes the item as it is stored now. Returning the same object changes nothing. */
     edit: (id: string, next: (item: T) => T) => replace(id, next, stampEdit),
-    /** The same for what is no edit of the item itself, such as a game played with it. */
+    /** Like `edit`, but for changes that aren't edits of the item itself, such as recording a game. */
     editAside: (id: string, next: (item: T) => T) => replace(id, next, stampWithoutEdit),
-    /** A new item comes into use at once. */
+    /** Adds a new item and makes it the one in use. */
     add: (item: T) => change({ items: [item, ...data.getState().items], ...extrasWith({ active: item.id }) }),
     /** Whether an unfinished battle is played with the item. */
     isInBattle: (id: string): boolean => battlesWith(id).length > 0,
-    /** Also ends its battles. */
+    /** Deletes an item, and ends its battles. */
     remove(id: string): void {
       const item = get(id)
       if (!item) return
-      // Before the item: one with a battle in another window would survive its deletion.
+      // End the battles first: an item with a battle in another window would survive its deletion.
       if (battlesWith(id).length) {
         const { battle, waiting } = view()
         const stays = (one: B) => config.playedWith(one) !== id

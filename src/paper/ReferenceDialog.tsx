@@ -20,7 +20,7 @@ interface ReferenceDialogProps {
   onClose: () => void
   /** Called once the dialog has closed, since it opens a system sheet. */
   onPrint: (choices: ReferenceChoices) => Promise<void>
-  /** Further choices. */
+  /** Further choices that the game adds. */
   children?: ReactNode
 }
 

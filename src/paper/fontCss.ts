@@ -26,7 +26,7 @@ async function readFaces(): Promise<string> {
   const rules = await Promise.all(
     FACES.map(async ([family, weight, face]) => {
       const source = await asDataUri(face, 'font/ttf')
-      // The device's own font stands in for a face that can't be read; the next document tries again.
+      // If a font can't be read, this document uses the device's own font, and the next one tries again.
       if (!source) read = undefined
       return source
         ? `@font-face { font-family: '${family}'; font-weight: ${weight}; src: url(${source}) format('truetype'); }`
@@ -36,7 +36,7 @@ async function readFaces(): Promise<string> {
   return rules.join('\n')
 }
 
-/** The app's font faces as part of a style sheet. They are read once. */
+/** The app's fonts as part of a style sheet. They are only read once. */
 export function embeddedFontCss(): Promise<string> {
   read ??= readFaces()
   return read

@@ -2,14 +2,14 @@ import { escaped } from '@/basics/markup'
 import { tg } from '@/i18n/content'
 import { joinWithColon } from '@/i18n/tr'
 
-/** Markup of a printed document. Only `html` makes it, so that every text in it has been escaped. */
+/** Markup of a printed document. Only `html` and `trustedHtml` create it, so all texts in it are escaped. */
 export class Html {
   constructor(readonly text: string) {}
 }
 
 export type HtmlContent = Html | string | number | false | null | undefined | readonly HtmlContent[]
 
-/** Any value as it may stand in a document's text and in its attributes, which take double quotes. */
+/** Escapes a value for use in a document's text, or in an attribute with double quotes. */
 export const esc = (value: unknown): string => escaped(`${value ?? ''}`)
 
 function written(content: HtmlContent): string {
@@ -18,14 +18,14 @@ function written(content: HtmlContent): string {
   return content === false ? '' : esc(content)
 }
 
-/** A template whose values are escaped, unless they are markup themselves. Lists are joined without a separator. */
+/** Template tag that escapes its values, unless they are markup themselves. Lists are joined without a separator. */
 export const html = (parts: TemplateStringsArray, ...values: HtmlContent[]): Html =>
   new Html(parts.reduce((text, part, at) => text + written(values[at - 1]) + part))
 
-/** Markup that was not made by `html`: style sheets and drawings of the app itself. */
+/** Wraps markup that needs no escaping, such as the app's own style sheets and drawings. */
 export const trustedHtml = (text: string): Html => new Html(text)
 
-/** Each line of a text as a paragraph. */
+/** Turns each line of a text into a paragraph. */
 export const para = (text: string | undefined): Html[] =>
   (text ?? '')
     .split('\n')
@@ -33,5 +33,5 @@ export const para = (text: string | undefined): Html[] =>
     .filter(Boolean)
     .map((line) => html`<p>${line}</p>`)
 
-/** "WHEN: …" */
+/** The label and the text, as in "WHEN: …". */
 export const labelled = (label: string, text: string): string => joinWithColon(label, tg(text))

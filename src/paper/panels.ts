@@ -1,6 +1,6 @@
 import { type Html, type HtmlContent, html, para } from './html'
 
-/** Titled contents of a card; undefined if there are none. */
+/** A titled panel on a card; undefined if it has no contents. */
 export const panel = (title: string, contents: readonly Html[], kind = 'panel'): Html | undefined =>
   contents.length
     ? html`
@@ -12,6 +12,6 @@ export const row = (label: HtmlContent, text: string | undefined): Html =>
 
 export const tagSpan = (tag: string): Html => html` <span class="tag">${tag}</span>`
 
-/** A rule under its name. */
+/** A rule's text below its name. */
 export const ruleBlock = (name: string, tag: string, text?: string): Html =>
   html`<div class="ab"><div class="an">${name}${tag && tagSpan(tag)}</div>${para(text)}</div>`

@@ -5,7 +5,7 @@ const DEVICE_FONTS = "-apple-system, 'Segoe UI', Roboto, 'Helvetica Neue', Arial
 
 const DARK = '#06090E'
 
-/** A page's background ends at its margins, so these are painted as boxes of their own that leave no gap. */
+/** A page's background ends at its margins, so dark margins are painted as separate boxes without gaps. */
 const DARK_MARGINS = ['top-left-corner', 'top-center', 'top-right-corner', 'right-middle']
   .concat('bottom-right-corner', 'bottom-center', 'bottom-left-corner', 'left-middle')
   .map((place) => `@${place} { content: ''; background: ${DARK}; margin: -2px; }`)
@@ -171,7 +171,7 @@ const LAYOUTS: Record<ReferenceLayoutId, string> = { compact: COMPACT, cards: CA
 
 const layoutCss = (layout: ReferenceLayoutId): string => LAYOUTS[layout]
 
-/** The style sheet of a printed reference. Its own rules come last and win. */
+/** The style sheet of a printed reference. `extra` comes last, so it overrides the rest. */
 export function referenceCss(options: ReferenceOptions, extra = ''): string {
   const { themed, fontCss = '', layout = 'compact' } = options
   return `${themed ? fontCss : ''}

@@ -15,7 +15,7 @@ export interface ReferenceParts {
   css?: string
 }
 
-/** A whole army for the table, as one document that needs nothing outside itself. */
+/** A whole army as a single document for printing, which loads nothing from outside. */
 export const referenceDocument = (
   { name, meta, sections, css }: ReferenceParts,
   options: ReferenceOptions,

@@ -24,9 +24,9 @@ export type ReferenceLayoutId = (typeof REFERENCE_LAYOUTS)[number]['id']
 export interface ReferenceOptions {
   /** The display name of the player. */
   player?: string
-  /** When the army was mustered. */
+  /** The text that says when the army was mustered. */
   dateLabel?: string
-  /** In the colours of the faction; else black on white. */
+  /** Prints in the colours of the faction instead of black on white. */
   themed?: boolean
   layout?: ReferenceLayoutId
   /** Cards that read the same are printed once, with their number. */

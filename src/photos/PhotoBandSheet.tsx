@@ -23,7 +23,7 @@ interface PhotoBandSheetProps {
   onCancel: () => void
 }
 
-/** The player moves a picture until the part that they want shows in the banner. */
+/** Lets the player move a picture until the banner shows the part that they want. */
 export function PhotoBandSheet({ visible, ...props }: PhotoBandSheetProps & { visible: boolean }) {
   return (
     <Dialog visible={visible} onClose={props.onCancel} testID="photo-band">

@@ -31,13 +31,13 @@ interface ChooserProps extends PhotoChooserProps {
   children: (way: PressHandlers, hasPhoto: boolean) => ReactNode
 }
 
-/** A picture of which a part is being chosen. */
+/** A picture whose visible part is being chosen. */
 interface Framed extends Framing {
   key: string
   isNew: boolean
 }
 
-/** Everything that a player can do with the picture of one thing. Renders nothing if no pictures are kept. */
+/** Lets the player add, view, change and delete the picture of one thing. Renders nothing if no pictures are kept. */
 export function PhotoChooser(props: ChooserProps) {
   const photos = use(PhotosContext)
   return photos && <Chooser {...props} photos={photos} />

@@ -23,7 +23,7 @@ interface PhotoViewerProps {
   busy: boolean
   problem?: string
   syncOn: boolean
-  /** The picture belongs to this copy of the unit alone. */
+  /** The picture belongs to this copy of the unit alone, not to all with its datasheet. */
   ownCopy: boolean
   /** How many units of the list share it. */
   copies: number
@@ -149,7 +149,7 @@ function Actions(props: PhotoViewerProps) {
 
 const styles = themedSheet(() => ({
   head: { gap: 6 },
-  // On a phone held sideways it scrolls, and the buttons stay.
+  // On a phone held sideways, this part scrolls and the buttons stay in view.
   middle: { flexGrow: 0, flexShrink: 1 },
   shown: { gap: Spacing.three },
   frame: {

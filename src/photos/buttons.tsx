@@ -9,9 +9,9 @@ import { Icon } from '@/ui/Icon'
 import { Text } from '@/ui/Text'
 import { PhotoChooser, type PhotoChooserProps } from './PhotoChooser'
 
-/** Buttons that lead to the player's own pictures, each with the sheets that it opens. */
+// Buttons that lead to the player's own pictures, each with the sheets that it opens.
 
-/** For the picture of a unit. */
+/** Button for the picture of a unit. */
 export function AddPhotoButton(props: PhotoChooserProps) {
   const { faction } = useFactionTheme()
   const accent = accentOnPage(faction.accent)
@@ -43,11 +43,11 @@ export function AddPhotoButton(props: PhotoChooserProps) {
 
 interface BannerPhotoButtonProps extends PhotoChooserProps {
   label: (hasPhoto: boolean) => string
-  /** The banner shows a picture. */
+  /** Whether the banner shows a picture. */
   onArt: boolean
 }
 
-/** At the right end of a page's banner, for the picture that the banner shows. */
+/** Button at the right end of a page's banner, for the picture that the banner shows. */
 export const BannerPhotoButton = ({ label, onArt, ...chooser }: BannerPhotoButtonProps) => (
   <PhotoChooser {...chooser}>
     {(way, hasPhoto) => <BannerButton icon="camera" label={label(hasPhoto)} onArt={onArt} {...way} />}

@@ -1,6 +1,6 @@
 import { copyPhotoKey, sheetKeyOf } from '@/basics/photoKeys'
 
-/** Lists of any game, as far as the pictures of their units need them. */
+// The parts of army lists, in any game, that the pictures of their units depend on.
 
 export interface PhotoUnit {
   uid: string
@@ -14,7 +14,7 @@ export interface PhotoList {
   units: readonly PhotoUnit[]
 }
 
-/** Changes to lists that their pictures have to follow. */
+/** Changes to lists after which pictures have to be copied, moved or deleted. */
 export type ListEvent =
   | { type: 'created' | 'imported' | 'deleted'; roster: PhotoList }
   | { type: 'duplicated' | 'set-apart'; from: PhotoList; to: PhotoList }
@@ -23,7 +23,7 @@ export type ListEvent =
 
 const factionOf = (list: PhotoList, unit: PhotoUnit): string => unit.alliedFactionId ?? list.factionId
 
-/** The key of the picture of this very copy. */
+/** Key for the picture of this one copy of a unit. */
 export const copyKeyFor = (list: PhotoList, unit: PhotoUnit): string =>
   copyPhotoKey(factionOf(list, unit), unit.unitId, unit.uid)
 
@@ -48,7 +48,7 @@ export function copiesInList(list: PhotoList | null | undefined, unit: PhotoUnit
 
 type Has = (key: string) => boolean
 
-/** The pictures of single copies that a duplicated list takes along. */
+/** The pictures of single copies that have to be copied when a list is duplicated. */
 export function carriedCopyPhotos(from: PhotoList, to: PhotoList, has: Has): { from: string; to: string }[] {
   return from.units.flatMap((unit, at) => {
     const twin = to.units[at]

@@ -50,13 +50,13 @@ interface App {
 interface Table {
   apps: App[]
   made: number
-  /** By key, the pictures and deletions that nobody has replaced. */
+  /** By key, the pictures and deletions that nobody has replaced since. */
   wanted: Map<string, Set<string>>
 }
 
 const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms)
 
-/** What a device has under a key: a picture, told by its bytes, or the time of its deletion. */
+/** What a device has under a key: a picture, identified by its bytes, or the time of its deletion. */
 function versionIn({ store, device }: App, key: string): string | undefined {
   const photo = store.data.getState().index.get(key)
   if (photo) return `picture ${device.files.folder.get(photo.file)?.join('')}`

@@ -1,24 +1,24 @@
 import { isCopyKey, sheetKeyOf } from '@/basics/photoKeys'
 import { asRecord, asText, finite } from '@/basics/readers'
 
-/** The largest file that is kept. */
+/** The largest size of a picture's file. */
 export const MOST_PHOTO_BYTES = 8_000_000
 
 /** One of the player's own pictures. */
 export interface UnitPhoto {
-  /** What it shows. */
+  /** Identifies what the picture shows; see `basics/photoKeys`. */
   key: string
-  /** Its name in the photos' folder. */
+  /** Name of its file in the photos' folder. */
   file: string
   bytes: number
   /** When it was stored or last moved: between devices the newer version wins. */
   addedAt: number
   /** Name of the unit or list that it was taken for. */
   unitName?: string
-  /** In pixels; 0 where that isn't known. */
+  /** In pixels; 0 if unknown. */
   width: number
   height: number
-  /** Of a banner: which part of the picture shows, from 0 (left or top) to 1. */
+  /** For a banner: which part of the picture shows, from 0 (left or top) to 1. */
   band?: number
   /** The list from which its unit was removed. Undo can bring the unit back. */
   removedFrom?: string
@@ -39,7 +39,7 @@ function parsed(text: string | null): Record<string, unknown> | undefined {
 
 function readPhoto(key: string, value: unknown): UnitPhoto | undefined {
   const entry = asRecord(value)
-  // Earlier versions kept the whole address.
+  // Earlier versions stored the whole address.
   const file = (asText(entry?.file) ?? asText(entry?.uri))?.split('/').pop()
   if (!entry || !file) return undefined
   const { uri: _, ...fields } = entry
@@ -54,7 +54,7 @@ function readPhoto(key: string, value: unknown): UnitPhoto | undefined {
   }
 }
 
-/** Undefined where the text is damaged. */
+/** Reads the stored index. Undefined if its text is damaged. */
 export function readIndex(text: string | null): Map<string, UnitPhoto> | undefined {
   const entries = parsed(text)
   if (!entries) return undefined

@@ -31,7 +31,7 @@ export const SYNC_HOW = trk(
   'Sign in to this account on your other device, turn Photo Sync on there too, and keep Quorvel open on both while they sync.',
 )
 
-/** How long ago a time was. */
+/** How long ago a time was, in words. */
 export function ago(time: number, now = Date.now()): string {
   const seconds = Math.max(0, Math.round((now - time) / 1000))
   if (seconds < 60) return tr('just now')
@@ -66,7 +66,7 @@ function syncingLine({ peers, receiving, sending }: PhotoSyncStatus): string {
     : tr('Syncing: {progress}.', { progress })
 }
 
-/** What Photo Sync is doing. */
+/** The text that says what Photo Sync is doing. */
 export function syncLine({ phase, status, last }: PhotoSyncState, now = Date.now()): string {
   switch (phase) {
     case 'off':

@@ -5,7 +5,7 @@ export interface DocumentViewProps {
   title: string
   /** Produces the document as self-contained HTML. */
   write: () => Promise<string>
-  /** Shown where the document can't be. */
+  /** Shown on phones, which can't show the document. */
   children: ReactNode
   testID?: string
 }

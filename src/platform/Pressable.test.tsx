@@ -67,7 +67,7 @@ test.each<[string, () => Promise<unknown>]>([
   expect(told).toEqual([])
 })
 
-test('of nested buttons, only the innermost is pressed, even inside the library’s own', async () => {
+test('of nested buttons, only the innermost is pressed, even inside the library’s own Pressable', async () => {
   await show(
     <LibraryPressable onLongPress={tells('held')} onPress={tells('around')}>
       <Pressable onLongPress={tells('long')} onPress={tells('card')}>
@@ -106,7 +106,7 @@ test('selecting text with the mouse presses nothing; a double click presses twic
   expect(told).toEqual(['tap', 'tap'])
 })
 
-test('the second tap of a double tap counts for what was there at the first, not for what has moved under the finger', async () => {
+test('the second tap of a double tap is ignored on a button that has just moved under the finger, and where it would undo the first', async () => {
   const places: Record<string, DOMRect> = { a: new DOMRect(0, 0, 40, 40), b: new DOMRect(40, 0, 40, 40) }
   vi.spyOn(Element.prototype, 'getBoundingClientRect').mockImplementation(function (this: Element) {
     return places[this.getAttribute('data-testid')!]!
@@ -165,7 +165,7 @@ test('the second tap of a double tap counts for what was there at the first, not
   expect(told.join(' ')).toBe('a a | a b | a | next | choice | tick | fold |')
 })
 
-test('taps on what has just appeared are ignored only if they are quick, however the browser counts clicks', async () => {
+test('a tap on a button that has just appeared is ignored only if it is quick, however the browser counts clicks', async () => {
   vi.spyOn(Element.prototype, 'getBoundingClientRect').mockReturnValue(new DOMRect(0, 0, 40, 40))
   const tap = (id: string, detail: number, pointerType: string) => {
     const event = new PointerEvent('pointerdown', { bubbles: true, pointerType })
@@ -201,7 +201,7 @@ test.each([
   ['a finger that rests', 'touch', [], false],
   ['a finger that rests where the page still scrolled', 'touch', ['scroll'], false],
   ['a mouse', 'mouse', ['pointerup'], false],
-] as const)('whether the browser is kept from marking words: %s', async (_, pointerType, events, kept) => {
+] as const)('only a tap keeps the browser from selecting text: %s', async (_, pointerType, events, kept) => {
   await show(
     <div data-testid="page">
       <Pressable testID="a" />

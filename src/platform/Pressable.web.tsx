@@ -98,9 +98,9 @@ interface Press {
   byMouse: boolean
   wait?: ReturnType<typeof setTimeout>
   wasLong?: boolean
-  /** A sheet has taken over the gesture, or the mouse is selecting text. */
+  /** Set if a sheet has taken over the gesture, or the mouse is selecting text. */
   isTaken?: boolean
-  /** The finger has left, and only the click is still to come. */
+  /** Set once the finger has left, and only the click is still to come. */
   hasLeft?: boolean
   end?: () => void
 }
@@ -132,7 +132,7 @@ function begin(event: PointerEvent, latest: { readonly current: Props }, show: (
     removeEventListener('pointercancel', release)
     show(false)
     latest.current.onPressOut?.(asGesture(event))
-    // An element that has been removed isn't told that the finger has left.
+    // A removed element gets no event when the finger leaves, so release it here.
     if (!element.isConnected) removeNode(HELD)
   }
   const release = ({ type }: Event) => {
@@ -181,8 +181,8 @@ const GESTURE = {
   },
 }
 
-// A tap selects no text: the browser would look for the words around the finger before it clicks. A finger that is
-// still resting may select some, even if the page has scrolled under it.
+// Keep a tap from selecting text: the browser would look for the words around the finger before it clicks. A finger
+// that is still resting may select some, even if the page has scrolled under it.
 document.addEventListener('selectstart', (event) => {
   if (!press?.hasLeft || press.byMouse || !press.element.contains(event.target as Node)) return
   if (getSelection()?.isCollapsed) event.preventDefault()
@@ -191,8 +191,8 @@ document.addEventListener('selectstart', (event) => {
 const pointOf = ({ clientX: x, clientY: y }: Pick<MouseEvent, 'clientX' | 'clientY'>) => ({ x, y })
 
 /**
- * When the finger last came down, and when it came down for its last tap. These are the events' own times, since a slow
- * page hears of them late.
+ * When the finger last came down, and when it came down for its last tap. These are the events' own times, since a busy
+ * page handles events late.
  */
 const finger = { came: 0, tapped: 0, isMouse: false }
 addEventListener(
@@ -228,7 +228,7 @@ addEventListener(
 // The second press would also select the word under it.
 addEventListener('mousedown', (event) => isVoid(event) && event.preventDefault(), true)
 
-/** Listeners for presses only use what both kinds of event have in common. */
+/** Treats a browser event as a gesture event: listeners for presses only use what both have in common. */
 const asGesture = (event: PointerEvent | MouseEvent) => event as unknown as GestureResponderEvent
 
 function click(event: MouseEvent, onPress: Props['onPress']) {
@@ -276,7 +276,7 @@ function statesOf({ checked, selected, expanded, busy }: AccessibilityState, { a
   }
 }
 
-/** Browsers have no hit slop, so an invisible child reaches out of the button instead. */
+/** Browsers have no hit slop, so an invisible child extends beyond the button instead. */
 function reachOf(slop: NonNullable<PressableProps['hitSlop']>) {
   const {
     top = 0,

@@ -6,7 +6,7 @@ export const prepareSvg = (_svg: string): void => {}
 
 /** Puts the SVG into the page itself, which draws it twice as fast as an image. */
 export const SvgPicture = memo(function SvgPicture({ svg, aspect, label }: SvgPictureProps) {
-  // React sets the HTML again for each new object.
+  // Keep the same object: React sets the HTML again for each new one.
   const html = useMemo(() => ({ __html: svg }), [svg])
   return (
     <div

@@ -1,4 +1,7 @@
-/** The browser may not report its step back, for example if there was none to take. */
+/**
+ * The longest wait for the browser to report its step back: it may never do so, for example if there was no page to go
+ * back to.
+ */
 const LONGEST_WAIT_MS = 300
 
 /**

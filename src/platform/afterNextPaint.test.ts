@@ -4,7 +4,7 @@ import { afterNextPaint } from './afterNextPaint'
 const leave = vi.hoisted(() => [] as ((activity: string) => void)[])
 vi.mock('./appState', () => ({ onAppActivity: (listener: () => void) => leave.push(listener) }))
 
-test('work that waits for a frame runs at once and only once when the page is closed, as does the work that it starts', async () => {
+test('when the page is closed, work that waits for a frame runs at once and only once, and so does any work that it starts', async () => {
   vi.useFakeTimers()
   const save = vi.fn()
   const edit = vi.fn(() => void afterNextPaint(save))

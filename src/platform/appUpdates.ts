@@ -1,6 +1,6 @@
 import * as Updates from 'expo-updates'
 
-/** What the update service is doing. The same object until that changes. */
+/** The state of the update service. Stays the same object until something changes. */
 export interface UpdateState {
   checking: boolean
   downloading: boolean
@@ -77,5 +77,5 @@ export const appUpdates: AppUpdates = {
   reload: () => Updates.reloadAsync(),
 }
 
-/** Does nothing here: only in a browser does the app itself have to see to it that it opens offline. */
+/** Does nothing here: a phone always has the app's code, while a browser has to be told to store it. */
 export function cacheAppForOffline(): void {}

@@ -30,14 +30,14 @@ function look(): void {
 }
 
 /**
- * Resolves once the browser has stored all of the first version. Rejects if a file of it couldn't be loaded, since the
- * browser then gives up.
+ * Resolves once the browser has stored all files of the first version. Rejects if one of them couldn't be loaded, since
+ * the browser then gives up.
  */
 async function register(): Promise<void> {
   await whenNetworkIdle()
   const workers = navigator.serviceWorker
   await workers.register('/service-worker.js')
-  // Don't use what `register` returns: browsers under remote control may return nothing.
+  // Don't use what `register` returns: automated browsers may return nothing.
   registration = await workers.getRegistration()
   registration?.addEventListener('updatefound', () => {
     registration?.installing?.addEventListener('statechange', look)
@@ -66,7 +66,8 @@ export const appUpdates: AppUpdates = {
   embedded: false,
   runtime: null,
   createdAt: null,
-  // A check loads only one small file, and players who return to the page should hear of a new version.
+  // No pause between checks: each loads only one small file, and players who return to the page should hear of a new
+  // version.
   checkEveryMs: 0,
   state: () => state,
   on: changed.on,

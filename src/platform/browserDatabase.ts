@@ -28,8 +28,9 @@ const isSafari = /apple/i.test(navigator.vendor)
 let ready: Promise<void> = Promise.resolve()
 let comeBack = () => {}
 
-// Browsers keep a page that is left, and show it again when the player goes back. It has missed what other windows have
-// stored since, and would overwrite it. So it reloads in that case, and drops what it still had to write.
+// Browsers keep a page in memory when the player leaves it, and show it again when they go back. By then it has missed
+// what other windows have stored, and would overwrite it. So it reloads in that case, and drops its own unsaved
+// changes.
 addEventListener('pagehide', () => {
   lastWrite = localStorage.getItem(LAST_WRITE)
   if (isSafari)
@@ -91,9 +92,9 @@ export function browserStore(database: string, name: string): BrowserStore {
     const result = work(transaction.objectStore(name))
     /** Set if the player leaves the page before this is written; resolves when they come back to it. */
     let back = undefined as Promise<unknown> | undefined
-    // Commit at once, not when the page hears of the last request: if the page were closed in between, the write would
-    // be lost. On a page that Safari keeps for going back, even a read would stay open, and every later page would wait
-    // for it.
+    // Commit at once, instead of when the page is told of the last request: if the page were closed in between, the
+    // write would be lost. On a page that Safari keeps for going back, even a read would stay open, and every later
+    // page would wait for it.
     if (mode === 'readwrite' && result instanceof Promise) {
       const leave = () => {
         back = new Promise((resolve) => addEventListener('pageshow', resolve, { once: true }))

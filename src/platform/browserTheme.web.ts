@@ -1,4 +1,4 @@
-/** Gives the browser's bars, including the scroll bars, the page's colour. */
+/** Colours the browser's toolbars and scroll bars like the page. */
 export function setBrowserTheme(color: string, dark: boolean): void {
   let meta = document.querySelector<HTMLMetaElement>('meta[name="theme-color"]')
   if (!meta) {

@@ -11,7 +11,7 @@ interface CapturableView {
   toDataURL(callback: (base64: string) => void, size?: CaptureSize): void
 }
 
-/** Limit for an answer: a view that is removed during its capture never gives one. */
+/** How long to wait for a capture: if the view is removed meanwhile, it never ends. */
 const ANSWER_MS = 20_000
 
 /** Whether a drawn vector view can be turned into a picture. */

@@ -3,7 +3,7 @@ import type { CaptureSize } from './capture'
 import { blobAsBase64, readUriAsBase64 } from './files.web'
 import type { StagedFile } from './share'
 
-/** The SVG element that a vector view is or holds. */
+/** The view's SVG element: the view itself, or one inside it. */
 const elementOf = (view: unknown): SVGSVGElement | undefined => {
   const element =
     (view as { elementRef?: { current?: unknown } } | null | undefined)?.elementRef?.current ?? view
@@ -68,7 +68,7 @@ async function painted(
   if (!canReadCanvas()) throw new Error('This browser blocks making pictures.')
   const canvas = document.createElement('canvas')
   Object.assign(canvas, { width, height })
-  // The pixels are read back at once: without the hint they would take a detour through the graphics card.
+  // A hint to keep the pixels in main memory, since they are read back at once.
   const context = canvas.getContext('2d', { willReadFrequently: true, alpha: !opaque })
   context?.drawImage(image, 0, 0, width, height)
   const png = context && (await new Promise<Blob | null>((done) => canvas.toBlob(done, 'image/png')))
@@ -78,7 +78,9 @@ async function painted(
 
 const TEXT_STYLES = ['font-family', 'font-size', 'font-weight', 'font-style'] as const
 
-/** Copies the text styles that come from the page's classes into the copy, and returns the font families used. */
+/**
+ * Copies the text styles that come from the page's classes into the copied drawing, and returns the font families used.
+ */
 function carryTextStyles(element: SVGSVGElement, copy: SVGSVGElement): Set<string> {
   const families = new Set<string>()
   const copies = copy.querySelectorAll('text')

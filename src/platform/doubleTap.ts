@@ -63,8 +63,8 @@ export function forgetTap(): void {
 }
 
 /**
- * Call this when a page or a layer has come or gone: the second tap of a double tap then presses nothing, not even the
- * same button.
+ * Call this when a page or a layer has opened or closed: the second tap of a double tap then presses nothing, not even
+ * the same button.
  */
 export function pageChanged(): void {
   if (last) last.button = undefined

@@ -1,6 +1,6 @@
 /**
- * Keeps the page still under a finger that drags. Only browsers need this: on phones, a page turns its own scrolling
- * off.
+ * Keeps the page from scrolling under a finger that drags. Only browsers need this: on phones, a page turns off its own
+ * scrolling.
  */
 export const preventScrollWhile = (_view: unknown, _dragging: () => boolean): (() => void) => releaseNothing
 

@@ -1,6 +1,6 @@
 /**
- * Keeps the browser from scrolling while `dragging` returns true. It only asks listeners that were there before the
- * finger came down, so call this when the view is mounted. Returns the function that removes the listener.
+ * Keeps the browser from scrolling while `dragging` returns true. Browsers only ask listeners that were added before
+ * the touch began, so call this when the view is mounted. Returns the function that removes the listener.
  */
 export function preventScrollWhile(view: unknown, dragging: () => boolean): () => void {
   if (!(view instanceof HTMLElement)) return () => {}

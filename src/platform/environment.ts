@@ -22,7 +22,7 @@ export const updateId = (): string | null => Updates.updateId ?? null
 
 export const locale = (): string | undefined => dateFormatting()?.locale
 
-/** The language of the page that hosts the app, where one does. */
+/** The language of the page that hosts the app, if there is one. */
 export const pageLanguage = (): string | null => null
 
 /** Does nothing here: only browsers need to know the app's language. */

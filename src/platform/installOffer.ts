@@ -13,8 +13,8 @@ export interface InstallOffer {
 const NONE: InstallOffer = { kind: 'none', prompt: async () => 'unavailable' }
 
 /**
- * Starts to listen for the browser's offer to install the app: it comes only once, early on, and is kept until somebody
- * needs it.
+ * Starts to listen for the browser's offer to install the app. The browser sends it only once, early on, so it is kept
+ * until it is needed.
  */
 export function watchInstallOffer(): void {}
 

@@ -12,7 +12,10 @@ export const focusWithinTap = (_field: unknown): (() => void) => releaseNothing
 /** Moves the focus from a row into the pane that it opened beside its list, and from the pane's ends back. */
 export const visitPane = (_pane: unknown): (() => void) => releaseNothing
 
-/** Makes the keyboard continue from a place that can't be pressed itself; a screen reader says what begins there. */
+/**
+ * Moves the keyboard focus to an element that can't be pressed, so that Tab continues from there; a screen reader
+ * announces it.
+ */
 export const moveFocusTo = (_place: unknown): void => {}
 
 /** The smallest text size for text fields: here any size will do. */

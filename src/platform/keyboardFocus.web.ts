@@ -10,7 +10,7 @@ let showsRing = false
 document.addEventListener('keydown', ({ key }) => (showsRing ||= key === 'Tab'), true)
 document.addEventListener('pointerdown', () => (showsRing = false), true)
 
-/** What had the focus before a dialog took it. */
+/** The element that had the focus before a dialog took it. */
 let leftBehind: EventTarget | null = null
 document.addEventListener('focusin', ({ target, relatedTarget: from }) => {
   const dialog = target instanceof Element && target.closest('[aria-modal="true"]')
@@ -19,7 +19,7 @@ document.addEventListener('focusin', ({ target, relatedTarget: from }) => {
 
 const isLost = () => !document.activeElement || document.activeElement === document.body
 
-/** What can be pressed. Not text fields: focusing one would open a phone's keyboard. */
+/** Selects everything that can be pressed. Text fields are left out: focusing one would open a phone's keyboard. */
 export const PRESSABLES = 'button, a[href], [tabindex="0"]:not(input, textarea)'
 const PLACES = `${PRESSABLES}, input, textarea`
 /** Whether Tab can reach the element. A page built ahead has its layout, but is hidden. */
@@ -50,7 +50,7 @@ export function saveFocus(
   }
 }
 
-/** Nothing on a covered page can take the focus, so this makes the next Tab lead into the page that lies over it. */
+/** Makes the next Tab lead into the page that lies over the covered one, in which nothing can have the focus. */
 function goOnBehind(covered: HTMLElement | null): void {
   if (!covered) return
   covered.tabIndex = -1
@@ -59,7 +59,10 @@ function goOnBehind(covered: HTMLElement | null): void {
   covered.removeAttribute('tabindex')
 }
 
-/** Makes the keyboard continue from a place that can't be pressed itself; a screen reader says what begins there. */
+/**
+ * Moves the keyboard focus to an element that can't be pressed, so that Tab continues from there; a screen reader
+ * announces it.
+ */
 export function moveFocusTo(place: unknown): void {
   if (place instanceof HTMLElement) place.focus({ preventScroll: true })
 }
@@ -135,8 +138,8 @@ function firstWords(dialog: Element): Element | null {
 }
 
 /**
- * Labels the layer, moves the keyboard focus into it and keeps it there, until the returned function gives it back. Of
- * several layers, the last one has the focus.
+ * Labels the layer, moves the keyboard focus into it and keeps it there, until the returned function releases it. If
+ * several layers are open, the last one has the focus.
  */
 export function trapFocus(layer: unknown): () => void {
   if (!(layer instanceof HTMLElement)) return () => {}
@@ -167,7 +170,7 @@ function takeFocus(layer: HTMLElement): () => void {
   }
   document.addEventListener('focusin', keep)
 
-  // Going forward, the browser leaves the layer by itself, and `keep` leads it back. Going backward, it would scroll
+  // With Tab, the browser leaves the layer on its own, and `keep` leads the focus back. With Shift+Tab, it would scroll
   // the page below.
   const goRound = (event: KeyboardEvent) => {
     if (event.key !== 'Tab' || !event.shiftKey || holders.at(-1) !== layer) return

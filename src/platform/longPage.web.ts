@@ -1,7 +1,8 @@
 import type { ViewStyle } from 'react-native'
 
 /**
- * With nested flexboxes, the browser lays out each of them several times, and forgets what it knew of their content.
+ * A plain block: the browser would lay out nested flexboxes several times each, and discard what it had cached of their
+ * content.
  */
 export const pageContent = { display: 'block' } as unknown as ViewStyle
 

@@ -1,7 +1,7 @@
 const onEvent =
   (name: 'online' | 'offline') =>
   (callback: () => void): (() => void) => {
-    // Scripts may run where there is no window.
+    // Scripts may run outside a browser, where there is no window.
     globalThis.addEventListener?.(name, callback)
     return () => globalThis.removeEventListener?.(name, callback)
   }

@@ -3,7 +3,9 @@ import { sha256 } from './sha256'
 import { webService } from './webService'
 import { windowName } from './windows'
 
-/** File names for a data pack that was downloaded from the web service: the pack itself, and what its manifest said. */
+/**
+ * File names for a data pack that was downloaded from the web service: the pack itself, and its entry in the manifest.
+ */
 export interface PackFiles {
   data: string
   meta: string

@@ -1,6 +1,6 @@
 import { Directory, File, Paths } from 'expo-file-system'
 
-/** The files of the player's own pictures, which all lie in one folder. */
+/** The files of the player's own pictures, which are all in one folder. */
 export interface PhotoFiles {
   /** Copies a file and returns its size in bytes. The picture will be drawn no larger than `edge` pixels. */
   copy(from: string, name: string, edge: number): Promise<number>

@@ -15,8 +15,8 @@ const { within } = browserStore('quorvel-photos', 'files')
 /** Photos that have been read from the database. */
 const opened = new Map<string, StoredPhoto>()
 /**
- * Object URLs of what has been drawn. They stay valid while the page is open, and creating one takes almost a
- * millisecond.
+ * Object URLs of the photos that have been drawn. They stay valid while the page is open, and creating one takes almost
+ * a millisecond.
  */
 const addresses = new Map<Blob, string>()
 
@@ -36,7 +36,7 @@ async function smallCopy(photo: Blob, edge: number): Promise<Blob | undefined> {
   try {
     const picture = await createImageBitmap(photo)
     const { width, height } = picture
-    // Only a part of a very long picture, such as a panorama, is shown, so its full length doesn't count.
+    // The scale depends on the visible part: a very long picture, such as a panorama, is never shown completely.
     const scale = edge / Math.min(Math.max(width, height), 2 * Math.min(width, height))
     if (scale < 1) {
       canvas.width = Math.round(width * scale)

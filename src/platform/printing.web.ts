@@ -1,6 +1,6 @@
 export const canPrint = (): boolean => true
 
-/** When the frame is removed at the latest: some browsers are slow to report that their dialog was closed. */
+/** How long the frame is kept at most: some browsers are slow to report that their dialog was closed. */
 const FRAME_KEPT_MS = 600_000
 
 /**

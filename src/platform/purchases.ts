@@ -25,7 +25,7 @@ export function tipsApiKey(): string {
 
 let store: PurchaseStore | null | undefined
 
-/** None in a build without the purchases service or its key. */
+/** Null in a build without the purchases service or its key. */
 export function purchaseStore(): PurchaseStore | null {
   if (store === undefined) {
     try {

@@ -1,4 +1,7 @@
-/** How to hide a window. Removing it from the page's layout costs the browser as much time as building it. */
+/**
+ * Styles that hide a window but keep its layout: removing it from the layout costs the browser as much time as building
+ * it.
+ */
 const AWAY = CSS.supports('content-visibility', 'hidden')
   ? { contentVisibility: 'hidden', pointerEvents: 'none' }
   : { display: 'none' }

@@ -11,7 +11,7 @@ export interface Screenshot {
   base64: string
 }
 
-/** Pasted, a picture has no name. */
+/** A pasted picture, which has no name. */
 export type PastedPicture = Omit<Screenshot, 'name'>
 
 /** A chosen picture whose content hasn't been read yet. */

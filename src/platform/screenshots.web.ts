@@ -20,7 +20,7 @@ const QUALITY = 0.85
 const shown = (type: string, base64: string) => ({ type, base64, uri: `data:${type};base64,${base64}` })
 
 /**
- * Converts a pasted picture for a report. It is as large as the screen it was taken of, and a smaller JPEG shows as
+ * Converts a pasted picture for a report. A screenshot has the full size of the screen, and a smaller JPEG shows as
  * much. A GIF may be animated, so it is kept.
  */
 export async function toReportImage(file: File): Promise<PastedPicture> {

@@ -6,7 +6,7 @@ export async function sha256(text: string): Promise<string> {
   return digestStringAsync(CryptoDigestAlgorithm.SHA256, text)
 }
 
-/** SHA-256 of bytes, by the device's native code: in JavaScript, a photo would take seconds. */
+/** SHA-256 of bytes, computed by the device's native code: in JavaScript, a photo would take seconds. */
 export async function sha256OfBytes(bytes: Uint8Array): Promise<string> {
   const hash = new Uint8Array(await digest(CryptoDigestAlgorithm.SHA256, bytes as Uint8Array<ArrayBuffer>))
   return bytesToHex(hash)

@@ -15,7 +15,7 @@ export const shareTextFile = (text: string, file: SharedFile): Promise<void> => 
 export const shareBase64File = (data: string, file: SharedFile): Promise<void> =>
   shareBlob([bytesOf(data)], file)
 
-/** A plain loop: with a function for each byte, a picture would take a second. */
+/** Decodes in a plain loop: with a function call for each byte, a picture would take a second. */
 function bytesOf(base64: string) {
   const text = atob(base64)
   const bytes = new Uint8Array(text.length)

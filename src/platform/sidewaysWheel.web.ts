@@ -1,5 +1,5 @@
 /**
- * The smallest step of a mouse wheel, in pixels. A touchpad begins with smaller ones, and scrolls sideways by itself.
+ * The smallest step of a mouse wheel, in pixels. A touchpad starts with smaller steps, and can scroll sideways itself.
  */
 const NOTCH = 50
 

@@ -4,7 +4,7 @@ import { createSignal } from './signal'
 
 /**
  * Styles of the pages in a stack, which lie on top of each other. Covered ones keep their layout, so that a tap can
- * show one at once: the router, with all that it re-renders, is only told after that frame.
+ * show one at once: the router, whose update re-renders a lot, is only told after that frame.
  */
 export const IN_FRONT = { contentVisibility: 'visible', visibility: 'inherit', zIndex: 0 } as const
 export const COVERED = { contentVisibility: 'hidden', visibility: 'inherit', zIndex: -1 } as const
@@ -13,7 +13,7 @@ export const COVERED = { contentVisibility: 'hidden', visibility: 'inherit', zIn
  * React only writes values that change, so each of them differs from those of the page in front.
  */
 export const BUILT_AHEAD = { contentVisibility: 'initial', visibility: 'hidden', zIndex: -1 } as const
-/** Older browsers draw covered pages all the same, beneath the one in front. Those mustn't take the focus. */
+/** Older browsers still draw the covered pages, beneath the one in front. Those mustn't take the focus. */
 export const DRAWS_COVERED_PAGES = !CSS.supports('content-visibility', 'hidden')
 
 function place(id: string, style: typeof IN_FRONT | typeof COVERED): boolean {

@@ -1,6 +1,6 @@
 import { BackHandler } from 'react-native'
 
-/** Calls `listener` instead of the page at the system's back action, until the returned function is called. */
+/** On the system's back action, calls `listener` instead of leaving the page, until the returned function is called. */
 export function onSystemBack(listener: () => void): () => void {
   const subscription = BackHandler.addEventListener('hardwareBackPress', () => {
     listener()

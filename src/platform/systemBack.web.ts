@@ -5,8 +5,8 @@ import { storage } from './storage'
 let onStepBack: (() => void) | undefined
 
 /**
- * Calls `listener` at Escape and at the browser's own way back, for example to close a layer. Meanwhile, neither
- * reaches the page.
+ * Calls `listener` when the player presses Escape or the browser's back button, for example to close a layer. Until the
+ * returned function is called, neither affects the page.
  */
 export function onSystemBack(listener: () => void): () => void {
   const pressed = (event: KeyboardEvent) => {
@@ -17,7 +17,7 @@ export function onSystemBack(listener: () => void): () => void {
   window.addEventListener('keydown', pressed, true)
   window.addEventListener('keyup', pressed, true)
   onStepBack = listener
-  // Nobody steps back from what doesn't show yet.
+  // This can wait for the next paint: nobody goes back from a layer that isn't visible yet.
   const callOff = afterNextPaint(putEntryBelow)
   return () => {
     callOff()
@@ -44,13 +44,13 @@ function putEntryBelow(): void {
 }
 
 /**
- * How many steps of the app's own the browser has yet to report. Firefox says of every step that a script made it, so
- * they have to be counted.
+ * How many steps made by the app itself the browser has yet to report. They have to be counted, since Firefox reports
+ * every step as made by a script.
  */
 let ownSteps = 0
 const go = window.history.go.bind(window.history)
 window.history.go = (steps = 0) => {
-  // The browser doesn't report a step that leads nowhere.
+  // The browser reports no step if there is no page to go to.
   if (navigation?.entries()[(navigation.currentEntry?.index ?? 0) + steps]) ownSteps++
   go(steps)
 }
@@ -102,7 +102,7 @@ export function stepBack(): boolean {
   return true
 }
 
-/** What to do after the next steps through the history; the router mustn't hear of these steps. */
+/** Steps to follow after the next changes of the history, which the router mustn't notice. */
 const unseen: (() => void)[] = []
 const nothing = () => {}
 

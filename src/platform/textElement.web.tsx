@@ -1,2 +1,2 @@
-/** In the browser it needs no component of its own. */
+/** In a browser, a text needs no component around it. */
 export { textElement } from './browser/Text'

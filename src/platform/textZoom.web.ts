@@ -13,7 +13,7 @@ export function textZoom(): number {
     probe = document.createElement('div')
     probe.ariaHidden = 'true'
     probe.style.cssText = `position: fixed; visibility: hidden; font-size: ${PROBE_PX}px; line-height: 1`
-    // Gives the probe the height of one line, without any text.
+    // Makes the probe one line high, without any text.
     probe.append(document.createElement('br'))
     document.body.append(probe)
     measure()

@@ -1,6 +1,6 @@
 import { createStore } from 'zustand/vanilla'
 
-/** Whether the device refuses to store what some part of the app has to keep. */
+/** Whether the device refuses to store something that a part of the app has to save. */
 export const unsaved = createStore(() => ({ isRefused: false }))
 
 /** The parts whose last write was refused. */

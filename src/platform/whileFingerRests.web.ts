@@ -1,13 +1,13 @@
 import { afterNextPaint } from './afterNextPaint'
 
 /**
- * How far a finger moves at most in a tap. One that scrolls has gone this far before the next frame, long before the
+ * How far a finger may move during a tap. One that scrolls has moved this far before the next frame, long before the
  * page moves.
  */
 const TREMBLE_PX = 3
 
 let down = { x: 0, y: 0 }
-/** Cancels what is being built; there is only one such thing at a time, like the finger that presses. */
+/** Cancels the page that is being built; there is only one at a time. */
 let callOff = () => {}
 
 addEventListener('pointerdown', (event) => (down = event), true)

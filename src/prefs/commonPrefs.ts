@@ -5,7 +5,7 @@ import { readSectionOrder } from './sectionOrder'
 import { DEFAULT_TRACKING, isTrackingMode } from './trackingMode'
 import { usePref } from './usePref'
 
-/** The preferences that several features or games share. Every other one is declared beside its feature. */
+// The preferences that several features or games share. Every other one is declared beside its feature.
 
 const UNIT_SORTS = ['category', 'alpha', 'points'] as const
 export const unitSort = pref({ key: 'unitSort', first: 'category', read: oneOf(UNIT_SORTS), synced: true })

@@ -3,13 +3,13 @@ import { asRecord, type Fields, finite } from '@/basics/readers'
 import { pref } from './pref'
 import { readObject } from './readers'
 
-/** How long a draft is kept: after that, nobody remembers having begun it. */
+/** How long a draft is kept: later, nobody remembers having begun it. */
 const LASTS_MS = 14 * 24 * 60 * 60_000
 
 const isRemembered = (draft: unknown, lastsMs = LASTS_MS): boolean =>
   Math.abs(Date.now() - finite(asRecord(draft)?.at)) < lastsMs
 
-/** What was typed but not saved, by the name of its place. Kept even if the page or the app is closed. */
+/** Text that was typed but not saved, by the name of its place. Kept even if the page or the app is closed. */
 const drafts = pref({
   key: 'drafts',
   first: {},

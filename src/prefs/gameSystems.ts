@@ -92,7 +92,7 @@ export function homeOf(id: GameSystemId | null | undefined): string {
   return offered ? gameSystem(offered).appPath : PRESENT_SYSTEM.appPath
 }
 
-// ---- The system that the user chose last ----
+// ---- The last chosen system ----
 
 /** Undefined until the stored choice was read or a new one made. */
 let last: GameSystemId | null | undefined
@@ -113,7 +113,7 @@ export function rememberSystem(id: GameSystemId): void {
   void kvSet(GAME_SYSTEM_KEY, id)
 }
 
-// ---- Where the launch ends ----
+// ---- The page on which the launch ends ----
 
 let launchHome: string | null = null
 let launchDecided = false
@@ -143,7 +143,7 @@ export function arrivedAtLaunchHome(path: string | null | undefined): boolean {
   return here === launchHome || here.startsWith(`${launchHome}/`)
 }
 
-// ---- The question of the first start ----
+// ---- First start: choosing a game system ----
 
 /** Whether the player has yet to choose a system. A stored text that names none doesn't count. */
 export async function systemQuestionOpen(): Promise<boolean> {

@@ -60,7 +60,7 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-test('an English start loads nothing', async () => {
+test('starting in English loads no language packs', async () => {
   const app = await start({ dataLanguage: '' })
   expect([app.installed, app.data, app.shown, app.packs]).toEqual(['en', 'en', 'Language Warlord Move', []])
   expect(app.language.initLanguage()).toBe(app.language.initLanguage())
@@ -77,7 +77,7 @@ test('Polish app with English game data: a game name that is also an interface w
   expect([app.installed, app.data, app.shown]).toEqual(['pl', 'en', 'Język Warlord Move'])
 })
 
-test('names that come late still tell which texts of English game data are the game’s', async () => {
+test('names that arrive late still show which English texts belong to the game', async () => {
   device.stalled = true
   const { language, shown } = await start({ language: 'pl', dataLanguage: 'en', waitedInVain: '1' })
   expect(shown).toBe('Język Herszt Move')
@@ -97,7 +97,7 @@ test('without its catalog the interface is English and the game data keeps its l
   expect([app.installed, app.data, app.shown]).toEqual(['en', 'pl', 'Language Wódz Move'])
 })
 
-test('a choice that could not be stored is reported, and holds until the app ends', async () => {
+test('a choice that could not be stored is reported, and applies until the app ends', async () => {
   const { language, storage } = await start({})
   expect(await language.setLanguagePref('de')).toBe(true)
   vi.spyOn(storage, 'setMany').mockRejectedValue(new Error('full'))

@@ -79,11 +79,11 @@ async function start(): Promise<Lang> {
  */
 const PATIENCE_MS = 4000
 
-/** Set if texts didn't arrive in time: no start waits for any until some have arrived. */
+/** Set if texts didn't arrive in time: later starts don't wait for any until some have arrived. */
 const waitedInVain = pref({ key: 'waitedInVain', first: false, read: isOn, synced: false })
 
 let waitNoMore = () => {}
-/** Resolves once the app has waited in vain: nothing else that opens waits again. */
+/** Resolves once the app has waited in vain, so that no other page waits again. */
 const waitedEnough = new Promise<null>((resolve) => {
   waitNoMore = () => resolve(null)
 })
@@ -153,7 +153,7 @@ export async function ensureRuleTexts(): Promise<boolean> {
   return (await Promise.race([installing, waitedEnough])) ?? false
 }
 
-/** Wraps the loading of a page that shows rules, so that it opens with these in the reader's language. */
+/** Wraps the loading of a page that shows rules, so that it opens with rules in the reader's language. */
 export async function withRules<T>(loading: Promise<T>): Promise<T> {
   void ensureRuleTexts()
   const loaded = await loading

@@ -83,7 +83,7 @@ test('a store that fails is not overwritten, and waiting changes are stored with
   expect(sent).toHaveBeenCalledTimes(1)
 })
 
-test('what a sync or another window has stored is shown, and neither sent back nor undone', async () => {
+test('a value stored by a sync or by another window is shown, and neither sent back nor undone', async () => {
   const { unitSort, trackerOrder, whenPrefsLoaded: prefsRead, settlePrefs, storage, sent } = await start()
   await prefsRead()
   await settlePrefs()

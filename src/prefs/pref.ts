@@ -33,11 +33,12 @@ interface Declaration<T, K extends string> {
   restMs?: number
 }
 
-/** What the code that stores the preferences needs of each. */
+/** What the code that stores the preferences needs to know about each of them. */
 interface Held {
   synced: boolean
   /**
-   * Takes over a stored text, and applies the changes that it lacks. Returns the text that has to replace it, if any.
+   * Applies a stored text, and on top of it the changes that aren't stored yet. Returns the text that has to replace
+   * it, if any.
    */
   take(stored: string | null): string | undefined
   /** Called when the text from the last `take` has been stored. */
@@ -51,7 +52,7 @@ const held = new Map<string, Held>()
 const readAhead = new Map<string, string | null>()
 const due = new Set<string>()
 const RETRY_MS = 5000
-/** Marks the messages in which windows tell each other what they have stored. */
+/** Marks the messages by which windows tell each other what they have stored. */
 const WINDOWS = 'quorvel.prefs'
 let retry: ReturnType<typeof setTimeout> | undefined
 const inTurn = createSerialQueue()
@@ -131,7 +132,7 @@ function textOf(value: unknown): string {
   return JSON.stringify(value)
 }
 
-/** Declares a preference. Nothing else has to know it. */
+/** Declares a preference, which needn't be registered anywhere else. */
 export function pref<T, K extends string>(declaration: Declaration<T, K>): Pref<T> {
   const { first, read, synced, tidy, restMs } = declaration
   const key = `quorvel.prefs.${declaration.key}`

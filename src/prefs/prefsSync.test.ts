@@ -31,7 +31,7 @@ const SORT = 'quorvel.prefs.unitSort'
 const LEGENDS = 'quorvel.prefs.showLegends'
 const UNFINISHED = 'quorvel.prefs.hideUnfinishedLists'
 
-/** A device: modules and storage of its own, signed in to the account. */
+/** A device with its own modules and storage, signed in to the account. */
 async function phone(email: string, texts: Record<string, string> = {}) {
   vi.resetModules()
   const prefs = await import('./prefsSync')
@@ -134,7 +134,7 @@ test('another phone’s change is reported before this phone’s changes are sen
   expect(told).toEqual([[SORT]])
 })
 
-test('what was agreed with one account has no effect on another', async () => {
+test('values agreed on with one account have no effect on another', async () => {
   await signUp(server, connect(server), 'first@example.com')
   const other = connect(server)
   const otherId = await signUp(server, other, 'second@example.com')
@@ -146,14 +146,14 @@ test('what was agreed with one account has no effect on another', async () => {
   await device.syncPrefs('test')
   expect(device.store.texts.get(SORT)).toBe('points')
 
-  // Nor does a setting become the other user's before that user changes it.
+  // A setting of the first account reaches the second one only once it is changed there.
   device.store.texts.set(UNFINISHED, '0')
   await device.syncPrefs('test')
   const { texts } = (await phone('second@example.com')).store
   expect([SORT, LEGENDS, UNFINISHED].map((key) => texts.get(key))).toEqual(['points', undefined, '0'])
 })
 
-describe('when it runs', () => {
+describe('when a sync runs', () => {
   test('three changes 500 ms apart start one sync; calls during a sync start one more', async () => {
     await signUp(server, connect(server), 'runs@example.com')
     const device = await phone('runs@example.com')
@@ -175,7 +175,7 @@ describe('when it runs', () => {
     await vi.advanceTimersByTimeAsync(10_000)
     expect(reads).toHaveBeenCalledTimes(3)
     device.setPrefsUser(null)
-    // On a busy machine, the client may have a timer of its own.
+    // On a busy machine, the client may have a timer running as well.
     const timers = vi.getTimerCount()
     device.touchPrefs()
     expect(vi.getTimerCount()).toBe(timers)

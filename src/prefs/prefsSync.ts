@@ -83,7 +83,7 @@ export function rowValue({ value }: Pick<PrefRow, 'value'>): string | null {
   return typeof value === 'string' ? value : JSON.stringify(value)
 }
 
-/** Stands for no choice: devices have sent this before their players had arranged anything. */
+/** Counts as no choice: devices have sent this before their players had arranged anything. */
 const UNTOUCHED = '{}'
 
 export function mergeOne(
@@ -101,7 +101,7 @@ export function mergeOne(
   }
   // The service once had a newer one, so it was restored from a backup.
   const isOutdated = row !== undefined && instant(row.updated_at) < instant(meta?.at)
-  // What another user chose is not sent until it is changed on this device.
+  // Don't send what another user has chosen until it is changed on this device.
   if (meta && meta.v === local && !isOutdated && (row || local === null || !meta.at)) return {}
   // If neither side has a value, nothing is agreed on, so that the first value to come counts, whatever its time.
   const isUnset = local === null || (local === UNTOUCHED && !meta)
@@ -128,7 +128,8 @@ function readMeta(text: string | null | undefined, user: string): Meta {
 }
 
 /**
- * The time for what a sync sends. It is later than every row: otherwise, if the clock is behind, it would count as old.
+ * The time for everything that a sync sends. It is later than every row: otherwise, if the clock is behind, the changes
+ * would count as old.
  */
 function timeOfRun(rows: readonly PrefRow[]): string {
   const newest = rows.reduce((latest, row) => Math.max(latest, instant(row.updated_at) || 0), 0)
@@ -136,8 +137,8 @@ function timeOfRun(rows: readonly PrefRow[]): string {
 }
 
 /**
- * Takes what is new in the account, and returns what is new here. The same write records that this is being sent, since
- * the app may be closed before the answer comes. If the device refuses the write, nothing is sent.
+ * Stores the account's new values, and returns this device's new values. The same write records that these are being
+ * sent, since the app may be closed before the answer arrives. If the device refuses the write, nothing is sent.
  */
 async function mergeRows(storage: PrefsStorage, userId: string, found: readonly PrefRow[], now: string) {
   const rows = new Map(found.map((row) => [row.key, row]))
@@ -146,7 +147,7 @@ async function mergeRows(storage: PrefsStorage, userId: string, found: readonly 
   await storage.edit([AGREED_KEY, ...SYNCED_PREF_KEYS], ([metaText, ...texts]) => {
     if (user !== userId) return []
     const { keys: meta, sent } = readMeta(metaText, userId)
-    // What this device itself has sent isn't new, even if the answer was lost.
+    // A value that this device itself has sent isn't new, even if the answer was lost.
     for (const row of found)
       if (sent && instant(row.updated_at) === instant(sent))
         meta[row.key] = { v: rowValue(row), at: row.updated_at }
@@ -175,7 +176,8 @@ async function run(reason: string): Promise<void> {
   if (read.error) return console.warn('prefs sync read', reason, read.error.message)
   const now = timeOfRun(read.data)
   const { taken, toSend } = await mergeRows(storage, userId, read.data as PrefRow[], now)
-  // Before waiting for a slow connection: otherwise, whoever still holds an old value might write it over the new one.
+  // Report them before waiting for a slow connection: otherwise, code that still has an old value might write it over
+  // the new one.
   if (taken.length) for (const listener of [...listeners]) listener(taken)
   if (!toSend.length) return
   const write = await backend.from('user_prefs').upsert(

@@ -1,4 +1,4 @@
-/** Readers of stored texts, for the declarations of preferences. */
+// Readers of stored texts, for the declarations of preferences.
 
 type Stored = string | null
 

@@ -47,5 +47,5 @@ export const SYNCED_PREF_KEYS = [
 
 export type SyncedPrefKey = (typeof SYNCED_PREF_KEYS)[number]
 
-/** Key of what the device and its user's account last agreed on. */
+/** Key of the values on which the device and its user's account last agreed. */
 export const AGREED_KEY = 'quorvel.prefs.cloud.v1'

@@ -39,13 +39,16 @@ test.each<[string, Partial<SideSetup>, Partial<SideSetup>, number]>([
   ],
   ['the first size and no size', { tierIndex: 0 }, {}, 2],
   ['the unit missing', { unitId: undefined }, { source: 'roster', rosterId: 'r', unitUid: undefined }, 0],
-])('favourites after toggling two sides that differ in %s', (_, first, second, count) => {
-  toggleFavouriteTarget(side('a', first), 'first')
-  toggleFavouriteTarget(side('a', second), 'second')
-  expect(labels()).toHaveLength(count)
-})
+])(
+  'toggling two sides that differ in %s makes both favourites only if their targets differ',
+  (_, first, second, count) => {
+    toggleFavouriteTarget(side('a', first), 'first')
+    toggleFavouriteTarget(side('a', second), 'second')
+    expect(labels()).toHaveLength(count)
+  },
+)
 
-test('of a stored text, whatever is valid is kept', () => {
+test('whatever is valid in a stored text is kept', () => {
   const favourite = (size: unknown) => ({ ui: side('a'), label: 'a', size })
   const favourites = [
     null,

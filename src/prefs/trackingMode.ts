@@ -8,7 +8,7 @@ export const TRACKING_LABEL: Record<TrackingMode, string> = {
   manual: trk('Manual'),
 }
 
-/** A battle names its mode only when it is tracked by hand. */
+/** A battle, which stores its tracking mode only if it is tracked by hand. */
 export interface Tracked {
   tracking?: string
 }

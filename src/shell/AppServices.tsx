@@ -23,7 +23,7 @@ function usePassOverNews(): void {
   }, [isNewcomer])
 }
 
-/** What the app does besides showing pages: it looks for new versions, and tells the service that it is in use. */
+/** Background services of the app: it looks for new versions, and tells the service that it is in use. */
 export function AppServices() {
   const [due, setDue] = useState(false)
   usePassOverNews()

@@ -7,7 +7,8 @@ const HeresyNames = parts.hh3.page('HH3CsvNames')
 const Import = parts.w40k.page('CollectionImportScreen')
 
 /**
- * Brings the two games together: a spreadsheet may list the models of both, and neither game's code knows the other.
+ * The import of a collection from a spreadsheet. It is here because a spreadsheet may list the models of two games, and
+ * neither game's code knows the other.
  */
 export function CollectionImport() {
   const { edition } = useLocalSearchParams<{ edition?: string }>()

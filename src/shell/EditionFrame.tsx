@@ -10,15 +10,15 @@ import { asEdition } from '@/w40k/lists/readers'
 import { EditionDataState } from './EditionDataState'
 
 /**
- * Holds back a page of a downloaded edition until its datasheets are there: a page that was mounted without them and
- * again with them would lose what was typed. Its rules texts get the keywords of that edition.
+ * Renders the pages of a downloaded edition only once its datasheets are loaded: a page that was mounted before and
+ * again afterwards would lose what was typed. Also provides the edition's keywords to its rules texts.
  */
 export function EditionFrame({ children }: { children: ReactNode }) {
   const { edition: asked, roster, id = '' } = useLocalSearchParams<Record<string, string>>()
   const shown = useEditionId()
   // A battle keeps its own rules while the app shows another edition.
   const battle = useBattles(({ session }) => session?.edition)
-  // And so does a list.
+  // A list keeps its own rules as well.
   const listed = useRosters(({ getRoster }) => getRoster(roster ?? id)?.edition)
   const played = useRoute().name.startsWith('battle/') ? battle : undefined
   const missing = useMissingEdition([asked ?? shown, listed, played])

@@ -34,7 +34,7 @@ function explain({ name, kind, reason, unlock, events }: EditRefusal, onEnd: () 
         {
           text: tr('Unlock'),
           onPress: () => {
-            // Unlocking may be refused in turn, and that must be told as well.
+            // Unlocking may be refused too, and the player has to be told that as well.
             onEnd()
             unlock()
           },

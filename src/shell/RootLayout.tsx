@@ -101,7 +101,9 @@ async function readForStart(): Promise<void> {
 let reading: Promise<void> | undefined = readForStart()
 reading.catch(() => {})
 
-/** True once every preparation has ended. What else fails counts as ready, and the app starts with what it has. */
+/**
+ * True once every preparation has ended. A failed one counts as ready, and the app starts with the data that it has.
+ */
 function usePreparations(): boolean {
   const [prepared, setPrepared] = useState(false)
   const [failure, setFailure] = useState<unknown>()
@@ -168,7 +170,7 @@ const App = memo(function App() {
   )
 })
 
-/** They open over the page, so they only render after it. */
+/** Dialogs that open by themselves. They lie over the page, so they only render after it. */
 function Questions() {
   const pageStands = useDeferredValue(true, false)
   return (
@@ -248,7 +250,7 @@ function Page({ children }: { children: ReactNode }) {
 
 /** The background of the pages comes from the navigation's theme. */
 export function AppStack() {
-  // The router only hears what a page asks of it once it is mounted itself, so the pages render after that.
+  // The router ignores requests from pages until it is mounted itself, so the pages render after that.
   const [stands, setStands] = useState(false)
   useLayoutEffect(() => setStands(true), [])
   return (

@@ -20,7 +20,7 @@ vi.mock('@/w40k/lists/RostersProvider', () => ({
     select({ loaded: true, rosters: [list([], { submittedTo: [held] })], syncSubmissions }),
 }))
 
-test('a list that an event held when the app started is free once the event has ended', async () => {
+test('a list that an event had locked when the app started is unlocked once the event has ended', async () => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
   const root = createRoot(document.createElement('div'))
   await act(async () => root.render(<SubmissionsWatch />))
@@ -33,7 +33,7 @@ test('a list that an event held when the app started is free once the event has 
   registration = { ...held, locked: false }
   await refuse()
   expect(syncSubmissions).toHaveBeenLastCalledWith([registration])
-  // Shown in place of the message that the list is locked.
+  // Shown instead of the message that the list is locked.
   expect(confirm).toHaveBeenCalledOnce()
   await act(async () => root.unmount())
 })

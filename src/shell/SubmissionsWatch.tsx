@@ -9,7 +9,7 @@ import { confirm } from '@/ui/confirm'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { isSubmitted } from '@/w40k/lists/submittedLists'
 
-/** Brings the locks that events put on lists up to date, while the user has a submitted list. */
+/** Updates the locks that events put on lists, while the user has a submitted list. */
 export function SubmissionsWatch() {
   const userId = useAuth().user?.id
   const submitted = useRosters((state) => state.loaded && state.rosters.some(isSubmitted))
@@ -19,7 +19,7 @@ export function SubmissionsWatch() {
     let current = true
     const read = async () => {
       const { data } = await listMyRegistrations(userId)
-      // An answer for a user who has left meanwhile must not touch another user's lists.
+      // Ignore a late answer for a user who has signed out: it must not change another user's lists.
       if (!data || !current) return
       syncSubmissions(data)
       return data

@@ -7,7 +7,7 @@ import { Text } from '@/ui/Text'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { PromptCard } from './PromptCard'
 
-/** Tells of lists that two devices changed without knowing of each other: both versions are there. */
+/** Says which lists were changed on two devices independently, so that there are now two versions of each. */
 export function TwoVersionsNotice() {
   const names = useRosters((state) => state.rostersSetApart)
   const acknowledge = useRosters((state) => state.ackRostersSetApart)

@@ -2,7 +2,7 @@ import { PRESENT_SYSTEM, rememberSystem } from '@/prefs/gameSystems'
 import { useEdition } from '@/w40k/data/edition'
 import { PRESENT_EDITION } from '@/w40k/data/editionIds'
 
-/** The way out of a game system that has nothing to show: back to the present edition, for the next start too. */
+/** For a game system that has nothing to show: returns to the present edition, for the next start too. */
 export function useBackToPresentEdition(): () => void {
   const { setEdition } = useEdition()
   return () => {

@@ -61,7 +61,7 @@ export function lazyPart<P extends Pages>(load: () => Promise<P>, Frame: Frame =
     return coming
   }
 
-  /** Fetches the script for a player who is looking at one of its pages, and shows that it tries again. */
+  /** Fetches the script for a player who is looking at one of its pages, and shows that it is being retried. */
   function ask(): void {
     if (failed) {
       failed = false

@@ -8,7 +8,8 @@ import type { LazyPart } from './lazyPart'
 import { parts } from './parts'
 
 /**
- * The part to fetch first: that of the page whose address the app was opened at, or else of the game in which it opens.
+ * The part to fetch first: the one with the page at which the app was opened, or else that of the game in which it
+ * opens.
  */
 export function partAtStart([section]: readonly string[], system: GameSystemId | null) {
   const named = (name: string | null | undefined) =>

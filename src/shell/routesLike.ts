@@ -1,4 +1,4 @@
-/** What the router knows of the files in `app`: the pattern of each, and what lies below it. */
+/** The router's routes for the files in `app`: the pattern of each, and the routes below it. */
 export interface Routes {
   readonly [name: string]: string | { path?: string; screens?: Routes }
 }

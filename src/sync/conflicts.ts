@@ -12,11 +12,12 @@ interface Here<T> {
   seen: Seen
 }
 
-/** An item without its times: two devices may have made the same change independently. */
+/** An item's content without its times, to recognise the same change when two devices have made it independently. */
 const contentOf = (item: object): string => textOf({ ...item, updatedAt: undefined, editedAt: undefined })
 
 /**
- * Whether a row holds another device's change: not an old version, nor this device's own push whose answer was lost.
+ * Whether a row holds another device's change, rather than an old version or this device's own push whose answer was
+ * lost.
  */
 function isNews(row: PulledRow, { version, sent }: SeenVersion): boolean {
   return !(instant(versionOf(row)) <= instant(version)) && !(sent && sent === fingerprintOf(Object(row.data)))
@@ -29,7 +30,7 @@ function isNews(row: PulledRow, { version, sent }: SeenVersion): boolean {
 const isFirst = ({ createdAt, updatedAt }: SyncedItem): boolean =>
   createdAt !== undefined && createdAt === updatedAt
 
-/** What is known of the cloud after reading these rows; the same map if nothing is new. */
+/** The versions in the cloud, as known after reading these rows; returns `before` if nothing is new. */
 export function seenIn(rows: readonly PulledRow[], before: Seen): Seen {
   const seen = new Map(
     rows.map((row) => {
@@ -68,7 +69,7 @@ export function lostVersions<T extends SyncedItem>(
 }
 
 /**
- * Adds to the items what only their lost versions have, with a new time so that the other devices notice. That is the
+ * Adds to each item whatever only its lost version has, with a new time so that the other devices notice. That is the
  * earliest time after the surviving version: nobody has edited the item now, and later edits on other devices have to
  * win.
  */
@@ -86,7 +87,10 @@ export function withRests<T extends SyncedItem>(
   })
 }
 
-/** If the lost version of an item is held and the surviving one isn't, the held one stays instead. */
+/**
+ * If the lost version of an item must stay as it is (`isHeld`) and the surviving one needn't, the lost one is kept
+ * instead.
+ */
 export function withHeld<T extends SyncedItem>(
   { isHeld = () => false }: Pick<ItemKind<T, string>, 'isHeld'>,
   items: T[],

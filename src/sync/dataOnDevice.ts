@@ -3,10 +3,7 @@ import { createStore } from 'zustand/vanilla'
 /** Who keeps a kind of item once the player is signed in: the account, or this device alone. */
 export type Keeper = 'account' | 'device'
 
-/**
- * Which kinds of the player's own data this device holds, by name, and who keeps them; null if there is nothing of a
- * kind.
- */
+/** For each kind of the player's own data, by name: who keeps what this device holds, or null if it holds nothing. */
 export const held = createStore<Readonly<Record<string, Keeper | null>>>(() => ({}))
 
 export function noteDataOnDevice(name: string, keeper: Keeper | null): void {

@@ -27,7 +27,7 @@ export interface StoreData<T, Extra extends string> extends Shelf<T, Extra> {
   /** Whose items these are: the previous user's until the current user's have been read. */
   identity: string | null
   loaded: boolean
-  /** What fails in the device's storage: reading the items, or saving them. */
+  /** Which operation of the device's storage fails: reading the items, or saving them. */
   trouble: 'unread' | 'unsaved' | null
 }
 
@@ -86,7 +86,7 @@ export function createDeviceStore<T extends SyncedItem, Extra extends string>(
 
   const get = (id: string) => data.getState().items.find((item) => item.id === id)
 
-  // ---- Every change, and what follows from it ----
+  // ---- Changes ----
 
   function change(next: Partial<Shelf<T, Extra>>, heard = false, put = queue.put): void {
     const before = data.getState()
@@ -163,8 +163,8 @@ export function createDeviceStore<T extends SyncedItem, Extra extends string>(
       at: Date.now(),
     }
     tellOtherWindows(message)
-    // Repeat it once the change is stored: a window that opens in between has neither heard the message nor read the
-    // change.
+    // Repeat the message once the change is stored: a window that opens in between has neither received the message nor
+    // read the change.
     afterNextPaint(() => void queue.flush().then(() => tellOtherWindows(message)))
   }
 

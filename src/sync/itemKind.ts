@@ -6,18 +6,18 @@ export interface ShelfKeys<Extra extends string> {
   extras: Record<Extra, string>
   /** Key of the deletions that haven't reached the account's cloud yet. */
   deleted?: string
-  /** Key of the versions that the account's cloud was last seen to hold. */
+  /** Key of the versions that were last seen in the account's cloud. */
   seen?: string
   /**
-   * Key of the ids that an account has left with the signed-out user; without this key, no account takes in signed-out
+   * Key of the ids of signed-out items that an account has declined. Without this key, no account takes in signed-out
    * items.
    */
   declined?: string
 }
 
 /**
- * All storage keys of a new kind of item that follows the account. When an account is deleted, their form tells what
- * stays on the device.
+ * All storage keys of a new kind of item that follows the account. Their form matters: when an account is deleted, it
+ * shows which data stay on the device.
  */
 export const accountKeys =
   <Extra extends string = never>(name: string, ...extras: Extra[]) =>
@@ -36,7 +36,7 @@ export const accountKeys =
  * Everything that a store needs to know about a kind of item. `Extra` names the short texts stored beside the items.
  */
 export interface ItemKind<T extends SyncedItem, Extra extends string> {
-  /** Prefix of the keys that the store makes up itself; also tells its messages from those of other stores. */
+  /** Prefix of the keys that the store generates; also distinguishes its messages from those of other stores. */
   name: string
   /** Reads a stored or received record and updates it to the current format; undefined if it isn't an item. */
   read(value: unknown): T | undefined
@@ -44,8 +44,8 @@ export interface ItemKind<T extends SyncedItem, Extra extends string> {
   /** Where the items were stored before each user had keys of their own; the first user takes them over. */
   oldKeys?: { items: string; extras: Partial<Record<Extra, string>> }
   /**
-   * Combines an account's short texts with the signed-out ones when it takes in all signed-out items. By default, a
-   * text of the account's own stays.
+   * Combines an account's short texts with the signed-out ones when it takes in all signed-out items. By default, the
+   * account's own text is kept.
    */
   joinExtras?(
     own: Record<Extra, string | null>,

@@ -10,7 +10,7 @@ type MergedKind<T extends SyncedItem> = Pick<ItemKind<T, string>, 'read' | 'stam
 const dataOf = ({ data }: PulledRow): Record<string, unknown> => Object(data)
 const textIn = (value: unknown) => (typeof value === 'string' ? value : undefined)
 
-/** The record in a row, with the row's id, and with the row's time if it has none of its own. */
+/** The record in a row, with the row's id, and with the row's time if the record has none. */
 function recordIn(row: PulledRow): Record<string, unknown> {
   const data = dataOf(row)
   const updatedAt = textIn(data.updatedAt) || row.updated_at
@@ -25,7 +25,7 @@ export function versionOf(row: PulledRow): string {
 }
 
 /**
- * Ids of the items of which the cloud has an older version than this device. It may even have had the newer one before:
+ * Ids of the items that are older in the cloud than on this device. The cloud may even have lost the newer version, if
  * the server was restored from a backup.
  */
 export function outdatedIn(rows: readonly PulledRow[], items: readonly SyncedItem[]): ReadonlySet<string> {
@@ -33,7 +33,7 @@ export function outdatedIn(rows: readonly PulledRow[], items: readonly SyncedIte
   return new Set(rows.filter((row) => versions.get(row.id)! > instant(versionOf(row))).map(({ id }) => id))
 }
 
-/** Puts changes that didn't come from the cloud, such as another window's, into the form of cloud rows. */
+/** Converts changes that didn't come from the cloud, such as another window's, into cloud rows. */
 export const changeRows = (
   changed: readonly SyncedItem[],
   deleted: readonly PendingDelete[] = [],
@@ -43,8 +43,8 @@ export const changeRows = (
 ]
 
 /**
- * Leaves out rows older than the last known version: an item whose deletion one window knows of mustn't come back
- * because another window read it earlier.
+ * Leaves out rows older than the last known version. Otherwise a deleted item would come back if another window had
+ * read it before the deletion.
  */
 export const withoutOld = (rows: readonly PulledRow[], seen: Seen): PulledRow[] =>
   rows.filter((row) => !(instant(seen.get(row.id)?.version) > instant(versionOf(row))))

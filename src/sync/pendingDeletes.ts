@@ -10,7 +10,7 @@ export const deletionOf = ({ id, updatedAt }: SyncedItem): PendingDelete => ({
   from: updatedAt,
 })
 
-// ---- The list of them ----
+// ---- The list of pending deletions ----
 
 export function addPending(list: readonly PendingDelete[], entry: PendingDelete): PendingDelete[] {
   return [...list.filter(({ id }) => id !== entry.id), entry]
@@ -34,11 +34,14 @@ export const readPending = (text: string | null | undefined): PendingDelete[] =>
 export const serializePending = (pending: readonly PendingDelete[]): string | null =>
   pending.length ? JSON.stringify(pending) : null
 
-// ---- Against what the cloud holds ----
+// ---- Comparison with the cloud ----
 
 type Version = Pick<SyncedItem, 'updatedAt' | 'locked'>
 
-/** A locked item is deleted only by somebody who had seen its present version. */
+/**
+ * Whether a deletion may remove the item: a locked one only if `from`, the version that was deleted, is the present
+ * one.
+ */
 export function deleteMayRemove(item: Version, from?: string): boolean {
   return item.locked !== true || (!!from && instant(from) >= instant(item.updatedAt))
 }
@@ -63,7 +66,7 @@ interface FlushPlan {
   gone: string[]
 }
 
-/** What to do with each pending deletion after a pull; `items` are those that the merge has left. */
+/** Decides what to do with each pending deletion after a pull; `items` are those left after the merge. */
 export function pendingToFlush(
   rows: readonly PulledRow[],
   pending: readonly PendingDelete[],

@@ -19,6 +19,6 @@ test.each<[string, [number, string?][], object]>([
   ],
   ['two are refused', [[400], [201], [400, '23514']], { landed: [1], refused: [{ row: 0 }, { row: 2 }] }],
   ['the connection is lost on the way', [[201], [0], [0]], { landed: [0], refused: [], settled: false }],
-])('rows sent one by one: %s', async (_, answers, outcome) => {
+])('a row counts as refused only if its own content is the reason: %s', async (_, answers, outcome) => {
   expect(await send(answers)).toMatchObject(outcome)
 })

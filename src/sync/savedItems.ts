@@ -27,8 +27,8 @@ export interface SavedItems<T> {
 }
 
 /**
- * Reads a stored array of items; `read` returns undefined for an entry that isn't one. Of a damaged text, the intact
- * items are read.
+ * Reads a stored array of items; `read` returns undefined for an entry that isn't one. If the text is damaged, the
+ * intact items are still read.
  */
 export function readSaved<T>(text: string | null, read: (value: unknown) => T | undefined): SavedItems<T> {
   const stored = readJson(text)

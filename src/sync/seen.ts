@@ -2,7 +2,7 @@ import type { PulledRow, SyncedItem, VersionRow } from './records'
 import { readArray, textOf } from './savedItems'
 import { instant } from './times'
 
-/** What the cloud holds of an item, as far as this device knows. */
+/** The version of an item that the cloud holds, as far as this device knows. */
 export interface SeenVersion {
   /** The last version that both the device and the cloud were known to hold. */
   version?: string
@@ -11,8 +11,8 @@ export interface SeenVersion {
 }
 
 /**
- * Tells apart versions that two devices made at the same time. If an item's time is ahead of all clocks, the next edit
- * may get the same time everywhere.
+ * Distinguishes versions that two devices made at the same time. If an item's time is ahead of all clocks, the next
+ * edit may get the same time everywhere.
  */
 export const fingerprintOf = (item: object): string => `${(item as SyncedItem).updatedAt}#${sumOf(item)}`
 

@@ -12,7 +12,7 @@ import { ANON, type AnonOffer, adoptsWithoutAsking, anonDecision, declinedIds } 
 /** Short texts that a store keeps beside its items, such as the id of the active one. */
 export type Extras<Extra extends string> = Readonly<Record<Extra, string | null>>
 
-/** All that the device keeps for one user. */
+/** Everything that the device keeps for one user, of one kind of item. */
 export interface Shelf<T, Extra extends string> {
   items: T[]
   extras: Extras<Extra>
@@ -29,7 +29,7 @@ export interface Shelf<T, Extra extends string> {
 /** Writes that have to be stored all or nothing; null removes a key. */
 type Changes = (readonly [key: string, text: QueuedText])[]
 
-/** What a store has done since it found that the stored items cannot be read. */
+/** Changes that a store has made since it found that the stored items cannot be read. */
 interface Meanwhile {
   /** The key under which it saves its items for now. */
   key: string
@@ -90,7 +90,7 @@ function withLate<T extends SyncedItem>(
   return { items, pending: late.pending.reduce(addPending, stored.pending) }
 }
 
-/** The writes that leave the signed-out user with the items in `stay`, once an account has taken the others. */
+/** The writes that leave the signed-out user only the items in `stay`, once an account has taken the others. */
 export function leftWithAnon<T extends SyncedItem>(keys: ShelfKeys<string>, stay: readonly T[]): Changes {
   const changes: Changes = [[keys.items, stay.length ? serializeItems(stay) : null]]
   if (!stay.length) changes.push(...Object.values(keys.extras).map((key) => [key, null] as const))

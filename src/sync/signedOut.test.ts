@@ -18,7 +18,7 @@ describe('items made while signed out', () => {
     expect(anonDecision(true, items.slice(0, 1), declined)).toEqual({ kind: 'none' })
   })
 
-  test('a yes takes all that were not declined before; a no declines them all, each listed once', () => {
+  test('accepting the offer takes in every item that was not declined before; refusing it declines them all, each listed once', () => {
     const yes = answerAnon(true, items, new Set(['a']))
     expect([yes.take, yes.stay]).toEqual([items.slice(1), [items[0]]])
     const no = answerAnon(false, items, new Set(['a']))

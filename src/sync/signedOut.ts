@@ -7,20 +7,20 @@ export const ANON = 'anon'
 const LATE_MS = 2000
 
 /**
- * Whether news of a signed-out change reached this window so late (the browser had suspended it) that an account may
- * have adopted the items by now. On-time changes are stored here too, since the other window may close before it has
- * saved them.
+ * Whether this window heard of a signed-out change so late (the browser had suspended it) that an account may have
+ * adopted the items by now. Changes that arrive on time are stored here too, since the other window may close before it
+ * has saved them.
  */
 export const mayBeAdopted = (identity: string | null, toldAt = Date.now()): boolean =>
   identity === ANON && Math.abs(Date.now() - toldAt) > LATE_MS
 
-/** Accounts that were in use before they came to this device. */
+/** Accounts that were already in use when they signed in on this device. */
 const inUse = new Set<string>()
 export const noteInUse = (identity: string): void => void inUse.add(identity)
 
 /**
- * Whether an account takes in signed-out items without asking. Not if it is in use elsewhere: a friend may have signed
- * in for a moment, and would take all of them along.
+ * Whether an account takes in signed-out items without asking. Not if it is in use elsewhere: a friend who signs in for
+ * a moment would take all of them along.
  */
 export const adoptsWithoutAsking = (identity: string, accountItems: number): boolean =>
   accountItems <= 0 && !inUse.has(identity)

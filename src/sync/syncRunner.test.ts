@@ -51,7 +51,7 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-test('a backend that cannot be read is asked again after 5, 15, 60, 300 and 300 s', async () => {
+test('a failed read of the backend is repeated after 5, 15, 60, 300 and 300 s', async () => {
   answer = async () => null
   const times: number[] = []
   const start = Date.now()

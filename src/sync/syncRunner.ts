@@ -10,7 +10,7 @@ const WATCH_MS = 5000
 export interface SyncSteps<Pulled, ToPush> {
   /** Null if the cloud can't be read, and only then. */
   pull(userId: string): Promise<Pulled | null>
-  /** Merges into the store and returns what to push. */
+  /** Merges the pulled data into the store, and returns what to push. */
   merge(userId: string, pulled: Pulled): ToPush
   /** Resolves to false if something is left that only another run can settle. */
   push(userId: string, toPush: ToPush, current: () => boolean): Promise<boolean>
@@ -77,7 +77,7 @@ export function createSyncRunner<Pulled, ToPush>(store: SyncSteps<Pulled, ToPush
       attempt = 0
       return
     }
-    // It is unknown what the cloud holds now, so the next run reads it before anything more is sent.
+    // Read the cloud again before anything more is sent, since its content is unknown now.
     synced = null
     retry = setTimeout(again, syncRetryDelay(attempt))
     attempt += 1

@@ -82,7 +82,7 @@ describe.each(KINDS)('$title', ({ kind, make }) => {
     }
   }
 
-  describe('what the device keeps', () => {
+  describe('data on the device', () => {
     test('a text that cannot be fully read is copied aside before it is overwritten', async () => {
       const broken = createMemoryStore({ [anonKey]: '[{"id":' })
       expect((await start(broken)).ids()).toEqual([])
@@ -142,7 +142,7 @@ describe.each(KINDS)('$title', ({ kind, make }) => {
       expect(again.state()).toMatchObject({ extras: { [extra]: 'b' }, pending: [{ id: 'gone' }] })
     })
 
-    test('the player is told while the device fails to read or save the items', async () => {
+    test('the player is told as long as the device fails to read or save the items', async () => {
       const storage = stored()
       storage.fail = true
       const app = await start(storage, 'ann')
@@ -328,7 +328,7 @@ describe.each(KINDS)('$title', ({ kind, make }) => {
       ['yes', true, ['a', 'b', 'own'], []],
       ['no', false, ['own'], ['a', 'b']],
     ])(
-      'an account with items asks first, and follows the answer: %s',
+      'an account with items takes them in only if the player agrees: %s',
       async (_, yes, inAccount, signedOut) => {
         const texts = { [anonKey]: saved('a', 'b'), [ann.items]: saved('own') }
         const storage = watched(texts, ['a', 'b', 'own'])

@@ -50,7 +50,7 @@ export interface ItemCloud<T> {
   keepRefused(items: readonly T[]): void
 }
 
-/** What to send after a pull. */
+/** The deletions and the outdated items to send after a pull. */
 interface AfterPull {
   deletions: { entry: PendingDelete; upTo?: string }[]
   outdated: ReadonlySet<string>
@@ -67,7 +67,7 @@ export function followCloud<T extends SyncedItem, Extra extends string>(
   /** The latest push; it never rejects. */
   let pushing: Promise<boolean> = Promise.resolve(true)
   const pulled = createSignal()
-  /** What was known of the cloud when the last pull began. */
+  /** The versions known to be in the cloud when the last pull began. */
   let asked: Seen = new Map()
 
   const runner = createSyncRunner<PulledRow[], AfterPull>({
@@ -178,7 +178,7 @@ export function followCloud<T extends SyncedItem, Extra extends string>(
 
   function dropDeletion(userId: string, { id, at }: PendingDelete) {
     const { identity, pending, seen } = data.getState()
-    // Before the first sync, a pull may still bring the row back.
+    // Keep the deletion until the first sync: a pull may still bring the row back.
     if (identity !== userId || !runner.isSynced(userId)) return
     device.change({ pending: dropPending(pending, [id]), seen: withSeen(seen, [[id, { version: at }]]) })
   }
@@ -231,8 +231,8 @@ export function followCloud<T extends SyncedItem, Extra extends string>(
         change()
         return
       }
-      // During a pull, even a change without effect has to wait; otherwise an earlier one that is waiting would have
-      // the last word.
+      // During a pull, even a change without effect has to wait: otherwise an earlier one that is still waiting would
+      // be applied after it.
       if (runner.isSynced(own)) {
         const { items } = data.getState()
         if (next(items) === items) return

@@ -1,7 +1,7 @@
 import type { ShelfKeys } from './itemKind'
 import { ANON } from './signedOut'
 
-/** Storage keys of the smaller games' items and battles. Signed out, they contain no user id. */
+// Storage keys of the smaller games' items and battles. Signed out, they contain no user id.
 
 const SYSTEMS = ['killteam', 'necromunda'] as const
 export type ShelfSystem = (typeof SYSTEMS)[number]
@@ -15,7 +15,7 @@ const extrasOf = (system: ShelfSystem): Record<ShelfExtra, string> => ({
   waiting: `quorvel.${system}.waiting.v1`,
 })
 
-/** `name` stands for the items in the keys. */
+/** `name`: the part of the keys that names the items, such as "gangs". */
 export function systemKeys(system: ShelfSystem, name: string, identity: string): ShelfKeys<ShelfExtra> {
   const items = `quorvel.${system}.${name}.v1`
   const { battle, active, waiting } = extrasOf(system)
@@ -30,7 +30,7 @@ export function systemKeys(system: ShelfSystem, name: string, identity: string):
   }
 }
 
-/** The key under which the signed-out user has what this user's key holds. */
+/** The signed-out user's key for the data that this key holds for a user. */
 export function signedOutKey(key: string, userId: string): string {
   const isNameless = SYSTEMS.some((system) => key.startsWith(`quorvel.${system}.`))
   return key.replace(`:${userId}`, isNameless ? '' : `:${ANON}`)

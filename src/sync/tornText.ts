@@ -1,6 +1,6 @@
 import { asRecord } from '@/basics/readers'
 
-/** Recovers the intact entries of a damaged JSON array. */
+// Recovers the intact entries of a damaged JSON array.
 
 function parsed(text: string): unknown {
   try {

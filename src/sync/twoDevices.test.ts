@@ -137,7 +137,7 @@ describe.each(KINDS)('$title', ({ kind, table, make }) => {
     return Object.fromEntries(data!.map((row) => [row.id, row.deleted ? 'deleted' : row.data.name]))
   }
 
-  test('an idle phone that edits one item does not undo what the other has done since', async () => {
+  test('an idle phone that edits one item keeps the changes that the other phone has made since', async () => {
     const [a, b] = await twoPhones('l', 'm', 'n')
     at('10:05')
     b.edit('l', { name: 'l v2' })
@@ -156,7 +156,7 @@ describe.each(KINDS)('$title', ({ kind, table, make }) => {
   test.each([
     ['an edit made after it brings the item back', '10:21', ['edited']],
     ['an edit made before it, of which it knew nothing, is kept apart', '10:19', APART],
-  ])('a deletion that reached the cloud late: %s', async (_, edited, left) => {
+  ])('when a deletion reaches the cloud late, %s', async (_, edited, left) => {
     const [a, b] = await twoPhones('l')
     at('10:20')
     a.state.online = false
@@ -342,7 +342,7 @@ describe.each(KINDS)('$title', ({ kind, table, make }) => {
     expect(await sendUnsentChanges()).toBe(false)
   })
 
-  test('a server restored from a backup is sent again what a phone has changed since', async () => {
+  test('after a server was restored from a backup, a phone sends again what it has changed since', async () => {
     const [a] = await twoPhones('l', 'm')
     await server.db.exec(`create table backup as select * from public.${table.table}`)
     at('10:05')
@@ -394,7 +394,7 @@ describe.each(KINDS)('$title', ({ kind, table, make }) => {
     expect(await rows()).toEqual({ l: 'deleted' })
   })
 
-  test('a refused item is told apart from a lost connection, and its notice disappears with the item', async () => {
+  test('a refused item is not mistaken for a lost connection, and its notice disappears with the item', async () => {
     const mine = phone()
     await mine.restart()
     mine.add('fine')

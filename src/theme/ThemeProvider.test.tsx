@@ -137,7 +137,7 @@ test('an open screen follows mode, look and art switch, and does not re-render f
   expect(drawn.redraws).toBe(redraws)
 })
 
-test('an edit that changes neither faction nor colour leaves the theme record as it was', async () => {
+test('an edit that changes neither faction nor colour keeps the same theme object', async () => {
   storage.texts.set(MODE_KEY, 'light')
   await open('orks', '#123456')
   const before = theme
@@ -176,7 +176,7 @@ test('values taken from the account apply, but not over a choice made while they
   expect(theme.themePref).toBe('orks')
 })
 
-test('an accent scope changes the accent of its part only', async () => {
+test('an accent scope changes the accent of its own content only', async () => {
   const scope = (accent: string, bright?: string) =>
     act(async () =>
       root.render(

@@ -59,7 +59,7 @@ export interface AppearanceState {
 export interface ThemeState extends AppearanceState {
   /** The theme in force, adapted to the mode. */
   faction: FactionTheme
-  /** The theme of what is shown, even if the user has pinned another one. */
+  /** The theme of the page's content, even if the user has pinned another one. */
   contextFaction: FactionTheme
   palette: PaletteTokens
   setFaction: (factionId?: string | null, colour?: string | null) => void
@@ -218,7 +218,7 @@ const setters = {
   setArtOn: (on: boolean) => choose(prefs.art, on ? 'on' : 'off'),
 }
 
-/** Gives a covered page the colours of the faction that it will set for the app once it is in front. */
+/** Lets a covered page set, for itself alone, the faction that it will set for the app once it is in front. */
 const WearAhead = createContext((_faction: FactionTheme) => {})
 export const useWearAhead = () => use(WearAhead)
 

@@ -13,10 +13,13 @@ test.each<[number, Density, boolean, number, number]>([
   [768, 'compact', true, 246, 492],
   [1024, 'comfortable', true, 325, 651],
   [2000, 'compact', true, 456, 914],
-])('a window %i wide, %s', (width, density, split, listWidth, detailWidth) => {
-  setDensity(density)
-  expect(splitLayout(width)).toEqual({ split, listWidth, detailWidth })
-})
+])(
+  'a window %i wide has room for a list and a detail, or for the list alone: %s',
+  (width, density, split, listWidth, detailWidth) => {
+    setDensity(density)
+    expect(splitLayout(width)).toEqual({ split, listWidth, detailWidth })
+  },
+)
 
 test('a look choice can be read back from what it sets', () => {
   expect(lookChoiceSets('minimalist')).toEqual({ look: 'minimalist' })

@@ -1,4 +1,4 @@
-/** The looks, densities, modes and text scales that a user can choose, and how stored values are read. */
+// The looks, densities, modes and text scales that a user can choose, and how stored values are read.
 
 export const LOOKS = ['default', 'classic', 'minimalist'] as const
 export type Look = (typeof LOOKS)[number]
@@ -62,7 +62,7 @@ export function lookChoiceOf(value: Look, artOn: boolean): LookChoice {
   return artOn ? 'default' : 'noart'
 }
 
-/** What a choice sets; without `artOn` the art switch stays as it is. */
+/** The settings that belong to a choice; without `artOn`, the art switch stays as it is. */
 export function lookChoiceSets(choice: LookChoice): { look: Look; artOn?: boolean } {
   if (choice === 'minimalist') return { look: 'minimalist' }
   return { look: 'default', artOn: choice === 'default' }

@@ -66,7 +66,7 @@ export const FactionBanners = lookupTable<BannerPicture>([
   ['world-eaters', worldEaters],
 ])
 
-/** For loading them ahead of the first screen. */
+/** All faction banners, to load them ahead of the first screen. */
 export const FactionBannerAssets: readonly BannerPicture[] = Object.values(FactionBanners)
 
 export const FeatureBanners = lookupTable<BannerPicture>([['threat-range', threatRange]])
@@ -75,7 +75,7 @@ export const SystemBanners = lookupTable<BannerPicture>([['w40k-11e', w40k11e]])
 const lookUp = (banners: Readonly<Record<string, BannerPicture>>, id?: string | null) =>
   id && !bannerArtOff() ? banners[id] : undefined
 
-/** No picture means no art: the caller shows its own, or a plain band. */
+/** The faction's banner. Without one, or while art is off, the caller shows its own picture or a plain band. */
 export const getFactionBanner = (factionId?: string | null) => lookUp(FactionBanners, factionId)
 export const getFeatureBanner = (feature: string) => lookUp(FeatureBanners, feature)
 export const getSystemBanner = (systemId: string) => lookUp(SystemBanners, systemId)

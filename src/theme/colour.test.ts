@@ -7,9 +7,12 @@ test.each([
   ['no step reaches the target', '#FFFF00', '#FFFFFF', 21, '#525200'],
   ['readable already', '#0a0a0a', '#EDF1F6', 6, '#0a0a0a'],
   ['not a colour', 'blue', '#EDF1F6', 6, 'blue'],
-])('an accent against a background: %s', (_, colour, background, target, expected) => {
-  expect(accentForBackground(colour, background, target)).toBe(expected)
-})
+])(
+  'an accent is darkened until it is readable on its background: %s',
+  (_, colour, background, target, expected) => {
+    expect(accentForBackground(colour, background, target)).toBe(expected)
+  },
+)
 
 test('a grey stays grey when it is darkened', () => {
   expect(accentForBackground('#FFFFFF', '#EDF1F6', 6)).toMatch(/^#(..)\1\1$/)
@@ -27,7 +30,7 @@ test('the accents that read as red are those that would look like a loss', () =>
   expect(['#FF5500', '#C7CDD6', 'black'].map(accentReadsAsRed)).toEqual([true, false, false])
 })
 
-test('colours convert', () => {
+test('colours are converted between hex, RGBA and HSV', () => {
   expect(hexToRgba('#37c6e8', 0.16)).toBe('rgba(55, 198, 232, 0.16)')
   expect(hexToRgba('blue', 0.5)).toBe('blue')
   expect(contrastRatio('#000000', '#FFFFFF')).toBeCloseTo(21)

@@ -1,6 +1,6 @@
 import { channelsOf } from './colour'
 
-/** How different two colours look: CIEDE2000 over CIELAB. */
+// How different two colours look: CIEDE2000 over CIELAB.
 
 export type Lab = readonly [L: number, a: number, b: number]
 

@@ -33,7 +33,7 @@ test.each([
   ['a legion', 'legion:night-lords', '#4657d8'],
   ['an unknown legion', 'legion:constructor', undefined],
   ['a name that every object has', 'constructor', undefined],
-])('list colour: %s', (_, colour, accent) => {
+])('a stored list colour gives its accent, or none if it is invalid: %s', (_, colour, accent) => {
   expect(listPair(colour)?.accent).toBe(accent)
 })
 

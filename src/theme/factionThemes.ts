@@ -79,7 +79,7 @@ export const listPair = (colour?: string | null): AccentPair | undefined =>
 
 const listThemes = new Map<string, FactionTheme>()
 
-/** The theme of an army list; the same arguments give the same record. */
+/** The theme of an army list. The same arguments return the same object. */
 export function listTheme(factionId?: string | null, colour?: string | null): FactionTheme {
   const base = (factionId ? Factions[factionId] : undefined) ?? DEFAULT_FACTION
   const key = `${base.id}|${colour}`

@@ -38,7 +38,7 @@ import type { BannerPicture } from './banners'
 import { type FactionTheme, HH3_DEFAULT_THEME, hh3Theme, themeForMode } from './factionThemes'
 import { bannerArtOff, paletteMode } from './tokens'
 
-/** The pictures and colours of the Horus Heresy. A picture is loaded when it is first shown. */
+// The pictures and colours of the Horus Heresy. A picture is loaded when it is first shown.
 
 export const HH3Banners = lookupTable<BannerPicture>([
   ['alpha-legion', alphaLegion],

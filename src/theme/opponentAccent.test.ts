@@ -11,7 +11,7 @@ test.each<[Lab, Lab, number]>([
   [[50, 2.49, -0.001], [50, -2.49, 0.0011], 7.2195],
   [[50, 2.5, 0], [73, 25, -18], 27.1492],
   [[2.0776, 0.0795, -1.135], [0.9033, -0.0636, -0.5514], 0.9082],
-])('colour difference of %j and %j', (one, other, difference) => {
+])('the difference of %j and %j agrees with the published one', (one, other, difference) => {
   expect(deltaE2000Lab(one, other)).toBeCloseTo(difference, 4)
   expect(deltaE2000Lab(other, one)).toBeCloseTo(difference, 4)
 })
@@ -22,7 +22,7 @@ test.each([
   ['two blues of different hue', '#1565c0', '#42a5f5', false],
   ['two greys', '#8796a8', '#7f8ea0', true],
   ['what is no colour', 'red', 'red', false],
-])('%s', (_, one, other, close) => {
+])('two accents are too close only if they are hard to tell apart: %s', (_, one, other, close) => {
   expect(accentsTooClose(one, other)).toBe(close)
 })
 

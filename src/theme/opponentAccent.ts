@@ -2,7 +2,7 @@ import { deriveBright } from './colour'
 import { deltaE2000, hexToLab, hueOf } from './colourDifference'
 import type { AccentPair } from './themeRecord'
 
-/** The two sides of a battle are told apart by their accents. */
+// The two sides of a battle are told apart by their accents.
 
 /** Below this difference two accents are too close, whatever their hues. */
 export const SIMILAR_BELOW = 20
@@ -61,7 +61,7 @@ export function separatedOpponent({
   return chosen ? { ...chosen, separated: true } : { ...theirs, separated: false }
 }
 
-/** The first on a tie. */
+/** The item with the lowest cost; the first one on a tie. */
 function leastBy<T>(list: readonly T[], costOf: (item: T) => number): T | undefined {
   let best: T | undefined
   let least = Number.POSITIVE_INFINITY

@@ -28,7 +28,7 @@ beforeEach(() => {
   setDensity('compact')
 })
 
-test('each read of the palette gives the colours of the current mode and look', () => {
+test('each read of the palette returns the colours of the current mode and look', () => {
   const backgrounds = (['default', 'minimalist'] as const).flatMap((look) =>
     (['dark', 'light'] as const).map((mode) => {
       show(mode, look)

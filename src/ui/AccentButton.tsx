@@ -16,7 +16,7 @@ interface AccentButtonProps extends Partial<PressHandlers> {
   left?: ReactNode
   fullWidth?: boolean
   disabled?: boolean
-  /** For one of several buttons of which one is chosen. */
+  /** For a group of buttons of which one is chosen: whether it is this one. */
   selected?: boolean
   accentColor?: string
   accessibilityLabel?: string

@@ -10,7 +10,7 @@ interface SavedFieldProps extends Omit<FieldProps, 'value' | 'onChangeText' | 'o
   onSave: (text: string) => void
 }
 
-/** A field that saves itself. */
+/** A text field that saves what is typed by itself. */
 export function AutoSaveField({ stored, longest, onSave, ...field }: SavedFieldProps) {
   const { typed, setTyped, latest, held } = useTypedText(stored)
   const save = (pausing = false) => {

@@ -41,7 +41,7 @@ beforeEach(async () => {
 })
 afterEach(() => act(async () => root.unmount()))
 
-test('what arrives from another phone does not replace what is being typed', async () => {
+test('notes from another phone do not replace the text that is being typed', async () => {
   await type(name(), 'My name for it')
   stored = { title: 'Their name', notes: 'Their notes' }
   await show()
@@ -50,7 +50,7 @@ test('what arrives from another phone does not replace what is being typed', asy
   expect(saved).toEqual([{ title: 'My name for it' }])
 })
 
-test('a page that is left in the middle of typing saves, once', async () => {
+test('a page that is left while the player types saves the text, once', async () => {
   await type(notes(), ' Hold the middle. ')
   await leave(notes())
   expect(notes().value).toBe('Hold the middle.')

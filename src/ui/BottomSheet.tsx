@@ -23,7 +23,7 @@ interface BottomSheetProps {
   testID?: string
 }
 
-/** What an `Overlay` or a `Modal` usually holds: a sheet at the lower edge of a darkened page. */
+/** A sheet at the lower edge of a darkened page; usually the content of an `Overlay` or a `Modal`. */
 export function BottomSheet(props: BottomSheetProps) {
   const { onClose, children, dismissible = true, closesBeside = dismissible, style, testID } = props
   useThemeRepaint()

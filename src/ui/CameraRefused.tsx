@@ -10,7 +10,7 @@ interface CameraRefusedProps {
   onAsk: () => void
 }
 
-/** Shown in place of the camera's picture. Offers to ask again only if the browser can give access to a camera. */
+/** Shown if the camera can't be used. Offers to ask again only if the browser can give access to a camera. */
 export function CameraRefused({ reason, colour, onAsk }: CameraRefusedProps) {
   const canAsk = hasCamera()
   return (

@@ -8,13 +8,13 @@ interface CheckboxRowProps {
   on: boolean
   onToggle: () => void
   label: string
-  /** What the checkbox does, if its label doesn't say enough. */
+  /** Describes the checkbox to screen readers, if its label doesn't say enough. */
   accessibilityLabel?: string
   role?: 'checkbox' | 'switch'
   accent?: string
 }
 
-/** A setting that a list or form carries: a box with its label beside it. */
+/** A setting in a list or form: a checkbox with its label beside it. */
 export function CheckboxRow(props: CheckboxRowProps) {
   const { on, onToggle, label, accessibilityLabel = label, role = 'checkbox', accent } = props
   useThemeRepaint()

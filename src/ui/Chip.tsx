@@ -15,11 +15,11 @@ export interface ChipProps extends PressHandlers {
   role?: 'button' | 'radio' | 'switch'
   /** The chip expands further content while it is on. */
   unfolds?: boolean
-  /** What the chip does, if its label doesn't say enough. */
+  /** Describes the chip to screen readers, if its label doesn't say enough. */
   accessibilityLabel?: string
   /** A muted second line. */
   sub?: string
-  /** Small text after the label: what kind of thing it is. */
+  /** A short tag after the label that shows the kind of item. */
   tag?: string
   /** Looks weaker than the others, but can be pressed. */
   dim?: boolean

@@ -14,7 +14,7 @@ interface ChoiceBoxProps {
   disabled?: boolean
   /** For a choice that isn't available now. */
   dim?: boolean
-  /** Without it the box only frames what it holds. */
+  /** Without it, the box is only a frame. */
   onPress?: () => void
   children: ReactNode
 }

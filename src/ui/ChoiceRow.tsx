@@ -19,7 +19,7 @@ interface ChoiceRowProps extends Partial<PressHandlers> {
   accent?: string
   style?: StyleProp<ViewStyle>
   children?: ReactNode
-  /** Tells that the rows of its group exclude each other. */
+  /** Set if only one row of the group can be chosen. */
   radio?: boolean
   /** Shown behind the right part of the row. */
   picture?: BandedImageSource
@@ -73,7 +73,7 @@ export function ChoiceCheck({ on, accent }: { on: boolean; accent?: string }) {
   return <Tick round on={on} colour={colour} offColour={hexToRgba(colour, 0.4)} />
 }
 
-/** For the content of a list of choices. */
+/** Style for the content of a list of choices. */
 export const { choiceListStyle } = StyleSheet.create({ choiceListStyle: { gap: 6 } })
 
 const styles = themedSheet(() => ({

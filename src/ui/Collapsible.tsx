@@ -14,7 +14,7 @@ interface CollapsibleGroupProps {
   open: boolean
   onToggle: () => void
   tint?: string
-  /** What the items are, for the spoken label. */
+  /** The word for the items in the spoken label. */
   noun?: string
   children?: ReactNode
 }

@@ -17,7 +17,7 @@ interface DataRowProps {
   right?: ReactNode
 }
 
-/** What is known of something, under its name. */
+/** A fact about something: its label, and the value below. */
 export function DataRow({ label, value, none, valueColor, right }: DataRowProps) {
   useThemeRepaint()
   return (

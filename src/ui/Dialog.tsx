@@ -18,7 +18,7 @@ interface DialogProps {
   testID?: string
 }
 
-/** A window that holds a card in the middle of the darkened page. */
+/** A window with a card in the middle of the darkened page. */
 export function Dialog({ visible, onClose, onDismiss, ...card }: DialogProps) {
   return (
     <Modal

@@ -12,7 +12,7 @@ interface DialogButtonsProps {
   quietCancel?: boolean
 }
 
-/** The foot of a dialog: Cancel, and the button that carries out what was chosen. */
+/** The buttons at the end of a dialog: Cancel, and the one that carries out the choice. */
 export function DialogButtons({ title, disabled, onPress, onCancel, quietCancel }: DialogButtonsProps) {
   return (
     <View style={rowStyles.buttons}>

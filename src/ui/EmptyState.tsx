@@ -8,9 +8,9 @@ import { Text } from './Text'
 interface EmptyStateProps {
   title: string
   text: string
-  /** For one that fills a whole page or pane. */
+  /** For an empty state that fills a whole page or pane. */
   accent?: boolean
-  /** The button that helps. */
+  /** The button for what the player can do about it. */
   children?: ReactNode
 }
 

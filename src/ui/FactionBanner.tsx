@@ -139,7 +139,7 @@ export function FactionBanner(props: FactionBannerProps) {
 
 interface SlimTitleProps {
   title: string
-  /** With a subtitle below, the title keeps to one line. */
+  /** Whether the title may take several lines; with a subtitle below, it keeps to one. */
   mayWrap: boolean
   color: string
   shadow: boolean
@@ -150,8 +150,8 @@ interface SlimTitleProps {
 const FITS = [1]
 
 /**
- * A title on one line, or smaller on up to three. Invisible copies tell how many lines it takes at each size; the
- * smaller ones are only rendered if it doesn't fit at full size.
+ * A title on one line, or in a smaller size on up to three. Invisible copies are used to count its lines at each size;
+ * the smaller ones are only rendered if it doesn't fit at full size.
  */
 const SlimTitle = memo(function SlimTitle(props: SlimTitleProps) {
   const { title, mayWrap, color, shadow, onOverlineDropped } = props

@@ -11,13 +11,13 @@ export const FADE_MS = 200
 /** True inside a layer that is fading out. */
 export const OverlayLeavingContext = createContext(false)
 
-/** True where a child that fills its parent covers the whole page. */
+/** True if a child that fills its parent covers the whole page. */
 export const FillsPageContext = createContext(false)
 
-/** Called by a layer to tell the page below that it is covered; the returned function ends that. */
+/** Called by a layer to report that it covers the page below; the returned function reports the end of that. */
 export const CoverContext = createContext<() => () => void>(() => () => {})
 
-/** Whether layers cover what lies below them: screen readers skip it then. */
+/** Whether layers cover the content below them, which screen readers then skip. */
 export function useCovered() {
   const [layers, setLayers] = useState(0)
   const [cover] = useState(() => () => {
@@ -74,7 +74,7 @@ function OpenLayer({ visible, children, onRequestClose }: LayerProps) {
   useEffect(() => {
     if (!visible) return
     const releaseFocus = trapFocus(layer.current)
-    // While another page lies over it, the back action is that page's.
+    // While another page lies over this one, the back action belongs to that page.
     let giveBack = () => {}
     const stopFollowing = followFront(navigation, (front) => {
       giveBack()

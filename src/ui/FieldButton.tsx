@@ -7,7 +7,7 @@ import { Text } from './Text'
 import type { PressHandlers } from './wayTo'
 
 interface FieldButtonProps extends Partial<PressHandlers> {
-  /** Above the label: what the field is for. */
+  /** A name above the label that shows what the field is for. */
   name?: string
   label: string
   /** Maximum lines of the label; when absent, it shrinks to fit one. */
@@ -17,7 +17,7 @@ interface FieldButtonProps extends Partial<PressHandlers> {
   accentColor?: string
   /** The label asks for a value instead of showing one. */
   placeholder?: boolean
-  /** For screen readers, where the label does not say what the field is for. */
+  /** For screen readers, if the label doesn't say what the field is for. */
   accessibilityLabel?: string
   /** Whether the choices are expanded right below. */
   open?: boolean
@@ -26,7 +26,7 @@ interface FieldButtonProps extends Partial<PressHandlers> {
   style?: StyleProp<ViewStyle>
 }
 
-/** A form field that shows its value and opens what chooses it. Without `onPress` the value is fixed. */
+/** A form field that shows its value and opens the choices. Without `onPress`, the value is fixed. */
 export function FieldButton(props: FieldButtonProps) {
   const { name, label, lines, sub, accentColor, placeholder = false, disabled = false, ...button } = props
   useThemeRepaint()

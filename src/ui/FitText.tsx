@@ -27,8 +27,8 @@ const hasTextsWithin = (content: ReactNode): boolean =>
   Array.isArray(content) ? content.some(hasTextsWithin) : isValidElement(content)
 
 /**
- * One fitted line. Android's own shrinking cuts texts off, so an invisible copy tells the natural width. Each scale
- * mounts new views, which report new measurements.
+ * One fitted line. Android's own shrinking cuts texts off, so an invisible copy is used to measure the natural width.
+ * Each scale mounts new views, which report new measurements.
  */
 function PhoneFitText({
   adjustsFontSizeToFit: _,

@@ -8,7 +8,7 @@ import { GameSizePicker } from './GameSizePicker'
 vi.mock('./Icon', () => ({ Icon: () => null }))
 
 let root: Root
-/** What the picker told its owner, in order. */
+/** The values that the picker has reported, in order. */
 let told: unknown[]
 let startAnew: () => void
 

@@ -3,7 +3,7 @@ import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { inkOn, Palette, themedSheet } from '@/theme/tokens'
 import { Text } from './Text'
 
-/** Marks a finding by its shape, since the accent may be as red as an error: errors are filled, warnings are not. */
+/** Marks an issue by its shape, since the accent may be as red as an error: errors are filled, warnings are not. */
 export function IssueMark({ severity }: { severity: 'error' | 'warning' }) {
   useThemeRepaint()
   const error = severity === 'error'

@@ -70,7 +70,7 @@ test('a choice is stored, its pack fetched and the app restarted; a failed resta
 
   await act(async () => restart.back())
   expect(page()).toContain('Changing the language restarts the app.')
-  // English game data in a Polish app: the Polish pack tells what is game text.
+  // With English game data in a Polish app, the Polish pack shows which texts belong to the game.
   await press('English', 1)
   expect(prefetched).toEqual(['pl', 'pl'])
 })

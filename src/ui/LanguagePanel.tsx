@@ -50,7 +50,10 @@ export function LanguagePanel() {
     setBusy(false)
   }
 
-  /** The language pack to fetch. English game data needs the app language's pack, which tells what is game text. */
+  /**
+   * The language pack to fetch. English game data needs the pack of the app's language, which shows which texts belong
+   * to the game.
+   */
   const packFor = (nextData: DataLangPref, nextLanguage: LangPref) => {
     const wanted = resolveDataLanguage(nextData, nextLanguage)
     return wanted === 'en' ? resolveLanguagePref(nextLanguage) : wanted

@@ -29,11 +29,11 @@ interface AttachPickerProps {
   label: string
   options: readonly AttachOption[]
   attachedUid?: string | null
-  /** Offers to stay alone. */
+  /** Whether the unit may also fight alone. */
   allowSolo?: boolean
-  /** Offers to stay unattached, with the warning that the army is not legal then. */
+  /** Whether the unit may stay unattached, with the warning that the army isn't legal then. */
   support?: boolean
-  /** What to do when nothing can be chosen. */
+  /** Advice for a player who has nothing to choose from. */
   advice?: string | null
   /** Units that would fit but are full. */
   fullNames?: readonly string[]

@@ -6,7 +6,7 @@ import type { PressHandlers } from './wayTo'
 interface LinkButtonProps extends PressHandlers {
   label: string
   disabled?: boolean
-  /** For a way out beside the button that most players want. */
+  /** For a secondary button beside the one that most players want. */
   quiet?: boolean
   /** For a button that is repeated beside every name and hardly ever needed. */
   faint?: boolean
@@ -21,7 +21,7 @@ interface LinkButtonProps extends PressHandlers {
   accessibilityLabel?: string
 }
 
-/** A button that is only its text. */
+/** A button that is only text. */
 export function LinkButton(props: LinkButtonProps) {
   const {
     label,
@@ -56,7 +56,7 @@ export function LinkButton(props: LinkButtonProps) {
   )
 }
 
-/** Reaches less far to the sides, where there usually is another button. */
+/** Smaller at the sides, where there usually is another button. */
 const SMALL_REACH = { top: 15, bottom: 15, left: 10, right: 10 }
 
 const styles = StyleSheet.create({

@@ -44,7 +44,7 @@ interface RowListProps<Row> {
   onScroll?: (offset: number) => void
 }
 
-/** Tells whether a row at this height of the list lies below what the player sees. */
+/** Whether a row at this height of the list is below the visible part. */
 const BelowSight = createContext((_top: number): boolean => false)
 
 interface CellProps extends ViewProps {
@@ -151,7 +151,7 @@ const SettledList = memo(function SettledList(props: RowListProps<unknown>) {
 
 type PageProps = Pick<ScreenProps, 'children' | 'overlays' | 'stickyHeader'>
 
-/** A page for one long list, which may come a moment after it. */
+/** A page for one long list, which may be rendered a moment after the page. */
 export function ListPage({ stickyHeader, ...page }: PageProps) {
   return (
     <Screen

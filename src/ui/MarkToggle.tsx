@@ -7,7 +7,7 @@ import { Text } from './Text'
 
 interface MarkToggleProps {
   text: string
-  /** For screen readers, where the text does not say enough. */
+  /** For screen readers, if the text doesn't say enough. */
   label?: string
   on: boolean
   disabled?: boolean
@@ -15,7 +15,7 @@ interface MarkToggleProps {
   onPress: () => void
 }
 
-/** A low button over the whole width that sets and clears a mark. */
+/** A low, full-width button that sets and clears a mark. */
 export function MarkToggle({ text, label, on, disabled = false, accent, onPress }: MarkToggleProps) {
   const { faction } = useFactionTheme()
   const colour = accent ?? faction.accent

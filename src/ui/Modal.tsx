@@ -105,7 +105,7 @@ function OpenModal(props: ModalProps & { visible: boolean }) {
     }
   }, [showing])
 
-  // Android reports no dismissal of its own: the window counts as gone when the next one may open.
+  // Android doesn't report that a window has closed, so it counts as gone when the next one may open.
   useEffect(() => {
     if (!visible) return
     return () => void setTimeout(() => latest.current.onDismiss?.(), SETTLE_MS)
@@ -140,8 +140,8 @@ function OpenModal(props: ModalProps & { visible: boolean }) {
 }
 
 /**
- * Keeps the focus of keyboard and screen reader in the view. As the first child it takes the focus before a field in
- * the view asks for it.
+ * Keeps the focus of keyboard and screen reader in the view. It has to be the first child, to take the focus before a
+ * field in the view asks for it.
  */
 function FocusHolder({ of }: { of: RefObject<View | null> }) {
   useEffect(() => trapFocus(of.current), [of])

@@ -65,15 +65,18 @@ test.each<[what: string, start: number, typed: string | undefined, told: number[
   ['more than there may be', 5, '90', [20], '20', { max: 20 }],
   ['a number beyond the bounds that is only looked at', 1200, undefined, [], '1200'],
   ['no sign can be typed', -2, '-5', [3], '3', { min: -3, max: 3 }],
-])('typing a count: %s', async (_, start, typed, expected, shown, bounds) => {
-  await draw(<Counter start={start} {...bounds} />)
-  if (typed !== undefined) await type(typed)
-  await leave()
-  await leave()
-  expect([told, field().value]).toEqual([expected, shown])
-})
+])(
+  'a typed count is reported only if it has changed, and within its bounds: %s',
+  async (_, start, typed, expected, shown, bounds) => {
+    await draw(<Counter start={start} {...bounds} />)
+    if (typed !== undefined) await type(typed)
+    await leave()
+    await leave()
+    expect([told, field().value]).toEqual([expected, shown])
+  },
+)
 
-test('the buttons bring a count back into its bounds, and go on from what is typed', async () => {
+test('the buttons bring a count back into its bounds, and count on from the typed number', async () => {
   await draw(<Counter start={1200} />)
   await press('Models owned: One more')
   await press('Models owned: One fewer')
@@ -83,7 +86,7 @@ test('the buttons bring a count back into its bounds, and go on from what is typ
   expect(told).toEqual([999, 13])
 })
 
-test('the first tap after a look at another app counts, and stays counted', async () => {
+test('the first tap after returning from another app counts, and stays counted', async () => {
   await draw(<Counter start={0} />)
   const turnTo = (state: DocumentVisibilityState) =>
     act(async () => {
@@ -98,7 +101,7 @@ test('the first tap after a look at another app counts, and stays counted', asyn
   expect(told).toEqual([1])
 })
 
-test('a locked count is only a number', async () => {
+test('a locked count is shown as plain text', async () => {
   await draw(
     <StepperLock value={true}>
       <Counter start={5} />

@@ -14,7 +14,9 @@ interface NamedLineProps extends Pick<TextProps, 'variant' | 'tone' | 'color'> {
   style?: FlexStyle
 }
 
-/** One line about somebody. If there isn't enough room, a long name is cut off rather than what is said about it. */
+/**
+ * A line of text with a player's name in it. If there isn't enough room, a long name is cut off rather than the rest.
+ */
 export function NamedLine({ text, name = '', heading, style, ...look }: NamedLineProps) {
   const accessibilityRole = heading ? 'header' : undefined
   const at = name.length > LONG_NAME ? text.indexOf(name) : -1

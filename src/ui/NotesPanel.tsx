@@ -9,7 +9,7 @@ interface NotesPanelProps {
   /** "Unit Notes", when absent. */
   title?: string
   notes?: string
-  /** What the notes belong to. */
+  /** Identifies what the notes belong to. */
   owner: string
   locked: boolean
   /** Shown if there are no notes and none can be written. */
@@ -20,7 +20,10 @@ interface NotesPanelProps {
   hold?: HoldHandlers
 }
 
-/** A player's own notes. Each owner has a field of its own, which saves what was typed before another takes its place. */
+/**
+ * A player's own notes. Each owner has its own field, which saves the typed text before another owner's field replaces
+ * it.
+ */
 export const NotesPanel = (props: NotesPanelProps) => <OwnersNotes key={props.owner} {...props} />
 
 function OwnersNotes(props: NotesPanelProps) {

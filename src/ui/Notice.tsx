@@ -6,8 +6,8 @@ interface NoticeProps extends Pick<TextProps, 'tone' | 'variant'> {
 }
 
 /**
- * Tells how an operation went, below its fields, and has screen readers announce it. It is rendered even without a
- * text: screen readers miss a live region that appears together with its text.
+ * Reports the result of an operation below its fields, and has screen readers announce it. It is rendered even without
+ * a text: screen readers miss a live region that appears together with its text.
  */
 export const Notice = ({ text, tone, variant = 'caption' }: NoticeProps) => (
   <Text variant={variant} tone={tone} accessibilityLiveRegion="polite" style={!text && styles.waiting}>

@@ -40,7 +40,7 @@ interface OptionPickerProps extends SheetProps {
   /** Several can be chosen. */
   several?: boolean
   onPick: (key: string) => void
-  /** A button of each row that tells more about it. */
+  /** A button in each row that shows more about the option. */
   info?: { label: (name: string) => string; way: (key: string) => PressHandlers }
 }
 

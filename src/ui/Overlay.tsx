@@ -10,8 +10,8 @@ interface OverlayProps extends LayerProps {
 }
 
 /**
- * A layer over the whole page that fades in and out. Among a page's `overlays` and inside a `Modal` it simply
- * lies on top; anywhere else, where it would scroll with the page or be cut off, it takes a window.
+ * A layer over the whole page that fades in and out. Among a page's `overlays` and inside a `Modal` it is simply drawn
+ * on top; anywhere else, it would scroll with the page or be cut off, so it opens a window.
  */
 export function Overlay({ visible, onRequestClose, children }: OverlayProps) {
   const layer = (

@@ -15,7 +15,7 @@ interface PageRowProps extends PressHandlers {
   caption?: string
   /** Maximum lines of the caption; unlimited when absent. */
   captionLines?: number
-  /** A bar at the left for what is the player's own, pale if it can't be used now. */
+  /** A bar at the left that marks the player's own items, pale if an item can't be used now. */
   bar?: 'accent' | 'pale'
   icon?: IconName
   /** The icon of a row that leads out of the app; the row gets a frame too. */

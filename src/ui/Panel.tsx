@@ -35,7 +35,7 @@ export interface PanelProps extends ViewProps, Partial<PressHandlers> {
   /** The header of a titled panel shows and hides the body. */
   collapsible?: boolean
   defaultCollapsed?: boolean
-  /** When given, the owner keeps the state. */
+  /** If set, the caller controls whether the panel is collapsed. */
   collapsed?: boolean
   onCollapsedChange?: (collapsed: boolean) => void
   /** Shown under the header while the panel is collapsed. */
@@ -181,7 +181,7 @@ export function Panel({
 interface PanelSliceProps {
   /** Draws the bottom edge of the card. */
   last?: boolean
-  /** As the panel above. */
+  /** The same as for the panel above. */
   accent?: boolean
   children: ReactNode
 }
@@ -220,7 +220,7 @@ const Title = ({ icon, tick, ...line }: TitleProps) => (
   </>
 )
 
-/** Down to where the body's content begins. */
+/** Extends the header's touch area down to where the body's content begins. */
 const HEADER_SLOP = { top: 6, bottom: 10 }
 
 const isText = (node: ReactNode) => typeof node === 'string' || typeof node === 'number'
@@ -281,7 +281,7 @@ const styles = themedSheet(() => ({
   },
   lonelyHeader: { paddingBottom: Spacing.twoAndHalf },
   titleGroup: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },
-  // Phones give a view with `flex` no width of its own, whatever else its style says.
+  // Without `flex`: on phones, a view with `flex` has no width of its own, whatever else its style says.
   narrowTitle: { flexShrink: 0, maxWidth: '60%' },
   wide: { flex: 1 },
   shrinking: { flexShrink: 1 },

@@ -56,7 +56,7 @@ interface PickerRowProps {
   locked?: boolean
   /** Before the mark at the right end. */
   right?: ReactNode
-  /** For screen readers, if the row's texts don't tell it from another one. */
+  /** For screen readers, if the row's texts don't distinguish it from another one. */
   accessibilityLabel?: string
   onPress: () => void
 }

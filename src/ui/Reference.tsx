@@ -7,7 +7,7 @@ import { Panel } from './Panel'
 import { rowStyles } from './rowStyles'
 import { Text } from './Text'
 
-/** The building blocks of a game's rules page. */
+// The building blocks of a game's rules page.
 
 export interface ReferenceSection {
   key: string
@@ -54,7 +54,7 @@ export const ReferenceLines = ({ lines }: { lines: readonly string[] }) =>
 interface ReferenceEntryProps {
   name: string
   text: string
-  /** At the end of its first line. */
+  /** Shown at the end of the first line. */
   children?: ReactNode
 }
 

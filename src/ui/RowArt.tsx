@@ -50,7 +50,7 @@ function DrawnArt({ picture, active, pressed, tint }: RowArtProps & { picture: B
           style={StyleSheet.absoluteFill}
           start={{ x: 0, y: 0 }}
           end={{ x: 1, y: 0 }}
-          // Long lines reach far over the picture.
+          // Fade the picture far to the right, since long lines of text reach over it.
           locations={[0, 0.7, 1]}
           colors={[fade, hexToRgba(fade, 0.75), hexToRgba(fade, 0.1)]}
         />
@@ -64,7 +64,7 @@ const styles = themedSheet(() => ({
   box: { position: 'absolute', top: 0, bottom: 0, right: 0, width: '56%', overflow: 'hidden' },
 }))
 
-/** The background of numbers that are drawn on the picture. */
+/** The background of numbers that are shown on top of the picture. */
 export const overArtStyles = themedSheet(() => ({
   ground: {
     paddingHorizontal: Spacing.one,

@@ -85,7 +85,7 @@ type SearchBoxProps = Omit<SearchFieldProps, 'value' | 'onChangeText'> & {
   onSearch: (text: string) => void
 }
 
-/** What is typed shows at once, what it finds a moment later. */
+/** A search field that shows what is typed at once, and passes it on a moment later. */
 export function SearchBox({ sought, onSearch, ...field }: SearchBoxProps) {
   const [typed, setTyped] = useState(sought)
   const change = (text: string) => {

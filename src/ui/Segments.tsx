@@ -99,7 +99,7 @@ const styles = themedSheet(() => ({
     borderColor: Palette.lineStrong,
     backgroundColor: Palette.surface,
   },
-  // As wide as its label asks, so that the longest is the last to shrink.
+  // As wide as its label needs, so that the longest is the last to shrink.
   tab: { flexBasis: 'auto', paddingHorizontal: Spacing.two },
   // Smaller gaps, to leave more room for the labels.
   close: { gap: Spacing.one },

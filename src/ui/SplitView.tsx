@@ -15,7 +15,7 @@ interface SplitViewProps {
   list: ReactNode
   /** The list scrolls by itself. */
   ownListPane?: boolean
-  /** Has to bring its own `SplitPane`. */
+  /** Has to contain its own `SplitPane`. */
   detail?: ReactNode
   /** Shown while nothing is chosen. */
   placeholder?: ReactNode
@@ -66,7 +66,7 @@ interface SplitPaneProps {
   scrollViewRef?: Ref<ScrollView>
 }
 
-/** A column that scrolls by itself; takes what a `Screen` takes, for screens that are shown in a column. */
+/** A column that scrolls on its own. It has the same props as a `Screen`, for screens that are shown in a column. */
 export function SplitPane(props: SplitPaneProps) {
   const { children, contentStyle, overlays, scrollEnabled, scrollViewRef } = props
   useThemeRepaint()

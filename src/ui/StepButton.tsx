@@ -9,7 +9,7 @@ interface StepButtonProps {
   sign: '−' | '+'
   label: string
   size: number
-  /** The faction's, when absent. */
+  /** Defaults to the faction's accent. */
   accent?: string
   disabled: boolean
   onPress?: () => void

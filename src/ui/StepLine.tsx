@@ -12,12 +12,12 @@ interface StepLineProps {
   most: number
   /** For the target of a dice roll, such as "4+": the plus button makes it smaller. */
   lowIsBetter?: boolean
-  /** How the value reads. */
+  /** Formats the value. */
   text?: (value: number) => string
   onChange: (value: number) => void
 }
 
-/** A number of a calculation: its name, and the value between the buttons that change it. */
+/** A number that goes into a calculation: its name, and the value between the buttons that change it. */
 export function StepLine(props: StepLineProps) {
   const { label: name, value, least, most, lowIsBetter = false, text = String, onChange } = props
   useThemeRepaint()

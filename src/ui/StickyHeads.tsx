@@ -67,7 +67,7 @@ interface PinnedHead {
   title: string
 }
 
-/** Run by the page that wants pinned heads. */
+/** Called by a page whose section heads should pin to its top. */
 export function useStickyHeadHost(options: HostOptions) {
   const [pinned, setPinned] = useState<PinnedHead>()
   const latest = useRef(options)
@@ -88,7 +88,7 @@ function createHost(options: () => HostOptions, setPinned: (next: PinnedHead | u
   const heads = new Map<string, StickyHead>()
   let offset = 0
   let pinned: PinnedHead | undefined
-  /** The sections that have not answered the running pass yet. */
+  /** The sections that haven't reported their positions in the current pass yet. */
   let asked: Set<StickyHead> | undefined
   let samples: HeadSample[] = []
   let again = false

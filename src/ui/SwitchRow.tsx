@@ -8,7 +8,7 @@ import { Text } from './Text'
 export interface SwitchRowProps {
   icon: IconName
   title: string
-  /** What the switch does, or the current state. */
+  /** Explains what the switch does, or shows its state. */
   caption: string
   value: boolean
   onChange: (value: boolean) => void

@@ -76,7 +76,7 @@ test('tones follow the theme, an explicit colour wins, and the text scale enlarg
   expect(sizes()).toEqual(['20px', '18px'])
 })
 
-test('a text nested in a fitted one shrinks along, but keeps its line height', async () => {
+test('a text nested in a fitted one shrinks with it, but keeps its line height', async () => {
   await show(
     <FitScaleContext value={0.5}>
       <Text testID="nested" variant="title">

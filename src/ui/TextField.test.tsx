@@ -10,7 +10,7 @@ function CodeField() {
   return <TextField value={code} onChangeText={(text) => setCode(text.toUpperCase())} />
 }
 
-test('a field for codes in capitals leaves a word alone that the keyboard is still composing', async () => {
+test('a field that turns codes into capitals leaves a word alone while the keyboard is still composing it', async () => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
   const root = createRoot(document.body.appendChild(document.createElement('div')))
   await act(async () =>

@@ -11,11 +11,11 @@ interface TickProps {
   colour?: string
   /** Colour of the frame while off. */
   offColour?: string
-  /** For something that can't be taken here. */
+  /** For an option that can't be chosen here. */
   dashed?: boolean
 }
 
-/** The mark in a row that shows whether something is taken; the row itself is what is pressed. */
+/** The tick of a row that can be chosen. It shows the state; the row itself is what is pressed. */
 export function Tick({ on, round = false, colour, offColour, dashed = false }: TickProps) {
   const { accent } = useFactionTheme().faction
   const tint = colour ?? accent

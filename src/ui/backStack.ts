@@ -29,7 +29,7 @@ export function onBackAction(action: () => void): () => void {
   }
 }
 
-/** The same for a page. The layers over the page come first, even those that opened before. */
+/** Like `onBackAction`, for a page. The layers over the page are asked first, even those that opened before. */
 export function onPageBackAction(action: () => void): () => void {
   const page = { goBack: action }
   takers.unshift(page)

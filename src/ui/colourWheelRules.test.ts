@@ -7,11 +7,11 @@ test('the centre is white, and beyond the rim the colour is full', () => {
   expect(wheelColour(116, 12, 232)).toEqual({ h: 270, s: 104 / 116 })
 })
 
-test('the bar ends at a quarter and at full brightness', () => {
+test('the bar goes from a quarter of the brightness to all of it', () => {
   expect([-20, 50, 130].map((x) => barValue(x, 100))).toEqual([0.25, 0.625, 1])
 })
 
-test('keys go all around the wheel, and stop at its rim and at the ends of the bar', () => {
+test('arrow keys go all around the wheel, and stop at its rim and at the ends of the bar', () => {
   expect(wheelStep({ h: 2, s: 0.98, v: 1 }, -1, 1)).toEqual({ h: 357, s: 1 })
   expect([barStep(0.1, -1), barStep(0.25, 1), barStep(1, 1)]).toEqual([0.25, 0.2875, 1])
 })

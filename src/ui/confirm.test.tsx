@@ -98,7 +98,7 @@ test.each([
   expect(heard).toEqual(['cancel', 'end'])
 })
 
-test('a button gives its own answer, and a second press on it none', async () => {
+test('each button gives its own answer, and a second press does nothing', async () => {
   await ask()
   const remove = button('Delete')
   await act(async () => remove?.click())
@@ -106,7 +106,7 @@ test('a button gives its own answer, and a second press on it none', async () =>
   expect(heard).toEqual(['delete', 'end'])
 })
 
-test('a replaced question runs no action, but its asker hears that it is over', async () => {
+test('if a question is replaced, none of its actions run, but its caller is told that it is over', async () => {
   await ask('first ')
   await ask('second ')
   expect(heard).toEqual(['first end'])
@@ -114,7 +114,7 @@ test('a replaced question runs no action, but its asker hears that it is over', 
   expect(heard).toEqual(['first end', 'second cancel', 'second end'])
 })
 
-test('a question that is dragged away makes room for the one that its Cancel asks', async () => {
+test('if a question is dragged away, its Cancel can ask the next one', async () => {
   const next = () => confirm({ title: 'How does it end?' })
   await act(async () =>
     confirm({
@@ -149,7 +149,7 @@ test('a window that closes leaves its question to the page below', async () => {
 test.each([
   ['comes over this one', () => page.cover()],
   ['takes its place', () => (page.focused = false)],
-])('a message is read on the page that %s', async (_, leavePage) => {
+])('a message that was not read yet is shown on the page that %s', async (_, leavePage) => {
   await act(async () => confirm({ title: 'Two units are missing', onEnd: note('end') }))
   await act(async () => leavePage())
   page = createPage()
@@ -161,7 +161,7 @@ test.each([
   expect(heard).toEqual(['end'])
 })
 
-test('without a page the answer is Cancel at once', async () => {
+test('if no page is open, a question is answered with Cancel at once', async () => {
   await act(async () => root.render(null))
   await ask()
   expect(heard).toEqual(['cancel', 'end'])

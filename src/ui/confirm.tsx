@@ -27,15 +27,15 @@ export interface ConfirmRequest {
   eyebrow?: string
   title?: string
   message?: string
-  /** One "OK" when missing or empty. */
+  /** If missing or empty, there is a single "OK". */
   buttons?: ConfirmButton[]
-  /** Runs once the question is over in any way, also when another one takes its place unanswered. */
+  /** Runs once the question is over in any way, even if another one replaces it unanswered. */
   onEnd?: () => void
 }
 
 const hosts = createHostStack<(request: ConfirmRequest) => void>()
 
-/** Tells or asks something in a dialog over the page in front; the answer comes through the buttons. */
+/** Shows a message or a question in a dialog over the page in front. The buttons' `onPress` gives the answer. */
 export function confirm(request: ConfirmRequest): void {
   const show = hosts.top()
   if (show) show(request)
@@ -80,7 +80,7 @@ export const ConfirmHost = memo(function ConfirmHost() {
   const open = useRef<ConfirmRequest>(undefined)
 
   const [{ show, close, putAway, moveOn }] = useState(() => {
-    /** Whoever takes the request has to end it: that makes sure that it ends only once. */
+    /** Removes the request before it is ended, so that it is ended only once. */
     const take = () => {
       const request = open.current
       open.current = undefined

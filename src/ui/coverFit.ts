@@ -1,4 +1,4 @@
-/** How a picture fills a box, and which part of it shows: the band, from 0 (left or top) to 1. */
+// How a picture fills a box, and which part of it shows: the band, from 0 (left or top) to 1.
 
 /** Width to height of every banner picture. */
 export const BANNER_ASPECT = [30, 11] as const

@@ -21,7 +21,7 @@ beforeEach(() => {
 })
 afterEach(() => vi.useRealTimers())
 
-test('days ago are counted on the local calendar', () => {
+test('days ago are counted by the local calendar', () => {
   expect([todayIso(), isoDaysAgo(0), isoDaysAgo(30)]).toEqual(['2026-03-15', '2026-03-15', '2026-02-13'])
 })
 
@@ -51,7 +51,7 @@ test('months run on into the next and the previous year', () => {
   expect(monthOf('no date')).toEqual({ year: 2026, month: 2 })
 })
 
-test('taps make a range, whichever end comes first, then a new one', () => {
+test('two taps select a range, whichever end comes first, and a third begins a new one', () => {
   const taps = ['2026-03-10', '2026-03-05', '2026-03-20', '2026-03-20']
   const ranges: DateRange[] = []
   for (const tap of taps) ranges.push(toggleRangeDate(ranges.at(-1) ?? {}, tap))

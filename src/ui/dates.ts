@@ -1,6 +1,6 @@
 import { formatDateLocal, tr } from '@/i18n/tr'
 
-/** Dates are local calendar dates, written as year-month-day; as texts they sort by date. */
+// Dates are local calendar dates, written as year-month-day; as texts they sort by date.
 
 export interface DateRange {
   from?: string

@@ -5,7 +5,7 @@ import { useThemeRepaint } from '@/theme/ThemeProvider'
 import type { CoverSource } from './CoverImage'
 import type { BandedImageSource } from './coverFit'
 
-/** Banner art: the player's own pictures, else what comes with the app. */
+// Banner art: the player's own pictures, or else those that come with the app.
 
 export interface ArtButtonProps {
   /** What the picture shows, as a key of `basics/photoKeys`. */
@@ -21,7 +21,7 @@ export interface ArtButtonProps {
  * The player's own photos. The components in `ui` know nothing of their storage, so the app provides them by context.
  */
 export interface OwnPictures {
-  /** A hook: the picture to show for a key, if there is one that can be drawn. */
+  /** A hook that returns the picture to show for a key, if there is one that can be drawn. */
   usePicture(key: string | null | undefined): BandedImageSource | undefined
   /** The small button on a banner that lets the player choose their own picture. */
   ArtButton: ComponentType<ArtButtonProps>

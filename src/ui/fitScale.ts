@@ -1,7 +1,5 @@
-/**
- * Fitting one line of text into its width. The text is measured at a scale, and from its natural width and the
- * width of its box follows the next scale, until it settles.
- */
+// Fitting one line of text into its width. The text is measured at a scale, and from its natural width and the width of
+// its box follows the next scale, until it settles.
 
 /** The smallest scale of a fitted text whose caller names none. */
 export const DEFAULT_FLOOR = 0.5
@@ -32,7 +30,7 @@ export function nextFitScale(measured: {
 }
 
 export interface AndroidFit {
-  /** What is drawn: its font and its plain words. */
+  /** Identifies the text that is drawn, by its font and its plain words. */
   words: string
   /** Width of the window when fitting began. */
   window: number

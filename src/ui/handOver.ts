@@ -23,7 +23,7 @@ function askForTap(share: () => Promise<void>, failed: Tell): void {
 
 const tellNotShared = (error: unknown): void => showExportError(tr('Couldn’t Share The List'), error)
 
-/** Runs a share, and tells the player how it failed. */
+/** Runs a share, and tells the player if it failed. */
 export async function handOver(share: () => Promise<void>, failed: Tell = tellNotShared): Promise<void> {
   try {
     await share()

@@ -1,12 +1,12 @@
-/** What the kit needs to know of the page that a component stands on. */
+/** What the components here need to know about the page around them. */
 export interface PageNavigation {
   isFocused(): boolean
   addListener(event: 'focus' | 'blur', listener: () => void): () => void
 }
 
 /**
- * Every mounted page has a host of its own; a request goes to the one in front. A host without a page stands
- * above or outside the pages and counts as in front.
+ * Every mounted page has a host of its own; a request goes to the one in front. A host without a page is above or
+ * outside the pages, and counts as in front.
  */
 export function createHostStack<Deliver>() {
   let hosts: { deliver: Deliver; navigation?: PageNavigation }[] = []

@@ -1,7 +1,9 @@
 import { useCallback, useRef } from 'react'
 import type { LayoutChangeEvent, Text } from 'react-native'
 
-/** Tells the height of the element that takes these props: before it is painted, and when its room has changed. */
+/**
+ * Returns props for an element whose height `tell` gets: before it is first painted, and whenever its layout changes.
+ */
 export function useHeight(tell: (height: number) => void) {
   const latest = useRef(tell)
   latest.current = tell

@@ -14,7 +14,7 @@ function measureSoon(measure: Measure): () => void {
   return () => void due.delete(measure)
 }
 
-/** A text that was scaled is measured again, still before it is painted. */
+/** If a text was scaled, it is measured again before the browser paints. */
 function measureDue(): void {
   for (let round = 0; round < ROUNDS && due.size; round++) {
     const measures = [...due]
@@ -26,7 +26,10 @@ function measureDue(): void {
   frame = due.size ? requestAnimationFrame(measureDue) : 0
 }
 
-/** How each text on the page is measured: one observer tells of all whose room has changed. */
+/**
+ * The measuring function of each text on the page. A single observer reports all texts whose available space has
+ * changed.
+ */
 const measureOf = new Map<Element, Measure>()
 let room: ResizeObserver | undefined
 
@@ -44,7 +47,7 @@ function watchRoom(element: Element): () => void {
   }
 }
 
-/** Calls `measure` before the element is first painted, and whenever it or the element's room has changed. */
+/** Calls `measure` before the element is first painted, and whenever the element or its available space changes. */
 export function useMeasured(element: RefObject<HTMLElement | null>, measure: Measure): void {
   useLayoutEffect(() => {
     measureOf.set(element.current!, measure)
@@ -53,7 +56,9 @@ export function useMeasured(element: RefObject<HTMLElement | null>, measure: Mea
   useLayoutEffect(() => watchRoom(element.current!), [element])
 }
 
-/** Tells the height of the element that takes these props: before it is painted, and when its room has changed. */
+/**
+ * Returns props for an element whose height `tell` gets: before it is first painted, and whenever its layout changes.
+ */
 export function useHeight(tell: (height: number) => void) {
   const latest = useRef(tell)
   latest.current = tell

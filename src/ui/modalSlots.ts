@@ -33,7 +33,7 @@ export function createModalSlots(clock: Clock) {
     }, RETRY_MS)
   }
 
-  /** `onHold` hears true when the window is granted and false when it is taken back. */
+  /** `onHold` is called with true when the window may open, and with false when it has to close again. */
   function entry(onHold: (holding: boolean) => void): ModalEntry {
     let visible = false
     let front = true
@@ -98,7 +98,7 @@ export function createModalSlots(clock: Clock) {
   return { open: () => held, entry }
 }
 
-/** Ties an entry to its page's focus; returns the action that unties it. */
+/** Connects an entry to its page's focus; returns the function that disconnects it. */
 export function followFront(
   navigation: PageNavigation | undefined,
   setFront: (front: boolean) => void,

@@ -1,4 +1,4 @@
-/** What a player says of a game. An empty text is never stored: the field is absent. */
+/** A player's notes on a game. An empty text is never stored: the field is absent. */
 export interface GameNotes {
   title?: string
   notes?: string

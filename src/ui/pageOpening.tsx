@@ -30,8 +30,8 @@ export function PageOpeningProvider({ inFront, children }: { inFront: boolean; c
 }
 
 /**
- * React's `useEffect`, but waits until the page has been opened: for what a page does by itself, such as to ask, to
- * store or to move on.
+ * React's `useEffect`, but waits until the page has been opened. For anything that a page does unasked, such as sending
+ * a request, storing something or opening another page.
  */
 export function usePageEffect(effect: EffectCallback, deps?: DependencyList): void {
   const opening = use(PageOpening)

@@ -1,4 +1,4 @@
-/** The arithmetic of zooming and moving with fingers, in points; a view of scale 1 fits its frame. */
+// The arithmetic of zooming and moving with fingers, in points; a view of scale 1 fits its frame.
 
 const LIVE_SCALE = { least: 0.8, most: 7.5 }
 const SETTLED_SCALE = { least: 1, most: 6 }
@@ -23,7 +23,7 @@ export interface ZoomView {
   y: number
 }
 
-/** Where the fingers were, and what the view was, when their number last changed. */
+/** The positions of the fingers and the view at the moment when the number of fingers last changed. */
 export interface Grip {
   fingers: number
   view: ZoomView

@@ -8,7 +8,7 @@ const modes = [mode.numeric, mode.alphaNumeric, mode.ascii, mode.utf8]
 
 let latest: { text: string; level: QrLevel; symbol: QrSymbol | null } | undefined
 
-/** The symbol of a text, or null when the text is too long for one. */
+/** The QR code of a text, or null if the text is too long for one. */
 export function qrModules(text: string, level: QrLevel): QrSymbol | null {
   // Keep the latest symbol: a dialog first asks whether a code exists, and then draws it.
   if (latest?.text !== text || latest.level !== level) latest = { text, level, symbol: encode(text, level) }

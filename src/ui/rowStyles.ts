@@ -1,7 +1,7 @@
 import { wordWidth } from '@/platform/wordWidth'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 
-/** What panels have in common: rows under each other, each with its name and a control. */
+/** Shared styles of panels that consist of rows, each with a name and a control. */
 export const rowStyles = themedSheet(() => ({
   column: { gap: Spacing.two },
   roomy: { gap: Spacing.three },
@@ -19,7 +19,7 @@ export const rowStyles = themedSheet(() => ({
   },
   name: { flex: 1, minWidth: 0 },
   pills: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.two },
-  /** Buttons beside each other; where their words are too long for that, below each other. */
+  /** Buttons beside each other, or below each other if their words are too long for that. */
   buttons: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.two },
   half: { flex: 1, paddingHorizontal: Spacing.two, ...wordWidth },
   /** One of two sides next to each other; a long name is cut off. */

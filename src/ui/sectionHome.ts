@@ -1,4 +1,4 @@
 import { createContext } from 'react'
 
-/** The home of the game section around a page; the 40k pages share none. */
+/** The home of the game section that a page belongs to; undefined on 40k pages. */
 export const SectionHomeContext = createContext<string | undefined>(undefined)

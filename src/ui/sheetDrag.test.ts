@@ -7,7 +7,7 @@ test.each([
   ['a slow short drag', { dx: 0, dy: 80, vy: 0.1 }, false],
   ['a slow long drag', { dx: 0, dy: 100, vy: 0.1 }, true],
   ['a flick upward', { dx: 0, dy: -60, vy: -2 }, false],
-])('%s closes the sheet or not', (_, drag, closes) => {
+])('a sheet is closed only by a quick or long drag downward: %s', (_, drag, closes) => {
   expect(closesSheet(drag)).toBe(closes)
 })
 
@@ -16,7 +16,7 @@ test.each([
   ['barely', { dx: 0, dy: 4, vy: 0 }, false],
   ['more sideways than down', { dx: 9, dy: 8, vy: 0 }, false],
   ['upward', { dx: 0, dy: -20, vy: 0 }, false],
-])('a touch that moves %s is taken from the control under it or not', (_, drag, taken) => {
+])('a touch that moves %s starts a drag of the sheet only if it clearly goes down', (_, drag, taken) => {
   expect(startsDrag(drag)).toBe(taken)
 })
 
@@ -26,11 +26,11 @@ test('the sheet slides out at the speed of the finger, within bounds', () => {
   expect(closeTime(400, { dx: 0, dy: 200, vy: 1 })).toBe(200)
 })
 
-test('only a list moved by more than 2 keeps its sheet open', () => {
+test('a list that was scrolled by more than 2 keeps its sheet open', () => {
   expect([0, 2, 2.5].map(isScrolled)).toEqual([false, false, true])
 })
 
-test('a close action that is reached twice runs once', () => {
+test('a close action that is called twice runs once', () => {
   const close = vi.fn()
   const once = onceCloser(close)
   once()

@@ -1,4 +1,4 @@
-/** How a sheet answers a drag: distances in points, speeds in points per millisecond, times in milliseconds. */
+// How a sheet answers a drag: distances in points, speeds in points per millisecond, times in milliseconds.
 
 const START_DISTANCE = 4
 const CLOSE_DISTANCE = 90

@@ -15,9 +15,12 @@ test.each([
   ['a section that the bar would cover', [section('a', -300, 94)], undefined],
   ['the innermost of nested sections', [section('outer', -300, 900), section('inner', -50, 400)], 'inner'],
   ['the first of two equal heads', [section('a', 0, 400), section('b', 0, 400)], 'a'],
-])('%s pins or not', (_, samples, pinned) => {
-  expect(pickPinned(samples, 50)?.id).toBe(pinned)
-})
+])(
+  'the innermost section whose head has scrolled past the line is pinned, if enough of it still shows: %s',
+  (_, samples, pinned) => {
+    expect(pickPinned(samples, 50)?.id).toBe(pinned)
+  },
+)
 
 test('a collapsed section scrolls its head back to the line, never above the top', () => {
   expect(collapseTarget(800, -300, 50)).toBe(450)

@@ -1,4 +1,4 @@
-/** The ladder by which the title of a slim banner shrinks and wraps until it fits. */
+// The ladder by which the title of a slim banner shrinks and wraps until it fits.
 
 export interface TitleStep {
   scale: number

@@ -30,7 +30,7 @@ test('a letter that is deleted again before a slow phone has drawn it stays dele
   expect(shown.typed).toBe('Boyz')
 })
 
-test('a letter that a slow phone reports together with the end of the typing is saved', async () => {
+test('the last letter is saved even if a slow phone reports it only when the field loses focus', async () => {
   const save = vi.fn()
   await draw(<AutoSaveField label="Name" stored="Boyz" onSave={save} />)
   await act(async () => field.onChangeText('Boyz 1'))

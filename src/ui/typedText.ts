@@ -37,7 +37,9 @@ export function useTypedText(stored = '') {
  */
 export const FieldsToSaveContext = createContext<Set<() => void> | undefined>(undefined)
 
-/** Returns the value of `FieldsToSaveContext` for the fields, and a wrapper for what the button beside them does. */
+/**
+ * Returns the value of `FieldsToSaveContext` for the fields, and a wrapper for the action of the button beside them.
+ */
 export function useFieldsToSave() {
   const [fields] = useState(() => new Set<() => void>())
   const [action, setAction] = useState<() => void>()

@@ -10,7 +10,7 @@ function useTextSize(): number {
   return TextScales[textScale] * fontScale * textZoom()
 }
 
-/** Whether texts are so large that what stands beside them needs a line below. */
+/** Whether texts are so large that anything beside them has to move to a line below. */
 export const useLargeText = (): boolean => useTextSize() >= TextScales.largest
 
 /** Head and buttons of a sheet take some 300 points, and the list between them should show two rows. */

@@ -3,8 +3,8 @@ import { useState } from 'react'
 type Task = () => void
 
 /**
- * Keeps tasks that show something until the modal over the page has gone: the page schedules them, closes the
- * modal and hands `flush` to its dismissal.
+ * Delays tasks that show something until the modal over the page has gone: the page schedules them, closes the modal,
+ * and passes `flush` as the modal's `onDismiss`.
  */
 export function usePresentAfterModal(): { schedule: (task: Task) => void; flush: () => void } {
   const [queue] = useState(createQueue)

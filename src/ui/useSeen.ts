@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { usePageEffect } from './pageOpening'
 
-/** The time it takes to notice what has appeared. */
+/** How long a player needs to notice something that has appeared. */
 const SEEN_AFTER_MS = 600
 
 /**

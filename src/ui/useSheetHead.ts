@@ -8,5 +8,8 @@ interface Head {
   within?: ReactNode
 }
 
-/** Where the head of a sheet stands: on a low screen it scrolls too, else no row would show between it and the buttons. */
+/**
+ * Decides where a sheet's head is rendered: on a low screen it scrolls too, as otherwise no row would be visible
+ * between it and the buttons.
+ */
 export const useSheetHead = (head: ReactNode): Head => (useShortScreen() ? { within: head } : { above: head })

@@ -14,7 +14,7 @@ test.each([
   [412, 380, 2, 186],
   [1024, 768, 3, 250],
   [300, 268, 2, 130],
-])('a grid in a window %i wide', (width, contentWidth, columns, cell) => {
+])('the cells of a grid fill a window that is %i wide', (width, contentWidth, columns, cell) => {
   setDensity('comfortable')
   const layout = layoutOf(width, 800)
   expect(layout.contentWidth).toBe(contentWidth)

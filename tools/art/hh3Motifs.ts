@@ -16,7 +16,7 @@ import {
   wave,
 } from './shapes'
 
-/** The motifs of the Horus Heresy. A faction that the other game has, too, keeps its symbol, in its older colours. */
+// The motifs of the Horus Heresy. A faction that is also in the other game keeps its symbol, in its older colours.
 
 const eye: Point = [750, 198]
 

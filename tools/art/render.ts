@@ -9,7 +9,7 @@ export interface Picture {
   quality?: number
 }
 
-/** Draws SVG documents in a headless browser and gives the encoded pictures back, in order. */
+/** Draws SVG documents in a headless browser and returns the encoded pictures in the same order. */
 export async function render(pictures: readonly Picture[]): Promise<Buffer[]> {
   const browser = await chromium.launch({
     executablePath: process.env.CHROMIUM ?? '/usr/bin/chromium',

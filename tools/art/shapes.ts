@@ -1,4 +1,4 @@
-/** Small builders of SVG shapes, and a random generator that gives the same numbers on every run. */
+// Small builders of SVG shapes, and a random generator that gives the same numbers on every run.
 
 export type Point = readonly [x: number, y: number]
 export type Roll = (from: number, to: number) => number
@@ -41,7 +41,7 @@ export const ring = ([x, y]: Point, radius: number, colour: string, width: numbe
 export const turned = (shape: string, degrees: number, [x, y]: Point): string =>
   `<g transform="rotate(${n(degrees)} ${n(x)} ${n(y)})">${shape}</g>`
 
-/** A star or a regular polygon: every second point stands at the inner radius. */
+/** A star or a regular polygon: every second point lies at the inner radius. */
 export const star = (center: Point, points: number, outer: number, inner: number, turn = 0): Point[] =>
   Array.from({ length: points * 2 }, (_, index) =>
     around(center, index % 2 ? inner : outer, turn + (index * 180) / points),

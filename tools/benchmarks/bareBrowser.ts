@@ -9,7 +9,7 @@ type Send = (method: string, params?: object) => Promise<Record<string, unknown>
 
 export interface BarePage {
   send: Send
-  /** Runs an expression in the page and gives its value. */
+  /** Runs an expression in the page and returns its value. */
   ask(expression: string): Promise<unknown>
   close(): Promise<void>
 }

@@ -20,5 +20,5 @@ const list = (id: number): Roster => ({
   updatedAt: '',
 })
 
-/** What the device keeps of a player with 300 lists of 25 units. */
+/** The text that the device of a player with 300 lists of 25 units stores. */
 export const storedText = JSON.stringify(Array.from({ length: 300 }, (_, id) => list(id)))

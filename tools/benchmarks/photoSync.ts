@@ -1,4 +1,4 @@
-// What a phone does for each piece of a photo that travels between a player's devices.
+// The work that a phone does for each piece of a photo that is sent between a player's devices.
 
 import { PIECE_BYTES } from '@/photos/sync/messages'
 import { frame, open, seal, unframe } from '@/photos/sync/seal'

@@ -57,7 +57,7 @@ type Opening = [target: (page: Page) => Locator, done: string]
 interface Place {
   path: string
   texts?: Record<string, string>
-  /** What can be opened here: what to press, and how to tell that it is open. */
+  /** Everything that can be opened here, with what to press, and how to tell that it is open. */
   opens: Record<string, Opening>
 }
 

@@ -1,5 +1,5 @@
-// `npx tsx tools/benchmarks/settings.ts`: settings that draw the open pages anew, on a processor that is 4 times slower.
-// Run it on the built app (`node tools/workshop/buildWeb.mjs --test`).
+// `npx tsx tools/benchmarks/settings.ts`: settings that re-render the open pages, on a processor that is 4 times
+// slower. Run it on the built app (`node tools/workshop/buildWeb.mjs --test`).
 import type { Page } from 'playwright-core'
 import { measureList, type Run, storedList, timedTap } from './taps'
 

@@ -13,7 +13,7 @@ const SLOWED = 4
  * microseconds into milliseconds, too.
  */
 const WORK_TIMES = SLOWED / 1000
-/** As long as a person's finger rests for a tap. */
+/** How long a person's finger rests during a tap. */
 const REST_MS = 80
 /** With AGAINST=name, both builds take turns at the same taps, and the ratios of their times are printed. */
 const builds = [TEST_BUILD || 'test', ...(AGAINST ? [AGAINST] : [])]
@@ -175,7 +175,8 @@ export async function timedTap(page: Page, done: string, target: Locator, positi
 }
 
 /**
- * For conditions on an effect: pages and dialogs that are hidden, or built ahead, have elements in the document, too.
+ * XPath condition: the element is visible. Pages and dialogs that are hidden, or built ahead, have elements in the
+ * document, too.
  */
 export const IN_SIGHT =
   'not(ancestor::*[contains(@style, "visibility: hidden") or contains(@style, "display: none")])'

@@ -16,7 +16,7 @@ import type { PrintedLayouts } from './source'
 
 const DATA = join(import.meta.dirname, '../../src/w40k/boards/data')
 
-/** Read off the printed cards. */
+/** Details read off the printed cards, by the layout's id. */
 const KNOWN: Record<string, Setting['known']> = {
   'TH-TH-A': { page: 9, centre: [29.98, 22.02] },
   'TH-TH-B': { page: 10 },
@@ -35,7 +35,7 @@ const parts = new Map(
 )
 const plate: Setting['plate'] = (printed) => plates.get(printed.class)!
 
-/** Boards look up outlines as they are asked for, so these come first. */
+/** The outlines of pieces, by the hash under which the app looks them up. */
 const castingsOf = (pieces: Iterable<Piece>) =>
   Object.fromEntries([...pieces].map(({ hash, casting }) => [hash, casting]))
 writeCastings(
@@ -45,7 +45,7 @@ writeCastings(
 )
 
 const patrolPieces: Piece[] = []
-/** No two pieces of the Combat Patrol maps are alike. */
+/** Gives every wall and obstacle on the Combat Patrol maps an outline of its own. */
 function patrolParts(kind: string): Piece[] {
   if (/^[A-Z]{2}$/.test(kind)) return parts.get(kind)!
   const made = partPieces(

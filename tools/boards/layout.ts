@@ -7,7 +7,7 @@ import { measuresOf } from './measures'
 import type { Piece } from './pieces'
 import type { Deployment, Placing, PrintedLayout } from './source'
 
-/** Turns a printed layout into the app's record, whose y runs the other way. */
+// Turns a printed layout into the app's record, whose y runs the other way.
 
 export interface Setting {
   board: readonly [long: number, short: number]

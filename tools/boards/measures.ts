@@ -3,7 +3,7 @@ import { plateOutline } from '@/w40k/boards/layoutSvg'
 import type { Edge, Measure, TerrainLayout, Zone } from '@/w40k/boards/records'
 import type { Point } from '@/w40k/boards/rings'
 
-/** The distances that a layout shows, worked out from where its pieces and zones lie. */
+// The distances that a layout shows, worked out from where its pieces and zones lie.
 
 export interface ToEdge {
   x: number

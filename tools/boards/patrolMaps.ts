@@ -13,7 +13,7 @@ export const PATROL_PARTS: Record<string, PartKind> = {
   },
 }
 
-/** The three battlefields of Combat Patrol, 44 by 30 inches, each with rotational symmetry. */
+// The three battlefields of Combat Patrol, 44 by 30 inches, each with rotational symmetry.
 
 const [LONG, SHORT] = [44, 30]
 

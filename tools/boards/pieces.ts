@@ -4,7 +4,7 @@ import type { Point, Ring } from '@/w40k/boards/rings'
 import { seeded } from '@/w40k/boards/terrainArt'
 import type { PartKind, Shape } from './source'
 
-/** Outlines of terrain pieces: plates with broken rims, ruins of crumbled walls, low barricades. */
+// Outlines of terrain pieces: plates with broken rims, ruins of crumbled walls, low barricades.
 
 export interface Piece {
   hash: string
@@ -62,7 +62,7 @@ function wallAlong(line: readonly Point[], [width, height]: readonly [number, nu
     points.map(([x, y], index): Point => {
       const before = unit(points[Math.max(0, index - 1)]!, points[Math.max(1, index)]!)
       const after = unit(points[Math.min(last - 1, index)]!, points[Math.min(last, index + 1)]!)
-      // An end reaches the border of the box.
+      // Extend both ends of the wall to the border of the box.
       const out = index === 0 ? -1 : index === last ? 1 : 0
       const [nx, ny] = out ? [-before[1], before[0]] : [-before[1] - after[1], before[0] + after[0]]
       const half = (WALL / 2) * sign
@@ -127,7 +127,7 @@ const SPECIAL: Record<string, readonly Ring[]> = {
   ],
 }
 
-/** `variety` makes another piece of the same kind. */
+/** Another `variety` gives a piece of the same kind with a different outline. */
 export function partPieces(kind: string, { size, terrain, walls }: PartKind, variety = ''): Piece[] {
   const rings = SPECIAL[kind] ?? [wallAlong(walls ?? [], size)]
   return rings.map((ring, index) => {

@@ -1,10 +1,8 @@
 import type { PlateClass } from '@/w40k/boards/records'
 import type { Point } from '@/w40k/boards/rings'
 
-/**
- * Printed layouts as the source writes them: inches on a board that lies flat, from its top left, y downwards;
- * clockwise degrees; positions are centres.
- */
+// Printed layouts as the source writes them: inches on a board that lies flat, from its top left, y downwards;
+// clockwise degrees; positions are centres.
 
 export interface Shape {
   size: readonly [width: number, height: number]

@@ -190,7 +190,7 @@ export function openDifferences(
   const needed = new Set<Accepted>()
   const open = new Map<string, Difference[]>()
   for (const id of cards.keys()) {
-    // Some books are printed for armies that the data lacks.
+    // Some books belong to armies that aren't in the data.
     const ours = factions.find((faction) => faction.id === id) ?? { units: [] }
     const left = differences(ours, printedFor(id, cards)).filter((difference) => {
       const reasons = ACCEPTED.filter((row) => accepts(row, id, difference))
@@ -199,7 +199,7 @@ export function openDifferences(
     })
     open.set(id, left)
   }
-  // Some rows are for the cards of codexes, which a public copy can lack.
+  // Some rows are about the cards of codexes, which a copy of the public collection may lack.
   const lacksCodex = factions.some(
     ({ id, units }) => units.every(({ codexOf }) => codexOf) && !cards.get(id)?.codex,
   )

@@ -6,7 +6,7 @@ import { defaultComp, seedPicks } from '@/w40k/lists/loadout/defaults'
 import { compositionAtTier } from '@/w40k/lists/loadout/edit'
 import { fold, wordsOf } from './source/names'
 
-/** Checks everything that the app relies on in its game data. Returns the breaches; needs no sources. */
+// Checks everything that the app relies on in its game data. Returns the breaches; needs no sources.
 
 export const FACTION_IDS = [
   'adepta-sororitas',
@@ -114,7 +114,7 @@ function checkPromises({ abilities, attachTo, attachToKeywords, attachJoin }: Da
   ]
 }
 
-/** The shape rules of a composition. */
+/** Checks that a composition is well formed. */
 export function checkShape(sheet: Datasheet, composition: Composition): string[] {
   const out: string[] = []
   const { models, singleModel, sharedCaps = [] } = composition
@@ -154,7 +154,7 @@ export function checkShape(sheet: Datasheet, composition: Composition): string[]
       }
       for (const name of option.clearsGroups ?? [])
         if (!groups.includes(name)) out.push(`${model.name}: no group "${name}"`)
-      // Otherwise lists would show the option as something that the model carries.
+      // An option that gives nothing would still be listed as something that the model carries.
       const { weapons, text, grantsAbility, addWounds } = option
       if (!weapons.length && !text && !grantsAbility && !addWounds && !abilities.has(fold(option.name)))
         out.push(`${model.name}: "${option.name}" is neither a weapon nor anything with a rule`)

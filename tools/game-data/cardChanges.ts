@@ -8,7 +8,7 @@ import type { PrintedDetachment, PrintedFaction, PrintedRule, PrintedSheet } fro
 import { CORE_RULES, fold, foldPlural, normalizedSpelling } from './source/names'
 import { itemName, LEADS } from './source/printed'
 
-/** Lists what a new codex changed on its faction's cards, by comparing them with the earlier ones. */
+// Lists what a new codex changed on its faction's cards, by comparing them with the earlier ones.
 
 type Sort = 'Abilities' | 'Rules' | 'Stratagems' | 'Enhancements'
 
@@ -40,7 +40,7 @@ function pairs<T extends { name: string }>(was: readonly T[], now: readonly T[])
   return [...kept, ...left.map((old) => ({ was: old }))]
 }
 
-/** Rules by their names. One that kept its name counts as changed only if it surely does something else. */
+/** Compares rules by name. One that kept its name only counts as changed if it surely does something else. */
 function rulesApart<T extends { name: string }>(
   sort: Sort,
   was: readonly T[],
@@ -70,7 +70,7 @@ const doOther = (old: PrintedRule, rule: PrintedRule) => areOtherRules(old.text,
 
 // ---- Datasheets ----
 
-/** These abilities follow from the points document, the unit's size or its wounds. */
+/** Abilities that follow from the points document, the unit's size or its wounds. */
 const FOLLOWS = /^(?:Attached Unit|Transport|Damaged: .*)$/i
 
 const STATS = [
@@ -163,7 +163,7 @@ function detachmentLines(was: PrintedDetachment, now: PrintedDetachment): Change
   ]
 }
 
-// ---- All of it ----
+// ---- All changes of a faction ----
 
 /** Army rules that are about the same things as before but work differently. */
 const REWORKED = new Set(['Waaagh!', "Martial Ka'tah"])

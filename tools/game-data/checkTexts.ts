@@ -16,7 +16,7 @@ export interface Finding {
   fault: string
 }
 
-// ---- What a text must keep by itself ----
+// ---- Checks of a text by itself ----
 
 const UNIT_WORDS =
   'Infantry|Vehicles?|Monsters?|Characters?|Walkers?|Mounted|Battleline|Psykers?|Beasts?|Swarm|Titanic|Epic Heroe?s?|Transports?'
@@ -68,7 +68,7 @@ export function formFaults(entry: TextEntry): string[] {
   return faults
 }
 
-// ---- What it must share with its source, and what it must not ----
+// ---- Comparison with the text's source ----
 
 /**
  * The fixed phrases that the app's rules code parses. Anybody who writes such rules uses them, so they may match a
@@ -163,7 +163,7 @@ export const sourceRuns = (wordings: string[]): Set<string> =>
   new Set(wordings.flatMap((wording) => runs(wording.replace(/\\n|\n/g, '|')).flatMap(shingles)))
 
 export function sharedRun(text: string, known: Set<string>): string | undefined {
-  // The time and target of a stratagem have fixed wordings.
+  // Leave out a stratagem's time and target, whose wording is fixed.
   const said = text.replace(/^(?:when|target): .*$/gm, '')
   const free = FORMS.reduce((rest, form) => rest.replace(form, ' | '), said.replace(/[|\n]/g, ' | '))
   return runs(free)

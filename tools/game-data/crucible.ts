@@ -15,7 +15,7 @@ import { CATALOGUES, type Sources } from './source/factions'
 import { CORE_RULES, slug } from './source/names'
 import type { Texts } from './texts'
 
-/** Converts the option trees of build-your-own characters from the sources for the app. */
+// Converts the option trees of build-your-own characters from the sources for the app.
 
 // ---- Keys ----
 

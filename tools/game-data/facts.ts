@@ -2,9 +2,7 @@ import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { FactionFacts } from './source/factions'
 
-/**
- * The committed facts: one file for each faction and one line for each unit or detachment, so that diffs stay readable.
- */
+// The committed facts: one file for each faction and one line for each unit or detachment, so that diffs stay readable.
 
 const factsDir = join(import.meta.dirname, 'facts')
 

@@ -11,7 +11,7 @@ import { type FactionFacts, NAMED_OTHERWISE } from './source/factions'
 import { fold, foldPlural } from './source/names'
 import { type PointsDocument, readPoints } from './source/points'
 
-/** Lists what the latest points document and the new codexes changed, by comparing them with the earlier ones. */
+// Lists what the latest points document and the new codexes changed, by comparing them with the earlier ones.
 
 export interface Update {
   latest: LatestUpdate
@@ -19,10 +19,10 @@ export interface Update {
   rules: Record<string, RuleChange[]>
 }
 
-/** Our copies of the documents bear no date of their own; their newest versions came out then. */
+/** When the newest versions of the documents came out, since our copies don't state it. */
 const DATE = 'October 2026'
 
-/** Neither points documents nor codexes hold missions or layouts. */
+/** Neither points documents nor codexes contain missions or layouts. */
 const TABLE_CHANGES = { missionsChanged: false, layoutsChanged: false }
 
 const dataDir = join(import.meta.dirname, '../../src/w40k/data')
@@ -206,7 +206,7 @@ interface CodexChanges {
   alsoFor: string[]
 }
 
-/** What the codexes in SOURCES changed compared with the earlier cards, by faction. */
+/** The changes that the codexes in SOURCES made to the earlier cards, by faction. */
 function codexChanges(sourceDir: string, factions: Faction[]): Map<string, CodexChanges> {
   const [older, cards] = [readOlderCards(sourceDir), readCards(sourceDir)]
   return new Map(

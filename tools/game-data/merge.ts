@@ -17,7 +17,7 @@ import { dropIdleCaps } from './source/idleCaps'
 import { CORE_ABILITY, CORE_RULES, fold, foldPlural, listed } from './source/names'
 import { type Texts, tellsUnitsApart } from './texts'
 
-/** Joins facts, corrections and texts into the records that the app reads. */
+// Joins facts, corrections and texts into the records that the app reads.
 
 export interface Merged {
   factions: Faction[]
@@ -316,7 +316,7 @@ function leadable(
   }
 }
 
-/** Lines that run into each other in the points document. */
+/** Names that run into each other in the points document, each with the names that it consists of. */
 const TWO_NAMES: Record<string, string[]> = {
   'Eradicator Squad Sternguard Veteran Squad': ['Eradicator Squad', 'Sternguard Veteran Squad'],
 }

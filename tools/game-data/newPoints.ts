@@ -7,13 +7,13 @@ import { fold, foldPlural, normalizedSpelling, withoutLegends } from './source/n
 import { PATROLS } from './source/patrols'
 import { type PointsDocument, type PricedDetachment, type PricedUnit, readPoints } from './source/points'
 
-/** Updates our facts from a newer points document, without any other source. */
+// Updates our facts from a newer points document, without any other source.
 
 export interface NewPoints {
   facts: FactionFacts[]
-  /** What has changed, one line each. */
+  /** The changes that were made, one line each. */
   changed: string[]
-  /** What the document can't settle on its own. */
+  /** Changes that can't be settled from the document alone, one line each. */
   left: string[]
 }
 

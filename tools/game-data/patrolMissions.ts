@@ -1,6 +1,6 @@
 import type { PrimaryBlock, PrimaryLine, PrimaryMission } from '@/w40k/data/missions'
 
-/** The primary mission of each boxed force, by the id of its box. */
+// The primary mission of each boxed force, by the id of its box.
 
 const ROUNDS: Record<string, number[]> = {
   'Any battle round': [1, 2, 3, 4, 5],

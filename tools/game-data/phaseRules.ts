@@ -4,7 +4,7 @@ import { ruleTimes } from '@/w40k/battle/rules/rows/ruleTimes'
 import type { Faction } from '@/w40k/data/records'
 import { getEditionFactions } from '@/w40k/data/registry'
 
-/** Lists the rules that mention a phase but aren't shown in any phase of a battle. */
+// Lists the rules that mention a phase but aren't shown in any phase of a battle.
 
 const SPEAKS = /\b(?:phase|Battle-shock step|Reinforcements step)\b/
 

@@ -30,7 +30,7 @@ import { markKey } from '@/w40k/lists/unitMarks'
 
 /** The names in a row. Rules, Stratagems and cards are looked up in the row's detachment, abilities on its unit. */
 export interface Named {
-  /** Any faction when absent. */
+  /** Matches any faction if absent. */
   factionId?: string
   armyRule?: string
   detachment?: string
@@ -152,7 +152,7 @@ const kitOf = ({ units }: Faction): string[] =>
       ...model.weaponGroups.flatMap((group) => group.options.map((option) => option.name)),
     ])
 
-/** The fields of a row that no record of these factions answers. */
+/** The fields of a row that match nothing in these factions. */
 function unmet(row: Named, factions: Faction[]): (keyof Named)[] {
   const own = factions.filter(({ id }) => !row.factionId || id === row.factionId)
   const detachments = own

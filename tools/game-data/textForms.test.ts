@@ -85,7 +85,7 @@ const examples = [...page.matchAll(/```text (\w+)\n([\s\S]*?)```/g)].map(([, kin
 }))
 
 test.each(examples.filter(({ kind }) => kind !== 'stratagem'))(
-  'the page tells forms that are read: $kind',
+  'the app can read every example in the documentation: $kind',
   ({ kind, lines }) => {
     expect(lines.filter((line) => !READERS[kind]?.(line).some(Boolean))).toEqual([])
     expect(lines.flatMap((text) => formFaults({ kind: 'detachment', text } as TextEntry))).toEqual([])

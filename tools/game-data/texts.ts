@@ -30,7 +30,7 @@ export type TextKind = 'ability' | 'army' | 'detachment' | 'enhancement'
 /** Record fields found beside a text or read from its fixed sentence forms; the build lays them over the record. */
 export type TextFields = Partial<Omit<DetachmentRule, 'name' | 'description'>> &
   Partial<Omit<Enhancement, 'name' | 'text' | 'points'>> & {
-    /** The record is no rule of its own: the build leaves it out. */
+    /** Set if the record isn't a rule of its own, so that the build leaves it out. */
     omit?: boolean
   } & Record<string, unknown>
 
@@ -42,7 +42,7 @@ export interface GameText {
 export interface TextAsk {
   faction: string
   kind: TextKind
-  /** Datasheet of an ability, detachment of a rule, an enhancement or an upgrade. */
+  /** The datasheet of an ability, or the detachment of a rule, an Enhancement or an Upgrade. */
   owner?: string
   name: string
 }
@@ -63,7 +63,7 @@ export interface TextEntry {
 
 export interface Texts {
   textFor(ask: TextAsk): GameText | undefined
-  /** The entry behind a place of the data, without counting it as used. */
+  /** The entry for a place in the data. Doesn't mark the entry as used. */
   entryFor(place: {
     faction: string
     kind: TextEntry['kind']

@@ -1,11 +1,9 @@
 import { contentNormal } from '../../src/i18n/content'
 import type { Spoken } from './rulesForms'
 
-/**
- * The headings over the options of Horus Heresy datasheets: "May exchange bolter for:". Names of wargear are only
- * printed in English and stay so: they are put in braces, so that one translation serves all headings that differ only
- * in them.
- */
+// The headings over the options of Horus Heresy datasheets: "May exchange bolter for:". Names of wargear are only
+// printed in English and stay so: they are put in braces, so that one translation serves all headings that differ only
+// in them.
 
 /** Matches a heading that is a phrase, not just a name such as "Oaths". */
 const SAYS =

@@ -79,7 +79,7 @@ function said(fields: readonly string[], value: unknown): string[] {
 }
 
 test.each(TRANSLATED)(
-  'what a mission card says is translated, also once it is worded anew: %s',
+  'the texts of mission cards are translated, even after they have been reworded: %s',
   (language) => {
     installCatalog(language, new Map())
     install(language)

@@ -243,8 +243,8 @@ export function writePacks(
     )
     const t = { ...pack.t }
     const spoken: Record<string, string> = {}
-    // With English game data only the pack of names is loaded, so texts that are also in the interface go there: that
-    // way the app can tell the two apart.
+    // Texts that also appear in the interface go into the names pack, the only one that is loaded if game data stay in
+    // English.
     for (const [english, local] of [...said, ...headed])
       (onScreens.has(english) ? t : spoken)[contentKey(english)] = local
     for (const [name, texts] of Object.entries({

@@ -1,7 +1,5 @@
-/**
- * Rules texts often differ only in units, ranges and keywords. These are put in braces: "One {NECRONS} unit within {6"}
- * of it". The rest is the sentence's form, which has to be translated only once.
- */
+// Rules texts often differ only in units, ranges and keywords. These are put in braces: "One {NECRONS} unit within {6"}
+// of it". The rest is the sentence's form, which has to be translated only once.
 
 /** A text of the rules, with the forms under which the table of translations may list it. */
 export interface Spoken {

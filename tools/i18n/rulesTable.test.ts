@@ -80,7 +80,7 @@ test('in German, the long unit names of a box follow their noun', () => {
   expect(say()).toBe('Wenn eine Boyz der Bande- oder Nobz der Bande-Einheit kämpft')
 })
 
-test('a translation has to keep what stands in braces', () => {
+test('a translation has to keep the contents of the braces', () => {
   const en = 'Within {6"} of it, {ORKS} hit on {4+}.'
   const row = {
     en,

@@ -19,7 +19,7 @@ const UNKNOWN_THERE = `for (const [owner, names] of [
 
 let script: Script | undefined
 
-/** The phone's app, as `npm run android:bundle -- --script` leaves it. */
+/** The phone's app, as built by `npm run android:bundle -- --script`. */
 function appScript(): Script {
   if (!script) {
     const folder = join(import.meta.dirname, '../../dist/phone/_expo/static/js/android')
@@ -36,7 +36,7 @@ const moment = (ms: number) => new Promise((wake) => setTimeout(wake, ms))
  * network.
  */
 export function startPhone(disk: Disk, server?: string) {
-  /** What the app logs as a warning or an error, what it throws, and what a phone would refuse. */
+  /** Warnings and errors that the app logs or throws, and anything that a phone would refuse. */
   const complaints: string[] = []
   const complain = (fault: unknown) => void complaints.push(String((fault as Error)?.stack ?? fault))
   const clock = createClock(complain)

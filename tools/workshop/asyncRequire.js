@@ -3,9 +3,9 @@
 const asyncRequire = require('metro-runtime/src/modules/asyncRequire')
 
 /**
- * How often a page came in place of a script, as from a Wi-Fi that wants its terms accepted first. The browser then
- * counts the script as loaded, so the next call adds this number to the address. A script that could not be fetched at
- * all is retried at its own address, where the browser may have it cached.
+ * How often a web page was served in place of a script, for example by a Wi-Fi whose terms have to be accepted first.
+ * The browser then counts the script as loaded, so the next call adds this number to the address. A script that could
+ * not be fetched at all is retried at its own address, where the browser may have it cached.
  */
 let pages = 0
 const addressOf = (path) => (path && pages ? `${path}?${pages}` : path)

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 
 const LICENCE = /^(licen[cs]e|copying|notice|ofl)/i
 
-/** Each text once, below the packages that have it. */
+/** Lists each licence text once, below the packages that it belongs to. */
 export function licencesOf(folders) {
   const packages = new Map()
   for (const folder of folders) {

@@ -12,7 +12,10 @@ import { Text } from '@/ui/Text'
 import { useShownWithoutJump } from '@/ui/useShownWithoutJump'
 import { toldOfDeletion } from './offer'
 
-/** Where the player could keep what only this browser holds, and will delete. */
+/**
+ * Which data only this browser holds, and will delete: data that an account would keep, or data that stays on the
+ * device.
+ */
 export function useDataAtRisk(): readonly Keeper[] {
   const signedIn = useSignedIn()
   const keepers = Object.values(useStore(held))
@@ -23,7 +26,10 @@ export function useDataAtRisk(): readonly Keeper[] {
   ]
 }
 
-/** On a home network there is no app for the home screen. Where there is one, it doesn't get what the browser holds. */
+/**
+ * On a home network, the app can't be added to the home screen. Elsewhere it can, but it starts without the browser's
+ * data.
+ */
 const texts = () =>
   installOffer.get().kind === 'none'
     ? {

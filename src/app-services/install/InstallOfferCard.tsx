@@ -16,7 +16,7 @@ export function InstallOfferCard() {
   const group = groupOf(offer)
   const [dismissed, setDismissed] = usePref(dismissedOffer)
   const warns = useShownWithoutJump(useDataAtRisk().includes('account'))
-  // Some browsers tell only after a while that they can install it.
+  // Some browsers report only after a while that they can install it.
   const isShown = useShownWithoutJump(offer.kind !== 'none' && dismissed !== group)
   if (!isShown) return <DeletionNotice keeper="account" />
   const dismiss = () => {

@@ -6,7 +6,7 @@ import { type Pref, pref } from '@/prefs/pref'
 import { isOn, oneOf } from '@/prefs/readers'
 import type { Keeper } from '@/sync/dataOnDevice'
 
-/** What a player can close for good: the offer of the store, or that of the home screen. */
+/** Install offers that a player can dismiss for good: from the app store, or for the home screen. */
 type OfferGroup = 'store' | 'home'
 
 export const groupOf = ({ kind }: InstallOffer): OfferGroup => (kind === 'store' ? 'store' : 'home')
@@ -21,7 +21,7 @@ export const dismissedOffer = pref({
   synced: false,
 })
 
-/** Whether the player has read, outside the offer, what the browser deletes. */
+/** Whether the player has read, outside the install offer, that the browser deletes their data. */
 export const toldOfDeletion: Record<Keeper, Pref<boolean>> = {
   account: pref({ key: 'toldOfDeletion', first: false, read: isOn, synced: false }),
   device: pref({ key: 'toldOfDeletion.device', first: false, read: isOn, synced: false }),
@@ -47,7 +47,7 @@ export function rowCaption(offer: InstallOffer): string {
   return isGooglePlay(offer) ? tr('From Google Play') : tr('From the App Store')
 }
 
-/** Gives "accepted" once the player has installed the app. */
+/** Resolves to "accepted" once the player has installed the app. */
 export async function install({ kind, url, prompt }: InstallOffer): Promise<string> {
   if (kind !== 'store') return prompt()
   if (url) await openLink(url)

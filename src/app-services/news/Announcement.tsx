@@ -26,7 +26,7 @@ interface AnnouncementProps {
 
 const [note] = PATCH_NOTES
 
-/** Tells a returning player once what the newest release has brought. */
+/** Shows a returning player once what is new in the latest release. */
 export function Announcement({ preview = false, ready = false, newcomer = false }: AnnouncementProps) {
   const router = useRouter()
   const [wanted, setWanted] = useState(preview)
@@ -76,7 +76,7 @@ export function Announcement({ preview = false, ready = false, newcomer = false 
 
 const RISE_MS = 190
 
-/** Comes up a little as it appears. */
+/** Slides up a little as it appears. */
 function Rising({ children }: { children: ReactNode }) {
   const [progress] = useState(() => new Animated.Value(0))
   useEffect(() => {

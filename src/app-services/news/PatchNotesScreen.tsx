@@ -14,7 +14,7 @@ import { Tag } from '@/ui/Tag'
 import { Text, type TextProps } from '@/ui/Text'
 import { type NoteSpan, PATCH_NOTES, type PatchNote } from './patchNotes'
 
-/** What each release has brought, newest first. */
+/** The changes of each release, newest first. */
 export function PatchNotesScreen() {
   const { isOpen, toggle } = useCollapsedGroups()
   return (

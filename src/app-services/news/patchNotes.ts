@@ -11,7 +11,7 @@ interface NoteItem {
   body: readonly NoteSpan[]
 }
 
-/** What one release brought. */
+/** The changes of one release. */
 export interface PatchNote {
   /** As in "24 December 2026". */
   date: string

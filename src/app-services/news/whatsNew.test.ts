@@ -14,9 +14,12 @@ test.each([
   ['from before there was such news', note('24 September 2026'), null, END - 1e9, false, 'adopt'],
   ['without a date', note('1 Oktober 2026'), null, END, false, 'adopt'],
   ['without a note', undefined, null, END, false, 'quiet'],
-])('news %s', (_, release, seen, now, newcomer, verdict) => {
-  expect(whatsNew(release, seen, { now, newcomer })).toBe(verdict)
-})
+])(
+  'a release is announced only while it is new, and only to players who could notice it: %s',
+  (_, release, seen, now, newcomer, verdict) => {
+    expect(whatsNew(release, seen, { now, newcomer })).toBe(verdict)
+  },
+)
 
 test('a day that its month does not have is not a date, and every release has a valid one', () => {
   expect(noteIsoDate('31 April 2026')).toBeNull()

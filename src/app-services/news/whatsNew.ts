@@ -1,7 +1,7 @@
 import { isValidIso, MONTHS } from '@/ui/dates'
 import type { PatchNote } from './patchNotes'
 
-/** The key under which the device keeps the note that its player has seen last. */
+/** Key under which the device stores the newest release note that the player has seen. */
 export const ANNOUNCEMENT_SEEN_KEY = 'quorvel.prefs.seenAnnouncement'
 /** Earlier notes are never announced. */
 export const ANNOUNCE_FROM = '2026-09-25'
@@ -20,7 +20,7 @@ export function noteIsoDate(text: string): string | null {
 
 interface Reader {
   now: number
-  /** Has nothing yet that a release could have changed. */
+  /** Whether the player has nothing yet that a release could have changed. */
   newcomer: boolean
 }
 

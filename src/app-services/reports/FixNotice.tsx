@@ -40,7 +40,7 @@ function useNews() {
   return { reports: userId ? reports : [], setReports }
 }
 
-/** Tells on the HQ that reports were fixed, declined or asked about. */
+/** Shows on the HQ that reports were fixed, declined, or need an answer. */
 export function FixNotice() {
   const router = useRouter()
   const { reports, setReports } = useNews()

@@ -32,7 +32,7 @@ interface ReportForm {
   contact: string
 }
 
-/** A player tells the developer of a fault, wrong data or an idea. */
+/** The form for reporting a bug, wrong data or an idea to the developer. */
 export function ReportBugScreen() {
   const params = useLocalSearchParams<{ category?: string; ref?: string }>()
   const isSignedIn = useSignedIn()

@@ -15,7 +15,7 @@ import { fetchMyReports } from './service'
 
 const SUMMARY_MAX = 160
 
-/** What the signed-in player has reported, and what became of it. */
+/** The signed-in player's reports, and what became of them. */
 export function ReportHistory() {
   const { accent } = useFactionTheme().faction
   const [reports, setReports] = useState<BugReport[]>()

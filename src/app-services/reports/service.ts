@@ -2,7 +2,7 @@ import type { SupabaseClient } from '@supabase/supabase-js'
 import { dataOf } from '@/backend/rows'
 import { ANNOUNCED_STATUSES, type BugReport, isQuestion, toReport } from './records'
 
-/** The signed-in player's own reports. A failed request counts as empty: no page depends on it. */
+// The signed-in player's own reports. A failed request counts as empty: no page depends on it.
 
 const COLUMNS = 'id, code, category, message, status, resolution, resolved_version, resolved_at, created_at'
 const MOST_ANNOUNCED = 10

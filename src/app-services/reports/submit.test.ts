@@ -31,7 +31,7 @@ test.each([
   [{ data: {} }, { ok: true, attachments: 0, sent: 1, notifiable: false }],
   [{ data: { error: 'Not today' } }, { ok: false, error: 'Not today' }],
   [{ error: new Error('500') }, { ok: false, error: expect.stringContaining('Check your connection') }],
-])('the service answers %o', async (answer, result) => {
+])('the result of a report follows from the service’s answer: %o', async (answer, result) => {
   invoke.mockResolvedValueOnce(answer)
   expect(await send('enough words')).toMatchObject(result)
 })

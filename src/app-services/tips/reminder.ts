@@ -46,7 +46,7 @@ interface Moment {
   enabled: boolean
   supporter: boolean
   inBattle: boolean
-  /** An update or news comes first. */
+  /** Whether an update or news is waiting, which comes first. */
   busy: boolean
 }
 

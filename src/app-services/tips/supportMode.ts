@@ -37,7 +37,7 @@ const isProduct = (value: unknown): value is TipProduct => {
   return typeof id === 'string' && PRODUCT_ID.test(id) && KINDS.includes(kind) && SIZES.includes(size)
 }
 
-/** What the service's file says; whatever is wrong in it counts as off. */
+/** Reads the service's file; anything invalid in it counts as off. */
 export function readSupportMode(file: unknown): SupportMode {
   const fields = asRecord(file)
   if (!fields) return SUPPORT_OFF
@@ -73,7 +73,7 @@ async function read(): Promise<void> {
     held = next
     changed.emit()
   } catch {
-    // The last answer counts until there is another.
+    // Keep the last answer until there is another.
   } finally {
     reading = undefined
   }

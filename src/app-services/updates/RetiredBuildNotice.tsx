@@ -14,7 +14,7 @@ interface RetiredBuildProps {
   force?: boolean
 }
 
-/** Tells players whose build is from before the app was in the stores where newer ones come from. */
+/** For players whose build dates from before the app was in the stores: says where newer ones come from. */
 export function RetiredBuildNotice({ force = false }: RetiredBuildProps) {
   const version = force ? RETIRED_RUNTIMES[0] : installedRuntime()
   if (!isRetiredRuntime(version)) return null

@@ -45,7 +45,7 @@ vi.mock('@/sync/times', () => ({
   },
 }))
 
-/** Starts the app again: its modules start over, and what the device stores stays. */
+/** Starts the app again with new modules, but with the same storage. */
 async function start(service: Partial<AppUpdates> = {}, path = '/') {
   vi.resetModules()
   place.path = path
@@ -160,7 +160,7 @@ test.each([
   },
 )
 
-test('a restart that hangs gives the buttons back, and a failed one shows its reason', async () => {
+test('the buttons work again after a restart that hangs, and a failed restart shows its reason', async () => {
   await start({ reload: () => new Promise(() => {}) })
   await arrive(X)
   await press('Restart Now')
@@ -171,7 +171,7 @@ test('a restart that hangs gives the buttons back, and a failed one shows its re
 
   await start({ reload: () => Promise.reject(new Error('no room')) })
   await arrive('another')
-  // So soon after a restart nothing is asked.
+  // So soon after a restart, the player isn't asked.
   expect(text()).toBe('')
   await act(async () => root.unmount())
   await pass(12 * 3_600_000)

@@ -40,7 +40,7 @@ function useRequiredVersion(asked: boolean): string | undefined {
       setRequired(found)
       void kvSet(KEY, found)
     }
-    // A slow read must not replace the newer answer.
+    // The stored version must not replace a newer answer from the service.
     void kvGet(KEY).then((stored) => isMounted && stored && setRequired((now) => now ?? stored))
     void check()
     const end = onForeground(() => void check())

@@ -1,7 +1,7 @@
 import { useEffect, useState, useSyncExternalStore } from 'react'
 import { appUpdates, type UpdateState } from '@/platform/appUpdates'
 
-/** What the update service is doing now. */
+/** The state of the update service. */
 export const useUpdateState = (): UpdateState =>
   useSyncExternalStore(appUpdates.on, appUpdates.state, appUpdates.state)
 

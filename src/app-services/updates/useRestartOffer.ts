@@ -23,10 +23,10 @@ const DETAIL_MAX = 120
 const UNASKED_MS = 60_000
 const startedAt = Date.now()
 
-/** What the notice says. */
+/** The kind of notice that is shown. */
 export type Offer = 'ask' | 'failed' | 'stalled' | 'loop'
 
-/** When a restart into a newer version is offered, and what came of it. */
+/** Decides when a restart into a newer version is offered, and reports how it ended. */
 export function useRestartOffer() {
   const { runningId, embedded, enabled } = appUpdates
   const { checking, pending, downloadedId, availableId } = useUpdateState()
@@ -49,7 +49,7 @@ export function useRestartOffer() {
     }
   }, [])
 
-  // An update without an id can't be told from the next one.
+  // An update without an id can't be distinguished from the next one.
   useEffect(() => {
     if (!pending) setGone((ids) => ids.filter((id) => id !== NO_ID))
   }, [pending])

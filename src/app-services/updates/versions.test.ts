@@ -36,7 +36,7 @@ test.each([
     { enabled: true, runningId: 'ab12cd34-ef56', createdAt: new Date('2026-09-25T23:59:00Z') },
   ],
   ['V1.2 · OTA AB12CD34', { enabled: true, runningId: 'ab12cd34-ef56', createdAt: null }],
-])('%s', async (label, running) => {
+])('the label of the running build reads "%s"', async (label, running) => {
   Object.assign(build, { embedded: false, ...running })
   const { buildLabel } = await import('./retiredBuild')
   expect(buildLabel()).toBe(label)

@@ -2,7 +2,7 @@ import type { RealtimeChannel } from '@supabase/supabase-js'
 import type { Chance } from '@/platform/testing/courses'
 import type { Channels } from '../channel'
 
-/** Stands in for the channels between phones, in tests with fake timers. */
+// Stands in for the channels between phones, in tests with fake timers.
 
 type Handler = (message: { payload: unknown }) => void
 
@@ -25,7 +25,7 @@ export type Weather = () => readonly number[]
 
 export const FAIR_WEATHER: Weather = () => [1]
 
-/** Messages get lost, come late or twice. */
+/** Messages get lost, arrive late or arrive twice. */
 export const stormy =
   (chance: Chance): Weather =>
   () =>
@@ -40,7 +40,7 @@ const TIMES = /\d{4}-\d\d-\d\dT[\d:.]+Z/g
 export const heardBehind = (told: string, behind: number): string =>
   behind ? told.replace(TIMES, (time) => new Date(Date.parse(time) + behind).toISOString()) : told
 
-/** What phones see of the hosted service. */
+/** Simulates the hosted service's channels. */
 export function createChannels() {
   const members = new Set<Member>()
   const arriving = new Map<number, (() => void)[]>()
@@ -55,7 +55,7 @@ export function createChannels() {
       const client = {
         getChannels: () => [...members].filter((member) => member.client === client),
         removeChannel: async (member: Member) => {
-          // Leaving a channel twice also removes a newer one of its name, and nobody is told.
+          // Leaving a channel twice also removes a newer one of the same name, without notice.
           const left = members.has(member) ? [member] : client.getChannels()
           for (const other of left) if (other.topic === member.topic) members.delete(other)
           member.state = 'closed'
@@ -70,7 +70,7 @@ export function createChannels() {
       }
       return client as unknown as Channels
     },
-    /** Breaks the connection of a phone, or gives it back. */
+    /** Disconnects a phone, or reconnects it. */
     connect(client: object, online: boolean): void {
       if (online) hub.offline.delete(client)
       else hub.offline.add(client)
@@ -80,7 +80,7 @@ export function createChannels() {
           member.tell?.('CHANNEL_ERROR')
         }
     },
-    /** The phone is gone, and nobody is told. */
+    /** Removes a phone without notice. */
     drop(client: object): void {
       for (const member of members)
         if (member.client === client) {
@@ -88,7 +88,7 @@ export function createChannels() {
           member.state = 'closed'
         }
     },
-    /** A message from somebody outside the battle. */
+    /** Sends a message from somebody outside the battle. */
     shout(event: string, payload: unknown): void {
       pass(undefined, event, payload)
     },

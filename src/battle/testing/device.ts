@@ -29,7 +29,7 @@ export function createDevice<I extends ShelfItem, B extends ShelfBattle>(
     get shelf() {
       return windows[front]!
     },
-    /** All that the game holds. */
+    /** The items and the battle, as a text to compare. */
     held(): string {
       const { items, battle } = device.shelf.view()
       return JSON.stringify([items, battle])
@@ -40,7 +40,7 @@ export function createDevice<I extends ShelfItem, B extends ShelfBattle>(
     hasOther: () => windows[1 - front] !== undefined,
     openOther: () => open(1 - front),
     closeOther: () => close(1 - front),
-    /** Switches to the other window, which has to hold the same. */
+    /** Switches to the other window, which has to show the same. */
     async change(): Promise<void> {
       await device.settle()
       const before = device.held()
@@ -49,7 +49,7 @@ export function createDevice<I extends ShelfItem, B extends ShelfBattle>(
       await device.settle()
       expect(device.held()).toBe(before)
     },
-    /** The app is killed at this moment, and starts again. */
+    /** Kills the app at this moment, and starts it again. */
     async restart(): Promise<void> {
       const time = Date.now()
       vi.clearAllTimers()

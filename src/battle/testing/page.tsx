@@ -5,7 +5,7 @@ import { type Chance, type Move, playRandomCourses } from '@/platform/testing/co
 import { FactionThemeProvider } from '@/theme/ThemeProvider'
 import type { ConfirmRequest } from '@/ui/confirm'
 
-/** Presses random buttons of a page, which always has to show the same as if it had just been opened. */
+// Presses random buttons of a page, which always has to show the same as if it had just been opened.
 
 const questions = vi.hoisted(() => {
   // The production build of React renders twice as fast.
@@ -54,7 +54,7 @@ vi.mock('@/ui/CrusadeSheet', () => ({
       </dialog>
     ),
 }))
-// Left out, since it has a choice of its own that a newly opened page doesn't have.
+// Left out, since it keeps a choice that a newly opened page doesn't have.
 vi.mock('@/battle/RememberPanel', () => ({ RememberPanel: () => null }))
 vi.mock('@/ui/confirm', () => ({ confirm: (question: ConfirmRequest) => questions.push(question) }))
 

@@ -4,10 +4,8 @@ import type { ShelfBattle, ShelfItem } from '@/lists/systemShelf'
 import type { Chance, Courses } from '@/platform/testing/courses'
 import type { createDevice } from './device'
 
-/**
- * What the random tests of Kill Team and Necromunda share: two sides that activate in turns, and the app that tracks
- * them.
- */
+// What the random tests of Kill Team and Necromunda share: two sides that activate in turns, and the app that tracks
+// them.
 
 /** An enemy model. The app only counts them, but the test knows which is which. */
 interface Foe {
@@ -24,14 +22,14 @@ interface Round {
 
 export const newRound = (): Round => ({ acted: [], fallen: [] })
 
-/** What "Undo" takes back. */
+/** A step that "Undo" can take back. */
 interface Step {
   does: 'leads on' | 'activates' | 'begins a round'
-  /** What the page showed before, as long as nothing else was noted since. */
+  /** What the page showed before the step; missing once something else was noted. */
   shown?: string
 }
 
-/** What has truly happened in a battle. */
+/** What has really happened in a battle, to compare the app with. */
 export interface Truth {
   foes: Foe[]
   rounds: Round[]
@@ -46,7 +44,7 @@ export const newTruth = (foes: number): Truth => ({
 
 /** How the app tracks a battle of one of the games. */
 interface Tracking<B, T extends Truth> {
-  /** What a player sees of it. */
+  /** The parts of a battle that a player sees. */
   shown(battle: B): unknown
   takeBack(battle: B): B
   theyActivated(battle: B): B
@@ -154,7 +152,7 @@ export function createTable<I extends ShelfItem, B extends ShelfBattle, T extend
       return 'one of theirs comes back'
     },
 
-    /** After each tap. */
+    /** Call this after each tap. */
     remember(): void {
       past.push({ held: device.held(), truth: structuredClone(table.truth) })
     },

@@ -1,4 +1,4 @@
-/** Reads and writes the cells of a spreadsheet as text, separated by commas and quoted if they need it. */
+// Reads and writes the cells of a spreadsheet as text, separated by commas and quoted if they need it.
 
 /** Characters 0x80 to 0x9F of Windows-1252. Those above are the same as in Unicode. */
 const WESTERN = '€\x81‚ƒ„…†‡ˆ‰Š‹Œ\x8dŽ\x8f\x90‘’“”•–—˜™š›œ\x9džŸ'
@@ -20,11 +20,11 @@ export function fileText(bytes: Uint8Array): string {
 /** The content of a file with these cells. Without the byte order mark, Excel would read it as Windows-1252. */
 export const withByteOrderMark = (text: string): string => `\uFEFF${text}`
 
-/** Copied cells are separated by tabs, and programs save semicolons where numbers have a decimal comma. */
+/** The character between cells: a tab in copied cells, a semicolon in files from countries with a decimal comma. */
 function separatorOf(text: string): string {
   const rows = text.trimStart().split(/[\n\r]+/, 10)
   const plain = rows.map((row) => row.replace(/"[^"]*"/g, ''))
-  // A title has one cell.
+  // Skip title rows: with a single cell, they can't show which separator is used.
   const parted = plain.find((row) => /([,\t;]).*\1/.test(row)) ?? plain[0]!
   const count = (sign: string) => parted.split(sign).length
   return [',', '\t', ';'].reduce((most, sign) => (count(sign) > count(most) ? sign : most))
@@ -45,8 +45,8 @@ export function parseCsv(text: string): string[][] {
     cell = ''
   }
   /**
-   * Whether a quote mark begins a quoted text. Within a cell it may mean inches: then no other one follows in its row.
-   * Alone in a copied cell, it means "ditto".
+   * Whether a quote mark begins a quoted text. Within a cell it may mean inches, if no other quote mark follows in the
+   * row. Alone in a copied cell, it means "ditto".
    */
   const opensQuotes = () => {
     const end = text.indexOf('"', at)

@@ -7,7 +7,7 @@ import type { CsvRow } from './reading'
 const sum = (one: number | undefined, other: number | undefined): number | undefined =>
   one === undefined ? other : one + (other ?? 0)
 
-/** A sheet may have a row for each box of a unit. */
+/** Adds up the rows of a unit, since a sheet may have one for each box. */
 const joined = (before: CsvRow | undefined, row: CsvRow): CsvRow =>
   before
     ? {
@@ -20,7 +20,7 @@ const joined = (before: CsvRow | undefined, row: CsvRow): CsvRow =>
       }
     : row
 
-/** Imports the rows of a sheet. Empty cells leave things as they are. */
+/** Imports the rows of a sheet. Empty cells change nothing. */
 export function applyCsvRows(collection: Collection, rows: readonly CsvRow[], updatedAt: string): Collection {
   const entries = new Map(collection.entries.map((entry) => [entryKey(entry), entry]))
   const current = (): Collection => ({ ...collection, entries: [...entries.values()], updatedAt })
@@ -60,7 +60,7 @@ export function applyCsvRows(collection: Collection, rows: readonly CsvRow[], up
   return isSame ? collection : current()
 }
 
-/** Finds the shelf that a row names, and makes it where the faction has none of that name. */
+/** Finds the shelf that a row names, or creates it if the faction has no shelf with that name. */
 function shelfFinder(
   current: () => Collection,
   onNamed: (after: Collection, shelf: string) => void,

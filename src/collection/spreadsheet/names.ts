@@ -3,13 +3,13 @@ import { normalizeSearch } from '@/basics/searching'
 import { type Collection, isExtraShelf, shelfFaction, shelfNames } from '../records'
 import { cleanShelfName, shelvesOf } from '../shelves'
 
-/** How the cells of a sheet name factions, units and shelves. */
+// Matches the names in a sheet's cells with factions, units and shelves.
 
 /** Normalises a name, so that typed and known names can be compared. */
 export const foldCell = (text: string): string => normalizeSearch(text.replace(/[-\u2010-\u2015]/g, ''))
 
 export const singular = (text: string): string => text.replace(/ies$/, 'y').replace(/(^|[^s])s$/, '$1')
-/** Also drops a plural "z", as in "Boyz". */
+/** Removes a plural "s", or the "z" of "Boyz". */
 export const singularHorde = (text: string): string => singular(text).replace(/z$/, '')
 
 interface Named {
@@ -66,7 +66,7 @@ const factionIndex = memoize((factions: readonly Named[]) => {
   return { exact, alike }
 })
 
-/** The faction that a cell means, among those of one game. */
+/** The faction that a cell names, among those of one game. */
 export function findCsvFaction<F extends Named>(factions: readonly F[], text: string): F | undefined {
   const name = foldCell(text)
   if (!name) return undefined
@@ -79,8 +79,8 @@ export function findCsvFaction<F extends Named>(factions: readonly F[], text: st
 }
 
 /**
- * Names of the 40k shelves in a sheet. A faction's further shelves are numbered if their name is taken or missing,
- * since an import would otherwise put everything on the first.
+ * Names for the 40k shelves in a sheet. If a faction's further shelf has no name, or one that is taken, it gets a
+ * number; otherwise an import would put everything on the first shelf.
  */
 export function sheetShelfNames(collection: Collection): ReadonlyMap<string, string> {
   const factions = new Set(collection.entries.map(({ factionId }) => shelfFaction(factionId)))

@@ -9,7 +9,7 @@ const HEADERS = {
   faction: 'faction army',
   unit: 'unit datasheet name',
   models: 'owned models count qty quantity',
-  // Only taken for the models if no other column has them: these may be row numbers, or prices.
+  // Only read as the number of models if no other column has it: these may be row numbers or prices.
   number: 'number amount anzahl modelle menge quantite nombre cantidad quantita modelli liczba ilosc',
   built: 'built assembled gebaut montees montadas montati zlozone',
   painted: 'painted bemalt peintes peint pintadas pintado dipinti pomalowane',
@@ -28,7 +28,7 @@ const COLUMNS = new Map(
   ),
 )
 const WITHOUT_HEADER: readonly Column[] = ['faction', 'unit', 'models', 'built', 'painted', 'want']
-/** How far down the header is looked for: a title or totals may come before it. */
+/** How many rows are searched for the header, since a title or totals may come before it. */
 const HEADER_WITHIN = 20
 
 /** Finds the columns of a sheet, and the row of its header. */
@@ -38,8 +38,8 @@ function columnsOf(sheet: readonly (readonly string[])[]) {
     .map((cells) => cells.map((cell) => COLUMNS.get(foldCell(cell).replace(/ /g, ''))))
   const whole = told.findIndex((columns) => columns.includes('faction') && columns.includes('unit'))
   if (whole >= 0) return { header: whole, columns: told[whole]! }
-  // In "Armee, Einheit, Punkte, Anzahl" only the columns with counts have to be known. "Orks, Boyz, 12, owned" is no
-  // header, but "3D-Druck" may be part of one.
+  // The header may be in any language, as long as its count columns are recognised. A row with numbers is data, unless
+  // the number belongs to a word such as "3D-Druck".
   const header = told.findIndex(
     (columns, at) =>
       (columns[2] === 'points' || columns.includes('models', 2) || columns.includes('number', 2)) &&
@@ -63,7 +63,7 @@ export interface CsvRow extends Required<Pick<CollectionTarget, 'factionId' | 'u
 }
 
 export interface CsvProblem {
-  /** Counted without blank lines, the header among them. */
+  /** Row number without blank lines; the header counts. */
   line: number
   faction: string
   unit: string
@@ -75,13 +75,13 @@ export interface CsvReading {
   problems: CsvProblem[]
 }
 
-/** How a game finds what a sheet names. */
+/** How a game finds the factions and units that a sheet names. */
 export interface CsvNames {
   target(faction: string, unit: string): CollectionTarget | undefined
   knowsFaction(faction: string): boolean
 }
 
-/** Whether a text names the game of the Horus Heresy. */
+/** Whether a text names the Horus Heresy. */
 export const isHeresy = (text: string): boolean => /\bhh|heresy|30k|horus/i.test(text)
 
 /** A count at the beginning of a cell: "10", "12 models", "x3", "2x5", "10 + 5". A percentage isn't a count. */
@@ -104,7 +104,7 @@ function whyUnknown(game: CsvNames, faction: string, unit: string): string {
   return game.knowsFaction(faction) ? tr('no such datasheet in that faction') : tr('no faction by that name')
 }
 
-/** `usual` is the game of rows that don't name one. */
+/** Reads the rows of a sheet. `usual` is the game of rows that don't name one. */
 export function readCollectionCsv(
   text: string,
   names: Readonly<Record<CollectionEdition, CsvNames>>,

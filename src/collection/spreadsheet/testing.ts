@@ -7,7 +7,7 @@ import { AT } from '../testing'
 import { applyCsvRows } from './importing'
 import { type CsvNames, readCollectionCsv } from './reading'
 
-/** A unit, with what players call it and its faction. */
+/** A unit with the names that players use for it and its faction. */
 interface CalledUnit {
   factionId: string
   unitId: string
@@ -34,7 +34,7 @@ interface Line {
 }
 
 interface Sheet {
-  /** A title, a header, both or neither. */
+  /** Rows above the data: a title, a header, both or neither. */
   above: string[][]
   columns: readonly Column[]
   separator: string
@@ -54,7 +54,9 @@ const countsOf = (models: number): string[] => [
   ...(models % 5 ? [] : [`${models / 5}x5`]),
 ]
 
-/** Programs put quotes around what holds more than plain text, but not in copied cells. */
+/**
+ * Writes the sheet as text. Programs put quotes around cells with special characters, but not when cells are copied.
+ */
 function textOf({ above, columns, separator, lines }: Sheet): string {
   const cellText = (cell: string) =>
     separator !== '\t' && /[",;]/.test(cell) ? `"${cell.replace(/"/g, '""')}"` : cell
@@ -62,7 +64,10 @@ function textOf({ above, columns, separator, lines }: Sheet): string {
   return rows.map((row) => columns.map((_, at) => cellText(row[at] ?? '')).join(separator)).join('\n')
 }
 
-/** Random sheets as players keep them: each row is imported as it was written, or reported by name. */
+/**
+ * Imports random sheets like those that players keep. Each row has to be imported as it was written, or reported by
+ * name.
+ */
 export function playSheets(
   units: readonly CalledUnit[],
   names: Readonly<Record<CollectionEdition, CsvNames>>,
@@ -111,7 +116,7 @@ export function playSheets(
       const text = textOf(sheet)
       const { rows, problems } = readCollectionCsv(text, names, edition)
       const told = new Set(problems.map(({ faction, unit }) => `${faction}/${unit}`))
-      // A unit's own name has to be found.
+      // A row that uses the unit's own name must be found.
       const unheard = sheet.lines.filter(
         ({ cells, unit }) => cells.unit === unit.names[0] || !told.has(`${cells.faction}/${cells.unit}`),
       )

@@ -32,7 +32,7 @@ interface SheetNames {
   unit(factionId: string, unitId: string, edition: CollectionEdition): string | undefined
 }
 
-/** The collection as a spreadsheet, which the import reads again. */
+/** The collection as a spreadsheet that can be imported again. */
 export function collectionToCsv(collection: Collection, names: SheetNames): string {
   const shelves = sheetShelfNames(collection)
   const rows = collection.entries
@@ -72,7 +72,7 @@ export function collectionToCsv(collection: Collection, names: SheetNames): stri
   return csvText([HEADER, ...rows.map(cells)])
 }
 
-/** Only what belongs to one game. */
+/** The part of a collection that belongs to one game. */
 export const onlyOf = (collection: Collection, edition: CollectionEdition): Collection => ({
   ...collection,
   entries: collection.entries.filter((entry: CollectionEntry) => editionOf(entry) === edition),

@@ -28,11 +28,11 @@ const TABS: readonly Tab[] = ['feed', 'friends', 'clubs']
 
 interface Problem {
   text: string
-  /** Ask again for all that has failed. */
+  /** Functions that repeat the failed requests. */
   retries: ReadonlySet<() => void>
 }
 
-/** The community's hub, remounted for each account so that it never shows another's data. */
+/** The community's start page, remounted for each account so that it never shows another account's data. */
 export function CommunityScreen() {
   return <Hub key={useAuth().identity} />
 }
@@ -104,9 +104,9 @@ function Hub() {
 
 interface TabsProps {
   tab: Tab
-  /** How many players wait for an answer. */
+  /** Number of players whose friend request waits for an answer. */
   requests: number
-  /** How many clubs wait for an answer. */
+  /** Number of clubs whose invitation waits for an answer. */
   invites: number
   onChoose: (tab: Tab) => void
 }

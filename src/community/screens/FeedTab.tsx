@@ -34,13 +34,13 @@ const keyOf = ({ id }: FeedItem) => id
 const typeOf = ({ kind }: FeedItem) => (kind === 'game' ? 'game' : 'notice')
 
 interface FeedTabProps {
-  /** What stands above every tab. */
+  /** Shown above the content of every tab. */
   head: ReactElement
   search: PlaceSearch
   onProblem: (error: string, retry: () => void) => void
 }
 
-/** What players have shared, for this reader. */
+/** The games that players have shared with this reader. */
 export function FeedTab({ head, search, onProblem }: FeedTabProps) {
   const { FeedCard } = useCommunityGame()
   const { user, loading } = useAuth()
@@ -87,7 +87,7 @@ export function FeedTab({ head, search, onProblem }: FeedTabProps) {
   )
   return (
     <ListScreen
-      // The chip answers the tap at once, and the cards follow.
+      // Deferred, so that the chip reacts to the tap at once and the cards follow.
       rows={useDeferredValue(shown)}
       renderRow={renderRow}
       keyOf={keyOf}

@@ -34,7 +34,7 @@ interface FriendsTabProps {
   onAnswered: () => void
 }
 
-/** The player's friends, and how to find more. */
+/** The player's friends, friend requests, and a search for more friends. */
 export function FriendsTab(props: FriendsTabProps) {
   const { user } = useAuth()
   const signedIn = useSignedIn()
@@ -70,7 +70,7 @@ function Friends({ userId, onProblem, onScan, onAnswered }: FriendsTabProps & { 
   const [message, setMessage] = useState<string>()
   const { isBusy, run } = useBusy()
 
-  /** Changes one friendship, and shows the lists as they are then. */
+  /** Changes one friendship, and then reloads the lists. */
   const change = (id: string, work: () => Promise<CommunityResult<unknown>>) =>
     void run(id, async () => {
       const { error } = await work()
@@ -154,7 +154,7 @@ function Friends({ userId, onProblem, onScan, onAnswered }: FriendsTabProps & { 
   )
 }
 
-/** A player by name, with what can be done about them. */
+/** A player's names, with buttons for what can be done about the player. */
 const PersonRow = ({ player, children }: { player: PlayerNames; children: ReactNode }) => (
   <View style={styles.person}>
     <PersonNames player={player} />
@@ -163,7 +163,7 @@ const PersonRow = ({ player, children }: { player: PlayerNames; children: ReactN
 )
 
 interface AddFriendProps {
-  /** How the last request or answer went. */
+  /** Message about the last request or answer. */
   message: string | undefined
   onMessage: (message: string | undefined) => void
   onAdded: () => void
@@ -217,11 +217,11 @@ function AddFriend({ message, onMessage, onAdded, onScan }: AddFriendProps) {
   )
 }
 
-/** What a friend scans. */
+/** The player's own QR code, for a friend to scan. */
 function OwnCode({ userId }: { userId: string }) {
   const { profile } = useAuth()
   const extras = useQuery(userId, () => getMyProfileExtras(userId))
-  // It may have been changed on the account page.
+  // The player may have changed these settings on the account page.
   useOnReturn(extras.reload)
   const [shown, setShown] = useState(false)
   // Wait until it is known whether the player has a name, and whether others may find it.

@@ -14,7 +14,7 @@ interface HeroCardProps {
   testID?: string
 }
 
-/** Who a player or a club is, over the art of their faction. */
+/** Presents a player or a club, on top of the art of their faction. */
 export function HeroCard({ accent, art, children, testID }: HeroCardProps) {
   useThemeRepaint()
   const { surface } = Palette

@@ -13,7 +13,7 @@ interface PagePlaceholderProps {
   onRetry: () => void
 }
 
-/** Stands in for a page that is on its way, can't be read, or doesn't exist. */
+/** Shown in place of a page that is still loading, can't be loaded, or doesn't exist. */
 export const PagePlaceholder = ({ title, none, problem, onRetry }: PagePlaceholderProps) => (
   <Screen>
     <ScreenHeader title={title} />

@@ -41,7 +41,7 @@ export function PlayerScreen() {
 interface PlayerProps {
   handle: string
   userId: string | undefined
-  /** Until the reader is known. */
+  /** True until it is known who the reader is. */
   waits: boolean
 }
 
@@ -74,7 +74,7 @@ function Player({ handle, userId, waits }: PlayerProps) {
   )
 }
 
-/** How the reader stands to the player; undefined until that is known. */
+/** The reader's relationship to the player; undefined until it is known. */
 function useRelationship(playerId: string, userId: string | undefined) {
   const asks = userId !== undefined && userId !== playerId
   const { data, error, reload } = useQuery(asks ? userId : undefined, () => listFriends(userId!))

@@ -10,7 +10,7 @@ export type TellProblem = (error: string | undefined, retry?: () => void) => voi
 export const communityMissingText = (): string =>
   tr('The community backend isn’t initialized yet. Check back shortly.')
 
-/** A failure of the service, in words that help. */
+/** The text for an error. If the service lacks what was asked for, it says so in plain words. */
 export const communityProblem = (error: string): string =>
   isBackendMissing(error) ? communityMissingText() : error
 
@@ -25,7 +25,7 @@ export const inviteOnlyText = (profile: Profile | null): string =>
       )
     : tr('This club adds its members itself. Ask an admin to add you.')
 
-/** What came of asking to join a club. */
+/** Tells the player whether they have joined the club or have to wait for an admin. */
 export function joinOutcome({ data, error }: CommunityResult<ClubMember>): string {
   if (error !== null) return error
   return data.status === 'active'

@@ -8,20 +8,20 @@ export interface SharedListsProps {
 }
 
 export interface FriendListsProps extends SharedListsProps {
-  /** In the order to show. */
+  /** In the order in which they are shown. */
   friends: readonly FriendEntry[]
   title?: string
   /** If missing, the panel is hidden while there are no lists. */
   emptyText?: string
 }
 
-/** What the community's pages ask of the game whose lists and battles players share. */
+/** What each game system provides to the community's pages. */
 export interface CommunityGame {
   useLog: () => readonly LoggedGame[]
   FeedCard: ComponentType<{ item: FeedItem; tag?: string }>
   SharedListsPanel: ComponentType<SharedListsProps>
   FriendListsPanel: ComponentType<FriendListsProps>
-  /** Above the lists that a club keeps. */
+  /** Heading above the army lists that a club keeps. */
   ArmiesHead: ComponentType
   ArmyRow: ComponentType<{ army: ClubRoster }>
 }

@@ -10,7 +10,7 @@ import type {
 import { gameCard, type SharedGamePayload } from '@/community/sharedGames'
 import { kindOfEvent } from '@/events/kinds'
 
-/** What a reader and another player have to do with each other. */
+// What a reader and another player have in common.
 
 export type Relationship = 'none' | 'asked' | 'asking' | 'friend'
 
@@ -44,7 +44,7 @@ export function homesInCommon(homes: readonly HomeBase[], mine: readonly HomeBas
 
 // ---- Games against each other ----
 
-/** A game as the reader's own log has it. */
+/** A game in the reader's own log. */
 export interface LoggedGame {
   myFactionId?: string
   opponentFactionId?: string

@@ -7,13 +7,13 @@ import { useOnReturn } from '@/ui/useOnReturn'
 const NONE: MyClubInvite[] = []
 
 export interface ClubInvites {
-  /** Whether the service knows invitations. */
+  /** Whether the service supports invitations. */
   available: boolean
   invites: MyClubInvite[]
   reload: () => void
 }
 
-/** The clubs that have invited the player; asked again whenever the page comes back into view. */
+/** The clubs that have invited the player; reloaded whenever the page comes back into view. */
 export function useClubInvites(userId: string | undefined): ClubInvites {
   const { data, reload } = useQuery(userId, async () => {
     const available = await clubInvitesAvailable()

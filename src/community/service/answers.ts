@@ -5,7 +5,7 @@ import { CLUB_ADMIN_CAP, CLUB_INVITE_CAP, CLUB_INVITE_COOLDOWN_DAYS } from '../p
 
 export { dataOf, isId, recordOf, recordsOf } from '@/backend/rows'
 
-/** How every operation of the community ends: with its data, or with a text ready to show. None throws. */
+/** Result of every operation of the community: its data, or an error text ready to show. Operations never throw. */
 export type CommunityResult<T> = { data: T; error: null } | { data: null; error: string }
 
 /** The result of looking up one thing; `missing` if the service has answered that it doesn't exist. */
@@ -43,7 +43,7 @@ function cooldown(message: string): string {
     : notAllowed()
 }
 
-/** By the hint that the service gives with a refusal. */
+/** Error texts, by the hint that the service sends with a refusal. */
 const REFUSALS = new Map<unknown, (handle: string, message: string) => string>([
   [
     'club_admin_cap',
@@ -110,10 +110,10 @@ export interface RefusalContext {
 }
 
 const NO_RIGHT = '42501'
-/** Values that the tables refuse: too long, or of no known kind. */
+/** Postgres errors for values that a table refuses: too long, or of no known kind. */
 const BAD_VALUE = /^2[23]/
 
-/** What went wrong, in a text ready to show. */
+/** A text for an error, ready to show. */
 export function problemOf(error: unknown, context: RefusalContext = {}): string {
   if (error instanceof ShownError) return error.message
   if (isUnanswered(error)) return tr('Couldn’t reach Quorvel. Check your connection and try again.')

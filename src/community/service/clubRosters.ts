@@ -4,7 +4,7 @@ import { attempt, changedRow, dataOf, recordsOf, refuse } from './answers'
 import { nameOf, playerNames } from './lookups'
 import { textOrNull } from './venues'
 
-/** Lists that a club keeps for everybody to open. */
+// Lists that a club keeps for everybody to open.
 
 /** The latest first. */
 export const listClubRosters = (clubId: string) =>

@@ -32,7 +32,7 @@ export type NewClub = ClubPatch & Pick<Club, 'name' | 'handle' | 'kind' | 'joinP
 const checkedName = (name: string): string =>
   name.trim().length < SHORTEST_NAME ? refuse(tr('Give the club a name.')) : name.trim()
 
-/** The columns of the fields that are there. */
+/** The database columns for the fields that are given. */
 function clubColumns(fields: ClubPatch): Record<string, unknown> {
   const columns: Record<string, unknown> = {}
   if (fields.name !== undefined) columns.name = checkedName(fields.name)
@@ -62,7 +62,7 @@ async function insertClub(handle: string, userId: string, columns: Record<string
     if (/join_code/.test(message)) continue
     if (!/handle/.test(message) || !/duplicate|unique/i.test(message)) throw error
     const holder = await clubWhere('handle', handle)
-    // The club came through before, and its answer was lost.
+    // An earlier attempt has created the club, but its answer got lost.
     if (holder?.createdBy === userId && holder.name === columns.name)
       return changedRow<Club>(backend.from('clubs').update(columns).eq('id', holder.id).select('*').single())
     refuse(tr('That handle is taken.'))
@@ -132,7 +132,7 @@ async function clubMovedFrom(handle: string): Promise<Club | undefined> {
   return club.handle === handle ? club : { ...club, movedFrom: handle }
 }
 
-/** Also under a handle that the club had before. */
+/** Finds a club by its handle, or by one that it had before. */
 export const getClubByHandle = (typed: string) =>
   find(async () => {
     const handle = normalizeHandle(typed)
@@ -147,7 +147,7 @@ export const searchClubs = (text: string, limit = 30) =>
     return recordsOf<Club>(await dataOf(found))
   })
 
-/** Whether a club may take a handle: null where that can't be told. */
+/** Whether a club may take a handle; null if that can't be checked. */
 export async function clubHandleFree(typed: string, clubId: string): Promise<boolean | null> {
   const handle = normalizeHandle(typed)
   if (!isValidHandle(handle)) return null
@@ -160,7 +160,7 @@ export async function clubHandleFree(typed: string, clubId: string): Promise<boo
   }
 }
 
-/** With those that the player has only asked to join. */
+/** The player's clubs, including those that they have only asked to join. */
 export const listMyClubs = (userId: string) =>
   attempt(async () => {
     const rows = await dataOf<object[]>(backend.from('club_members').select('*').eq('user_id', userId))

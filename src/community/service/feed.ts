@@ -95,7 +95,7 @@ interface ShareRow {
   club_id: string | null
 }
 
-/** The player's cards by game. */
+/** The player's own cards, by game. */
 export const listMyShares = (userId: string) =>
   attempt(async () => {
     const page = (from: number, to: number) =>
@@ -115,10 +115,10 @@ export const listMyShares = (userId: string) =>
 
 // ---- A shared game ----
 
-/** Procedures that the service turned out to lack. */
+/** Procedures that the service has turned out not to have. */
 const missing = new Set<string>()
 
-/** The answer of a procedure; null where the service has none of that name. */
+/** The answer of a procedure; null if the service has no procedure of that name. */
 async function optional<T>(procedure: string, id: string): Promise<{ data: T } | null> {
   if (missing.has(procedure)) return null
   const { data, error } = await backend.rpc(procedure, { p_id: id })
@@ -128,7 +128,7 @@ async function optional<T>(procedure: string, id: string): Promise<{ data: T } |
   return null
 }
 
-/** `scanFeed`: look through the feed where the service can't be asked for one game. */
+/** `scanFeed`: look through the feed if the service can't be asked for a single game. */
 export async function getSharedGame(id: string, { scanFeed = false } = {}): Promise<SharedGameLookup> {
   if (!isId(id)) return { ok: true, definitive: true }
   try {

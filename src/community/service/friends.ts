@@ -27,7 +27,7 @@ export const listFriends = (userId: string) =>
     }
   })
 
-/** "accepted" at once where the other player had asked already. */
+/** Sends a friend request. It is "accepted" at once if the other player had already sent one. */
 export async function requestFriend(typed: string): Promise<CommunityResult<Friendship>> {
   const handle = normalizeHandle(typed)
   if (!isValidHandle(handle))
@@ -38,7 +38,7 @@ export async function requestFriend(typed: string): Promise<CommunityResult<Frie
 export const answerFriend = (id: string, accept: boolean) =>
   runForRow<Friendship>('answer_friend', { p_id: id, p_accept: accept })
 
-/** Ends a friendship, or takes a request back; one that is gone already is no failure. */
+/** Ends a friendship or withdraws a request. Succeeds even if it is already gone. */
 export const removeFriend = (id: string) =>
   attempt(async () => {
     await dataOf(backend.from('friendships').delete().eq('id', id))

@@ -8,7 +8,7 @@ const serviceSays = (place?: object) =>
 const deviceSays = (tell?: (found: PositionCallback, refused: () => void) => void) =>
   vi.stubGlobal('navigator', { geolocation: tell && { getCurrentPosition: tell } })
 
-test('a search asks the device where it is only when the service has no answer, a pin asks it first', async () => {
+test('a search asks the device for its position only if the service doesn’t know it, a pin asks the device first', async () => {
   const tell = vi.fn((found: PositionCallback) =>
     found({ coords: { latitude: 48.4, longitude: 10 } } as GeolocationPosition),
   )
@@ -25,7 +25,7 @@ test('a search asks the device where it is only when the service has no answer, 
   expect(await locateForSearch()).toBeNull()
 })
 
-test('a device that never answers doesn’t know where it is', async () => {
+test('a device that never answers counts as having no position', async () => {
   vi.useFakeTimers()
   deviceSays(() => {})
   serviceSays()

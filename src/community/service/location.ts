@@ -7,7 +7,7 @@ const degrees = (value: unknown, most: number): number | undefined => {
   return typeof angle === 'number' && Math.abs(angle) <= most ? angle : undefined
 }
 
-/** Roughly where the player is, as the web service sees it; null when it doesn't know. */
+/** The player's rough position, as the web service sees it; null if it doesn't know. */
 async function fetchApproxLocation(): Promise<Place | null> {
   try {
     const reply = await fetch(`${webService}/api/geo`)
@@ -25,7 +25,7 @@ async function fetchApproxLocation(): Promise<Place | null> {
 /** Firefox never calls back if its permission prompt is dismissed without an answer. */
 const LONGEST_QUESTION_MS = 30_000
 
-/** The device's own position, if it has one and the player lets it be told; null otherwise. */
+/** The device's own position; null if it has none or the player doesn't allow it. */
 export function fetchPreciseLocation(timeout = 6000): Promise<Place | null> {
   const service: Geolocation | undefined = globalThis.navigator?.geolocation
   if (!service?.getCurrentPosition) return Promise.resolve(null)
@@ -39,10 +39,10 @@ export function fetchPreciseLocation(timeout = 6000): Promise<Place | null> {
   })
 }
 
-/** Where the player is, for a search: the device is asked only when the web service doesn't know. */
+/** The player's position for a search. The device is only asked if the web service doesn't know it. */
 export const locateForSearch = async (): Promise<Place | null> =>
   (await fetchApproxLocation()) ?? fetchPreciseLocation()
 
-/** Where the player stands, for a pin: the web service knows the city at best. */
+/** The player's position for a pin. The device is asked first, since the web service knows the city at best. */
 export const locateForPin = async (): Promise<Place | null> =>
   (await fetchPreciseLocation()) ?? fetchApproxLocation()

@@ -3,14 +3,14 @@ import { tableProbe } from '@/backend/rows'
 import type { PlayerNames } from '../records'
 import { attempt, dataOf, type RefusalContext, recordOf } from './answers'
 
-/** Runs a procedure that answers nothing. */
+/** Runs a procedure that returns nothing. */
 export const run = (procedure: string, args: object, context?: RefusalContext) =>
   attempt(async () => {
     await dataOf(backend.rpc(procedure, args))
     return true as const
   }, context)
 
-/** Runs a procedure that answers a row. */
+/** Runs a procedure that returns a row. */
 export const runForRow = <T>(procedure: string, args: object, context?: RefusalContext) =>
   attempt(async () => recordOf<T>(await dataOf(backend.rpc(procedure, args))), context)
 
@@ -42,7 +42,7 @@ export async function playerNames(ids: readonly (string | undefined)[]): Promise
 export const nameOf = (names: PlayerNames | undefined): string | undefined =>
   names?.displayName || (names?.username ? `@${names.username}` : undefined)
 
-/** What people are sorted by. */
+/** The name by which a player is sorted. */
 export const sortName = ({ displayName, username }: PlayerNames): string => displayName || username || ''
 
 // ---- Searches ----

@@ -21,7 +21,7 @@ export const listClubMembers = (clubId: string) =>
       .sort((a, b) => RANK[a.role] - RANK[b.role] || sortName(a).localeCompare(sortName(b)))
   })
 
-/** The member is "pending" where an admin has to let them in. */
+/** Joins a club. The new member is "pending" if an admin has to let them in. */
 export const joinClub = (code: string) => runForRow<ClubMember>('join_club', { p_code: normalizeCode(code) })
 
 export const answerClubMember = (clubId: string, userId: string, accept: boolean) =>
@@ -30,7 +30,7 @@ export const answerClubMember = (clubId: string, userId: string, accept: boolean
 export const setClubRole = (clubId: string, userId: string, role: 'admin' | 'member') =>
   run('set_club_role', { p_club: clubId, p_user: userId, p_role: role })
 
-/** Leaves, or takes a member out. */
+/** Ends a membership: the user's own, or that of somebody whom they remove. */
 export const leaveClub = (clubId: string, userId: string) =>
   attempt(() =>
     requireChange(
@@ -49,7 +49,7 @@ const invitesWhere = async (filter: Record<string, string>) =>
     ),
   )
 
-/** The latest first, answered ones too. */
+/** Latest first, including those that were answered. */
 export const listClubInvites = (clubId: string) =>
   attempt(async () => {
     const invites = await invitesWhere({ club_id: clubId })
@@ -60,7 +60,7 @@ export const listClubInvites = (clubId: string) =>
     })
   })
 
-/** Those that wait for the player's answer, the latest first. */
+/** The invitations that wait for the player's answer, latest first. */
 export const listMyClubInvites = (userId: string) =>
   attempt(async () => {
     const invites = await invitesWhere({ user_id: userId, status: 'open' })

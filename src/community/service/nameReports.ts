@@ -15,7 +15,7 @@ export interface NameReport {
 
 export type NameReportResult = { ok: true; code?: string; duplicate: boolean } | { ok: false; error: string }
 
-/** Tells whoever runs the service of an offensive name; never throws. */
+/** Reports an offensive name to the people who run the service. Never throws. */
 export async function submitNameReport(report: NameReport): Promise<NameReportResult> {
   const reportedName = report.reportedName.trim()
   if (!reportedName) return { ok: false, error: tr('There is no name to report here.') }

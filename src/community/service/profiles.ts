@@ -4,11 +4,11 @@ import type { CommunitySettings, HomeBase, ProfileExtras, Venue } from '../recor
 import { attempt, changedRow, dataOf, isDuplicate, recordOf, recordsOf, retried } from './answers'
 import { textOrNull } from './venues'
 
-/** What a player says about themselves, what others see of it, and where they play. */
+// The player's profile, what others may see of it, and their home bases.
 
 export const BIO_MAX = 280
 
-/** The row of a user's own; null where there is none yet. */
+/** The user's own row in a table; null if there is none yet. */
 const ownRow = (table: string, columns: string, key: string, userId: string) =>
   dataOf<object | null>(backend.from(table).select(columns).eq(key, userId).maybeSingle())
 
@@ -66,7 +66,10 @@ export const updateCommunitySettings = (userId: string, settings: Partial<Commun
     )
   })
 
-/** Asked before each share, since another device may have changed it. Undefined without an answer. */
+/**
+ * Whether the player shares every game. Read again before each share, since another device may have changed it;
+ * undefined if that fails.
+ */
 export const shareEachGameOn = async (userId: string): Promise<boolean | undefined> =>
   (await getCommunitySettings(userId)).data?.shareEachGame
 
@@ -109,7 +112,7 @@ export const addHome = (userId: string, { venueId, clubId }: HomeTarget, positio
     return true as const
   })
 
-/** One that is gone already is no failure. */
+/** Removes a home base. Succeeds even if it is already gone. */
 export const removeHome = (userId: string, { venueId, clubId }: HomeTarget) =>
   attempt(async () => {
     const target = venueId ? { venue_id: venueId } : { club_id: clubId ?? '' }

@@ -125,7 +125,7 @@ test('a club is founded, joined by its code, run by its admins and handed on', a
   expect(club).toMatchObject({ handle: 'dice_dojo', name: 'Dice Dojo', homeVenueId: hall.id })
   expect(await got(listMyClubs(ann.id))).toMatchObject([{ club, role: 'owner', status: 'active' }])
   expect(await got(listClubVenues(club.id))).toMatchObject([{ id: hall.id }])
-  // The club's own code changes nothing for a member.
+  // A member who enters the club's own code keeps their role.
   expect(await got(joinClub(club.joinCode!))).toMatchObject({ role: 'owner' })
 
   as(bob)
@@ -508,7 +508,7 @@ test('a search around a place finds strangers’ games by venue, and never revea
   await got(addHome(ann.id, { venueId: home.id }))
 
   as(bob)
-  // Across the 180th meridian.
+  // The search crosses the 180th meridian.
   const center = { lat: 48.4, lng: -179.9 }
   expect(await got(fetchNearby(center, 20))).toEqual([
     {
@@ -529,7 +529,7 @@ test('a search around a place finds strangers’ games by venue, and never revea
   expect(JSON.stringify([all, await got(getPublicProfile('near_ann'))])).not.toMatch(/Secret|Typed/)
   expect(all.find((item) => item.payload.gameKey === home.id)).not.toHaveProperty('venueId')
 
-  // Friends’ games come from everywhere.
+  // Friends' games are listed wherever they were played.
   await got(requestFriend('near_ann'))
   as(ann)
   await got(requestFriend('near_bob'))
@@ -552,19 +552,22 @@ test('a lost connection is reported in the app’s own words', async () => {
 test.each([
   ['column events.private does not exist', null],
   ["Could not find the table 'public.events' in the schema cache", 'Could not find the table'],
-])('after "%s" events are read without the private filter, or not', async (message, expected) => {
-  const answer = (reply: object): object => {
-    const query = Object.assign(Promise.resolve(reply), {
-      select: () => query,
-      order: () => query,
-      limit: () => query,
-      eq: (column: string): object => (column === 'private' ? answer({ error: { message } }) : query),
-    })
-    return query
-  }
-  const rows = [{ id: 'e', code: 'ABC', starts_on: null }]
-  session.client = { from: () => answer({ data: rows }) } as unknown as SupabaseClient
-  const { data, error } = await listClubEvents('c')
-  if (expected) expect(error).toMatch(expected)
-  else expect(data).toEqual([{ id: 'e', code: 'ABC' }])
-})
+])(
+  'the error "%s" decides whether events are read again without the private filter',
+  async (message, expected) => {
+    const answer = (reply: object): object => {
+      const query = Object.assign(Promise.resolve(reply), {
+        select: () => query,
+        order: () => query,
+        limit: () => query,
+        eq: (column: string): object => (column === 'private' ? answer({ error: { message } }) : query),
+      })
+      return query
+    }
+    const rows = [{ id: 'e', code: 'ABC', starts_on: null }]
+    session.client = { from: () => answer({ data: rows }) } as unknown as SupabaseClient
+    const { data, error } = await listClubEvents('c')
+    if (expected) expect(error).toMatch(expected)
+    else expect(data).toEqual([{ id: 'e', code: 'ABC' }])
+  },
+)

@@ -6,13 +6,13 @@ import type { ChangeRequest } from '../records'
 import { attempt, type CommunityResult, dataOf, recordsOf } from './answers'
 import { playerNames, run, runForRow } from './lookups'
 
-/** Changes that players suggest to whoever runs a club's or a venue's page. */
+// Changes that players suggest to whoever runs a club's or a venue's page.
 
 export type PageTarget = { clubId: string; venueId?: undefined } | { venueId: string; clubId?: undefined }
 
 const COLUMNS = 'id, club_id, venue_id, author_id, message, status, created_at'
 
-/** The open ones, the oldest first. */
+/** The open suggestions, oldest first. */
 export const listChangeRequests = ({ clubId, venueId }: PageTarget) =>
   attempt(async () => {
     const page = clubId ? { club_id: clubId } : { venue_id: venueId }

@@ -42,7 +42,7 @@ export type VenuePatch = Partial<
 
 const TEXTS = ['address', 'city', 'country', 'website'] as const
 
-/** The columns of the fields that are there. */
+/** The database columns for the fields that are given. */
 function venueColumns(fields: VenuePatch): Record<string, unknown> {
   const columns: Record<string, unknown> = {}
   for (const key of ['kind', 'lat', 'lng'] as const) if (key in fields) columns[key] = fields[key]

@@ -2,7 +2,7 @@ import { StyleSheet, View } from 'react-native'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { accentOnPage, Palette } from '@/theme/tokens'
 
-/** Bar at the left end of a row, in the colour of the faction or the list. */
+/** Bar at the left edge of a row, in the colour of the faction or the list. */
 export function ColourBar({ accent }: { accent: string | undefined }) {
   useThemeRepaint()
   return (

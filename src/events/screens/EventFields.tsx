@@ -349,7 +349,7 @@ function DayField({ label, value, onChange }: DayFieldProps) {
   )
 }
 
-/** Chooses the venue. The event takes over its name, city and position on the map. */
+/** Chooses the venue. The event gets the venue's name, city and position on the map. */
 function VenueField({ form: { venue, venueName }, change }: PartProps) {
   if (venue)
     return (

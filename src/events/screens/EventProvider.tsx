@@ -21,11 +21,11 @@ export interface EventView extends FollowedEvent {
   userId: string | undefined
   /** The reader's entry. */
   me: EventPlayer | undefined
-  /** The organizer first. */
+  /** Everybody who runs the event, the organizer first. */
   runners: readonly EventRunner[]
-  /** Whether the reader is one of them. */
+  /** Whether the reader runs the event. */
   runs: boolean
-  /** Players log their games themselves. */
+  /** Whether players log their games themselves. */
   isOpen: boolean
   /** Name of an entry; "BYE" for null. */
   nameOf: (entry: string | null) => string
@@ -85,7 +85,7 @@ function useRulings({ pairings }: FollowedEvent, me: EventPlayer | undefined) {
 
 interface EventProviderProps {
   code: string
-  /** Rendered while there is no event to show. */
+  /** Renders the page while there is no event to show. */
   without: (state: FollowedEvent, reload: () => Promise<void>) => ReactNode
   children: ReactNode
 }
@@ -143,7 +143,7 @@ export function useEventAction() {
   const [busy, setBusy] = useState(false)
   const [problem, setProblem] = useState<string>()
   const running = useRef(false)
-  /** Answers whether it worked. */
+  /** Returns whether it worked. */
   const run = async (change: () => Promise<EventResult<unknown>>): Promise<boolean> => {
     if (running.current) return false
     running.current = true

@@ -16,7 +16,7 @@ interface EventRowProps {
   event: Event
   /** The last part of the caption. */
   note: string | undefined
-  /** At the right end. */
+  /** Shown at the right end of the row. */
   mark?: string
 }
 

@@ -40,7 +40,7 @@ import { GamesPanel, RoundPanels } from './RoundPanels'
 import { ChampionPanel, Standings } from './Standings'
 import { TeamPanel } from './TeamPanel'
 
-/** The page of one event, remounted for each code. */
+/** The page of one event, remounted for each event code. */
 export function EventScreen() {
   const { code } = useLocalSearchParams<{ code?: string }>()
   if (!code) return <EventPlaceholder text={tr('Loading…')} />
@@ -220,7 +220,7 @@ interface HostProps<T> {
   page: (host: T) => Href
 }
 
-/** Takes up its place on the page before its name has loaded. */
+/** Reserves its space on the page until the name has loaded. */
 function Host<T extends { name: string }>({ answer: { data, error }, label, page }: HostProps<T>) {
   const router = useRouter()
   if (!data && error) return null

@@ -42,7 +42,7 @@ function useOpenEvent() {
   return (code: string) => router.push({ pathname: '/events/[code]', params: { code } })
 }
 
-/** The player's door to organized play. */
+/** The start page for events: joining one, finding public ones, and the player's own. */
 export function EventsScreen() {
   const { user } = useAuth()
   const signedIn = useSignedIn()
@@ -181,7 +181,7 @@ interface MyEventsProps {
 function MyEvents({ userId, children }: MyEventsProps) {
   const { data, error, reload } = useQuery(userId, () => listMyEvents(userId!))
   const { data: registrations, reload: reloadHeld } = useQuery(userId, () => listMyRegistrations(userId!))
-  // An event may have been joined on its page, or be over.
+  // Reload on return: on its page, an event may have been joined, or have ended.
   useOnReturn(() => {
     reload()
     reloadHeld()

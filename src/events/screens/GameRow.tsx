@@ -8,7 +8,7 @@ import { Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { Text } from '@/ui/Text'
 import { useEvent } from './EventProvider'
 
-/** A row that stands out where it is the reader's own. */
+/** A row that is highlighted if it is the reader's own. */
 export function MarkedRow({
   mine,
   faded,

@@ -6,7 +6,7 @@ import { Text } from '@/ui/Text'
 
 const CODE_SIZE = 232
 
-/** How players find the event: to be read out, scanned or sent. */
+/** The event's code, to be read out, scanned or sent to players. */
 export function JoinCode({ code }: { code: string }) {
   const link = eventJoinUrl(code)
   return (
@@ -24,6 +24,6 @@ export function JoinCode({ code }: { code: string }) {
 
 const styles = themedSheet(() => ({
   code: { alignItems: 'center', gap: Spacing.three, paddingVertical: Spacing.two },
-  // A long address breaks where it must.
+  // Makes a long address wrap.
   link: { maxWidth: '100%', textAlign: 'center' },
 }))

@@ -18,7 +18,7 @@ import { useEvent, useEventAction } from './EventProvider'
 import { useEventGame, useLists } from './game'
 import { LockNotice } from './LockNotice'
 
-/** How somebody without an entry gets one, or why they can't. */
+/** Lets somebody without an entry join the event, or tells them why they can't. */
 export function JoinPanels() {
   const { event, players, pairings, userId, me, runs } = useEvent()
   const signedIn = useSignedIn()

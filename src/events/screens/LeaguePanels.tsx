@@ -52,7 +52,7 @@ function useAdjustments() {
   return { adjustments: data ?? NONE, failed: error !== undefined }
 }
 
-/** The rules of a league, its table and what the organizer adjusted. */
+/** The rules of a league, its table and the organizer's point adjustments. */
 export function LeaguePanels() {
   return useEvent().event.kind === 'league' ? <League /> : null
 }

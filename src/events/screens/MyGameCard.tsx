@@ -34,7 +34,7 @@ import type { ReportTarget } from './HandReportSheet'
 import { LockNotice } from './LockNotice'
 
 interface MyGameCardProps {
-  /** What came of the last report. */
+  /** Message about the last result that the player reported. */
   sent: string | undefined
   wayToReport: (target: ReportTarget) => PressHandlers
 }
@@ -74,7 +74,7 @@ export function MyGameCard({ sent, wayToReport }: MyGameCardProps) {
   )
 }
 
-/** What the opponent says of the latest round's game, until the reader has answered. */
+/** The result that the opponent reported for the latest round's game, until the reader has answered. */
 function Reported({ me, wayToReport }: Pick<MyGameCardProps, 'wayToReport'> & { me: EventPlayer }) {
   const { pairings, nameOf } = useEvent()
   const [latest] = organizerRoundNumbers(pairings)
@@ -262,7 +262,8 @@ function ListSheet({ of: sheet, me, visible, onChoose }: ListSheetProps) {
   const { kind } = useEvent().event
   const lists = useLists((state) => state.rosters)
   const elsewhere = useEventGame().useListsElsewhere()
-  // Reopens this sheet instead of choosing the new list: the organizer sees the choice, so the player decides.
+  // A list made from here isn't entered at once. This sheet opens again, since the organizer will see the list and the
+  // player should decide.
   const make = useCreateFirst(lists, sheet.way('lists').onPress)
   return (
     <CrusadeSheet

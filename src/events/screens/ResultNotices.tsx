@@ -5,7 +5,7 @@ import { FormPanel } from '@/ui/FormPanel'
 import { Text } from '@/ui/Text'
 import { useEvent } from './EventProvider'
 
-/** Results that the reader has to know of: not agreed, or set by the organizer. */
+/** Results that the reader should know about: disputed ones, and those that the organizer has set. */
 export function ResultNotices() {
   const { pairings, matches, me, isOpen, nameOf } = useEvent()
   const notices = useMemo(

@@ -30,14 +30,14 @@ export function useNames(): NameOf {
 interface ResultSheetProps extends EventAction, SheetProps {
   contest: Contest
   nameOf: NameOf
-  /** The team whose captain reports. Without one the organizer rules. */
+  /** The team whose captain reports. If missing, the organizer sets the result. */
   captainOf?: 't1' | 't2'
 }
 
-/** What the reader has changed; until then the sheet shows what is recorded. */
+/** The reader's changes; until there are any, the sheet shows the recorded result. */
 interface ResultForm {
   typed: string[]
-  /** The winner, if chosen by hand: whoever concedes can lose with the higher score. */
+  /** The winner, if the organizer has chosen one: a player who concedes can lose with the higher score. */
   ruled?: SeatResult
 }
 

@@ -13,7 +13,7 @@ import { useEvent } from './EventProvider'
 import { eventDay } from './eventTexts'
 import { GameNames, GameScore, MarkedRow, useIsMine } from './GameRow'
 
-/** The organizer's rounds, the newest first. The others are folded: a large tournament has hundreds of games. */
+/** The organizer's rounds, newest first. Earlier rounds start collapsed: a large tournament has hundreds of games. */
 export function RoundPanels({ wayToCorrect }: Correcting) {
   const { pairings, isOpen } = useEvent()
   const rows = isOpen ? organizerRounds(pairings) : pairings

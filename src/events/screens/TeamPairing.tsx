@@ -64,7 +64,7 @@ function OpenPairing({ match: { id, round, t1, t2, result }, match }: PairingPro
   const sides = { t1, t2: t2! }
   const team = (side: Side) => teams.find((each) => each.id === sides[side])
   const nameOfTeam = (side: Side) => team(side)?.name ?? tr('n/a')
-  /** Whoever runs the event chooses for a team that has no captain, or whose captain has no account. */
+  /** The people who run the event choose for a team that has no captain, or whose captain has no account. */
   const mayChoose = (side: Side) => {
     const captain = captainOf(team(side), players)
     return captain?.userId ? captain.userId === userId : runs
@@ -139,7 +139,7 @@ function OpenPairing({ match: { id, round, t1, t2, result }, match }: PairingPro
 const choiceIn = (bids: readonly RitualBid[], team: string, module: number, step: RitualStep) =>
   bids.find((bid) => bid.teamId === team && bid.moduleIndex === module && bid.step === step)?.value ?? []
 
-// ---- What is settled ----
+// ---- Pairings so far ----
 
 interface DrawnProps {
   state: RitualState
@@ -237,7 +237,7 @@ function Choice({ side, step, state, team, offered, busy, onChoose }: ChoiceProp
   )
 }
 
-// ---- Once more ----
+// ---- Choosing again ----
 
 interface PairAnewProps extends PairingProps {
   /** Index of the current module. */
@@ -245,7 +245,7 @@ interface PairAnewProps extends PairingProps {
   onDone?: () => void
 }
 
-/** Captains can't change their choices, but whoever runs the event can let both choose again. */
+/** Captains can't change their choices, but the people who run the event can let both teams choose again. */
 function PairAnew({ match: { id }, module = 0, onDone }: PairAnewProps) {
   const { busy, problem, run } = useEventAction()
   const clear = async (change: Parameters<typeof run>[0]) => {

@@ -15,11 +15,11 @@ export interface Contest {
   disputed: boolean
   /** What each side has reported, by seat. */
   reports: ([number, number] | undefined)[]
-  /** A match between teams. */
+  /** The match, if this is one between teams. */
   match?: TeamMatch
   /** Whether this is a game within a match between teams. */
   inMatch: boolean
-  /** Logged by its players, outside the rounds. */
+  /** Whether the players logged the game themselves, outside the rounds. */
   logged: boolean
 }
 

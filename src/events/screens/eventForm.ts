@@ -13,7 +13,7 @@ export interface StepForm {
   weeks: string
 }
 
-/** What is typed and chosen for an event. Numbers stay texts, empty where there is none. */
+/** An event as the form holds it. Numbers are kept as text, empty if there is none. */
 export interface EventForm {
   name: string
   kind: EventKind
@@ -98,7 +98,7 @@ function leagueOf(form: EventForm): Partial<LeagueSettings> | undefined {
   return Object.keys(league).length ? league : undefined
 }
 
-/** What still keeps the event from being stored. */
+/** Why the event can't be saved yet; undefined if it can. */
 export function formProblem(form: EventForm): string | undefined {
   if (!form.name.trim()) return tr('Give the event a name.')
   const league = leagueOf(form)
@@ -124,7 +124,7 @@ export function newEventOf(form: EventForm): NewEvent {
     kind: form.kind,
     pairing: form.pairing,
     pointsLimit: form.pointsLimit,
-    // Leagues and eliminations have as many as it takes.
+    // Only Swiss events have a fixed number of rounds.
     rounds: (form.pairing === 'swiss' && number(form.rounds)) || 0,
     registrationOpen: form.registrationOpen,
     maxPlayers: number(form.maxPlayers),
@@ -144,7 +144,7 @@ export function newEventOf(form: EventForm): NewEvent {
 
 const typed = (value: number | undefined): string => (value ? String(value) : '')
 
-/** An event as its organizer finds it in the form. */
+/** Fills the form with an existing event. */
 export function formOf(event: Event, venue?: Venue): EventForm {
   const { league, location = '', city = '' } = event
   return withFields<EventForm>({
@@ -180,7 +180,7 @@ export function formOf(event: Event, venue?: Venue): EventForm {
   })
 }
 
-/** What the organizer has changed. The rest is not sent: somebody else may have changed that meanwhile. */
+/** The organizer's changes. Other fields aren't sent, since somebody else may have changed them in the meantime. */
 export function changesTo({ startsOn }: Event, before: EventForm, form: EventForm): EventPatch {
   // Leagues that earlier versions stored have no start day, although the form would give them one.
   const [old, now] = [{ ...newEventOf(before), startsOn }, newEventOf(form)]

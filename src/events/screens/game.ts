@@ -5,7 +5,7 @@ import type { Event, EventPlayer, Pairing } from '../records'
 import type { Registration } from '../registrations'
 import type { EventResult } from '../service/answers'
 
-/** A player's list, as far as an event knows it. */
+/** The parts of a player's list that events use. */
 export interface EventList {
   id: string
   name: string
@@ -23,7 +23,7 @@ interface OwnLists {
   syncSubmissions(registrations: readonly Registration[], events?: readonly string[]): void
 }
 
-/** What the events' pages ask of the game that is played there. */
+/** What each game system provides to the pages of its events. */
 export interface EventGame {
   sizes: readonly number[]
   dispositions: readonly string[]
@@ -33,7 +33,7 @@ export interface EventGame {
   useCrusadeForces: () => readonly EventList[]
   /** Returns what a campaign shows of a list, by the list's id; undefined if it isn't a Crusade force. */
   useSnapshots: () => (listId: string) => Promise<EventResult<CrusadeSnapshot | undefined>>
-  /** In English. */
+  /** English name of the rank. */
   rankAt: (xp: number) => string
   /** Fills in battle setup for the next time it opens. */
   trackGame: (event: Event, game?: Pairing, opponent?: EventPlayer) => void

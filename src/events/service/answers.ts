@@ -3,10 +3,10 @@ import { dataOf } from '@/backend/rows'
 import { tr, trk, trn } from '@/i18n/tr'
 import { EVENT_INVITE_CAP, EVENT_RUNNER_CAP } from '../kinds'
 
-/** How every operation on events ends: with its data, or with a text ready to show. None throws. */
+/** Result of every operation on events: its data, or an error text ready to show. Operations never throw. */
 export type EventResult<T> = { data: T; error: null } | { data: null; error: string }
 
-/** The error of a change that touched no row: it is gone, or the user may no longer change it. */
+/** The error of a change that touched no row: the row is gone, or the user may no longer change it. */
 export const STALE_WRITE = 'stale-write'
 
 const HINTS = new Map<unknown, string>([

@@ -142,7 +142,7 @@ playRandomCourses<Match>('captains can always go on pairing, until all who are l
       let page = await pageOf(table)
       const [first, second] = [membersOf(page, match.t1), membersOf(page, match.t2)]
       if (first.length !== second.length || first.length < 3) continue
-      // In two modules at the most.
+      // Pairing takes two modules at most.
       for (let step = 0; step < 8 && openMatches(page).some(({ id }) => id === match.id); step++) {
         for (const side of ['t1', 't2'] as const) await chooseFor(side, match, page, table, chance)
         page = await pageOf(table)

@@ -7,7 +7,7 @@ import type { CrusadeSnapshot } from '../crusadeSnapshot'
 import { type EventPlayer, toPlayer } from '../records'
 import { attempt, type EventResult, guestClaimRefusal, requireChange } from './answers'
 
-/** Joining an event, and what an entry says. */
+// Joins events, and changes entries.
 
 export interface EntryDetails {
   name: string
@@ -24,7 +24,7 @@ const armyOf = ({ factionId, detachments, armyName }: EntryDetails) => ({
   army_name: armyName ?? null,
 })
 
-/** Whoever joins again changes their entry. */
+/** Joining again changes the existing entry. */
 export const joinEvent = (
   eventId: string,
   userId: string,
@@ -75,7 +75,7 @@ export const updatePlayer = (entryId: string, patch: EntryPatch): Promise<EventR
     return requireChange(backend.from('event_players').update(row).eq('id', entryId).select('id'))
   })
 
-/** Answers how many entries have a new name now. */
+/** Returns how many entries were renamed. */
 export const renameMyEntries = (userId: string, name: string): Promise<EventResult<number>> =>
   attempt(async () => {
     const query = backend.from('event_players').update({ name }).eq('user_id', userId)

@@ -7,7 +7,7 @@ import { asTexts } from '@/basics/readers'
 import { type GameStatsRow, type PublicGameStat, toStatsDbRow } from '../gameStats'
 import { attempt, type EventResult } from './answers'
 
-/** Finished games on their way to the public statistics, and back. */
+// Sends finished games to the public statistics, and reads them.
 
 /** Returns whether the service accepted it. Failures are only logged to the console. */
 async function send(procedure: string, args: object): Promise<boolean> {
@@ -34,7 +34,7 @@ export async function submitGameStats(rows: readonly GameStatsRow[]): Promise<bo
 export const postGameClaim = (row: GameStatsRow): Promise<boolean> =>
   send('post_game_claim', { in_key: row.gameKey, in_claim: toStatsDbRow(row) })
 
-/** What the two phones of a linked game say, each from its own side and in the service's columns. */
+/** The results that the two phones of a linked game sent, each from its own side and in the service's columns. */
 export interface ClaimsRow {
   game_key: string
   claim_a: unknown
@@ -52,7 +52,7 @@ export async function fetchGameClaims(keys: readonly string[]): Promise<ClaimsRo
 const COLUMNS =
   'source,edition,points_limit,faction_a,detachments_a,faction_b,detachments_b,score_a,score_b,mission_a,mission_b,result,played_on'
 
-/** The newest games. */
+/** The newest games of the public statistics. */
 export const fetchGameStats = (limit = 2000): Promise<EventResult<PublicGameStat[]>> =>
   attempt(async () => {
     const page = (from: number, to: number) =>

@@ -6,7 +6,7 @@ import { genEventCode, PRIVATE_CODE_LENGTH } from '../codes'
 import { type Event, toEvent } from '../records'
 import { attempt, type EventResult, isDuplicate, missingColumn, requireChange } from './answers'
 
-/** Creating an event, and what its organizers change. */
+// Creates events, and saves their organizers' changes.
 
 type Settings = Pick<Event, 'name' | 'kind' | 'pairing' | 'pointsLimit' | 'rounds'>
 type Choices = Pick<
@@ -34,7 +34,7 @@ export type NewEvent = Settings &
 const CODE_TRIES = 4
 const noCode = () => new ShownError('could not allocate an event code')
 
-/** What older services have no column for. */
+/** Fields for which older services have no column. */
 const LATER_COLUMNS = [
   'registration_open',
   'max_players',
@@ -83,7 +83,7 @@ export const createEvent = (organizerId: string, event: NewEvent): Promise<Event
       if (!answer.error) return toEvent(answer.data)
       if (!isDuplicate(answer.error)) throw answer.error
       if (row.code !== event.code) continue
-      // The organizer's own event came through before, and its answer was lost.
+      // An earlier attempt has created the event, but its answer got lost.
       const known = { code: row.code, organizer_id: organizerId }
       const stored = await dataOf<Record<string, unknown> | null>(
         backend.from('events').select('*').match(known).maybeSingle(),
@@ -156,7 +156,7 @@ export const updateEvent = (eventId: string, patch: EventPatch): Promise<EventRe
       const column = answer.error && missingColumn(answer.error)
       if (!column || !DROPPABLE.includes(column)) break
       row = without(row, [column])
-      // Nothing would be stored, and that is no success.
+      // Stop if no column is left: storing nothing must not count as a success.
       if (!Object.keys(row).length) break
       answer = await send(row)
     }
@@ -175,7 +175,7 @@ export const deleteEvent = (
     return { players: removed?.players ?? 0, games: removed?.games ?? 0 }
   })
 
-// ---- Who runs it, and who is asked ----
+// ---- Organizers and invitations ----
 
 const run = (procedure: string, args: object): Promise<EventResult<true>> =>
   attempt(async () => {
@@ -197,7 +197,7 @@ export const removeEventAdmin = (eventId: string, userId: string) =>
     ),
   )
 
-/** Does nothing if the player is already invited. */
+/** Invites a player. Does nothing if they are already invited. */
 export const invitePlayer = (
   eventId: string,
   userId: string,
@@ -217,13 +217,13 @@ export const removeInvite = (eventId: string, userId: string): Promise<EventResu
     return true as const
   })
 
-/** Answers how many were invited. */
+/** Returns how many were invited. */
 export const inviteClubMembers = (eventId: string, clubId: string): Promise<EventResult<number>> =>
   attempt(async () =>
     Number((await dataOf(backend.rpc('invite_club_members', { p_event: eventId, p_club: clubId }))) ?? 0),
   )
 
-// ---- Points of a league ----
+// ---- Adjustments of league points ----
 
 export interface NewAdjustment {
   eventId: string

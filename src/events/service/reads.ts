@@ -21,7 +21,7 @@ import { attempt, type EventResult } from './answers'
 
 type Row = Record<string, unknown>
 
-// ---- What the service has ----
+// ---- What the service supports ----
 
 const probe = (table: string, column: string) => tableProbe(() => backend.from(table).select(column).limit(1))
 
@@ -69,7 +69,7 @@ export async function eventCodeDeleted(code: string): Promise<boolean> {
   return data === true
 }
 
-/** All rows of an event: long leagues have more than the service gives at once. */
+/** All rows of an event: long leagues have more than the service returns at once. */
 async function rowsOf(table: string, eventId: string, order: readonly string[]): Promise<Row[]> {
   const { data, error } = await readAllPages<Row & { id: string }>((from, to, first) => {
     const query = backend
@@ -83,7 +83,7 @@ async function rowsOf(table: string, eventId: string, order: readonly string[]):
 }
 
 async function readBundle(eventId: string): Promise<EventBundle> {
-  // Events still load where the service knows no teams.
+  // An older service has no teams; its events still load.
   const optional = (table: string, order: readonly string[]) =>
     rowsOf(table, eventId, order).catch((error: BackendError) => {
       if (isBackendMissing(messageOf(error))) return []
@@ -110,7 +110,7 @@ export const getEventBundle = (eventId: string, code?: string): Promise<EventRes
     return page?.event.id === eventId ? page : readBundle(eventId)
   })
 
-/** The oldest first. */
+/** Oldest first. */
 export const listEventAdjustments = (
   eventId: string,
   code?: string,
@@ -205,7 +205,7 @@ const newestFirst = (a: Event, b: Event): number =>
   a.createdAt < b.createdAt ? 1 : a.createdAt > b.createdAt ? -1 : 0
 
 export interface MyEvents {
-  /** Created or run by the user. */
+  /** Events that the user has created or helps to run. */
   organizing: Event[]
   playing: Event[]
   invited: Event[]

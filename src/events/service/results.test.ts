@@ -273,7 +273,7 @@ test('a league game counts once even if the organizer entered a result days befo
   expect(await games(event.id)).toMatchObject([{ id: round, p1Score: 85, disputed: false }])
 })
 
-test('league games are told apart even if the tracker of one is closed after the next has begun or ended', async () => {
+test('league games aren’t mixed up even if the tracker of one is closed after the next has begun or ended', async () => {
   vi.useFakeTimers({ toFake: ['Date'] })
   const event = await newEvent()
   const passed = (minutes: number) => {
@@ -342,7 +342,7 @@ test.each<[string, Tracked[], (number | undefined)[][]]>([
       [95, 60],
     ],
   ],
-])('two league games of one evening are told apart by their times: %s', async (_, battles, found) => {
+])('two league games of one evening are distinguished by their times: %s', async (_, battles, found) => {
   const event = await newEvent()
   const time = (hoursAgo: number) => new Date(Date.now() - hoursAgo * 3_600_000).toISOString()
   for (const [name, [first, second], begun, ended] of battles) {
@@ -353,7 +353,7 @@ test.each<[string, Tracked[], (number | undefined)[][]]>([
         : () => reportLeagueGame(event.id, event.ann, second, first, battle.id, { ...battle, result: 'loss' })
     await got({ ann, bob }[name], report)
   }
-  // Whoever tells first is in the first seat.
+  // The player who reports first is in the first seat.
   const scores = ({ p1, p1Report, p2Report }: Pairing) =>
     p1 === event.ann ? [p1Report?.p1, p2Report?.p1] : [p2Report?.p2, p1Report?.p2]
   expect((await games(event.id)).map(scores).sort()).toEqual(found)
@@ -462,7 +462,7 @@ test('a round’s result that is typed once more replaces the first one, until b
   expect(await type(ann, 50, 40)).toHaveLength(2)
 })
 
-test('a player who may not report is told why', async () => {
+test('a player who may not report gets an error that says why', async () => {
   const event = await newEvent()
   const paired = await newEvent({ pairing: 'swiss', kind: 'tournament' })
   const game = await newPairing(event)
@@ -477,7 +477,7 @@ test('a player who may not report is told why', async () => {
   expect(await refused(ann, () => reportPairingResult(game, 1, 2))).toMatch('event is not active')
 })
 
-test('an organizer enters a drawn game', async () => {
+test('an organizer can enter a drawn game', async () => {
   const event = await newEvent()
   expect(await by(host, () => recordLeagueGame(event.id, 1, [event.ann, event.bob], [20, 20]))).toEqual({
     data: expect.any(String),

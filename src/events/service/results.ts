@@ -8,14 +8,14 @@ import type { Pairing, TeamMatch } from '../records'
 import { seatResult } from '../seatResult'
 import { attempt, type EventResult, missingColumn, requireChange } from './answers'
 
-/** How games of events ended: what players report, what organizers set, and what is told of it. */
+// Results of event games: players' reports, organizers' rulings, and the lists that show them.
 
 // ---- Reports of players ----
 
 /** What the service keeps of a tracked battle, from its player's side. */
 export interface ReportedBattle {
   id: string
-  /** When it was begun, and when it ended. */
+  /** When the battle began; `createdAt` is when it ended. */
   startedAt?: string
   createdAt?: string
   result: GameResult
@@ -33,7 +33,7 @@ const told = (battle?: ReportedBattle) =>
     ? {
         id: battle.id,
         secondsAgo: secondsFrom(battle.createdAt),
-        // Not known where the clock was set back during the battle.
+        // Unknown if the clock was set back during the battle.
         secondsPlayed: secondsFrom(battle.startedAt, battle.createdAt) || undefined,
         result: battle.result,
         myFactionId: battle.myFactionId,
@@ -48,7 +48,7 @@ const report = (procedure: string, args: object): Promise<EventResult<true>> =>
     return true as const
   })
 
-/** Whoever reports again corrects their report. */
+/** Reporting again replaces the player's earlier report. */
 export const reportPairingResult = (
   pairingId: string,
   mine: number,
@@ -122,7 +122,7 @@ export const updatePairing = (pairingId: string, patch: PairingPatch): Promise<E
     const send = (row: object) => backend.from('event_pairings').update(row).eq('id', pairingId).select('id')
     const { disputed, ...row } = rowOf(patch, PAIRING)
     const answer = await send(disputed === undefined ? row : { ...row, disputed })
-    // An older service marks no disputes.
+    // An older service has no column for disputes.
     const isOlder = answer.error && disputed !== undefined && missingColumn(answer.error) === 'disputed'
     return requireChange(isOlder ? send(row) : Promise.resolve(answer))
   })
@@ -168,7 +168,7 @@ export const updateTeamMatch = (matchId: string, patch: TeamMatchPatch): Promise
     ),
   )
 
-// ---- What is told ----
+// ---- Lists of results and decisions ----
 
 export interface EventGameResult {
   id: string
@@ -176,7 +176,7 @@ export interface EventGameResult {
   eventName: string
   eventKind: EventKind
   eventCode: string
-  /** What its player's phone and the event said of it; any field can be missing. */
+  /** Details from the player's phone and from the event; any field can be missing. */
   battle: Readonly<Record<string, unknown>>
 }
 

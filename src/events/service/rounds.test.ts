@@ -189,7 +189,7 @@ test.each(KINDS)('an event of the kind “%s” is paired, played and finished',
   expect((await got(host, () => getEventById(id)))?.status).toBe('complete')
 })
 
-test('captains commit each choice once, and know the other’s only after their own', async () => {
+test('captains can commit each choice only once, and see the other team’s only after their own', async () => {
   const { id, entries } = await newEvent({ kind: 'teams' })
   const [first, second] = [
     await got(host, () => createTeam(id, 'Orcs')),
@@ -333,7 +333,7 @@ test('the matches of a round get separate tables, and a player who changes teams
   expect(await tables()).toEqual(both.map((match, at) => [match, at + 1]))
 })
 
-test('a match takes no game from another event', async () => {
+test('players of another event can’t be paired in a match', async () => {
   const { match } = await newMatch(3)
   const { id, entries } = await newEvent()
   const [t1Player, t2Player] = entries as [string, string]
@@ -341,7 +341,7 @@ test('a match takes no game from another event', async () => {
   expect(await refused(host, () => createRitualGames(id, match, 2, [game]))).not.toBeNull()
 })
 
-test('a captain chooses for the team, or whoever runs the event if the captain has no account', async () => {
+test('a captain chooses for the team, or the organizer if the captain has no account', async () => {
   const { id, entries, members, teams, match } = await newMatch(3)
   const [annEntry, bobEntry] = entries as [string, string]
   await got(host, () => assignPlayerToTeam(annEntry, teams.t1, 4))

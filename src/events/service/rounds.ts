@@ -9,7 +9,7 @@ import type { RitualBid, RitualGame } from '../ritual'
 import type { ProposedPairing } from '../swiss'
 import { attempt, type EventResult, isDuplicate, missingColumn, requireChange, STALE_WRITE } from './answers'
 
-/** Rounds, teams, and the choices by which two teams pair their players. */
+// Rounds, teams, and the choices by which two teams pair their players.
 
 type Row = Readonly<Record<string, unknown>>
 type Pair = Pick<ProposedPairing, 'p1' | 'p2'>
@@ -17,7 +17,10 @@ type Pair = Pick<ProposedPairing, 'p1' | 'p2'>
 /** A bye has no table, but still takes up a number. */
 const tableOf = (pair: Pair, at: number, each = 1): number | null => (pair.p2 === null ? null : at * each + 1)
 
-/** Each game gets the room in which its players' phones meet. A game without one is none the worse. */
+/**
+ * Gives each game a code for the room in which its players' phones meet. Failures are ignored: a game works without
+ * one.
+ */
 async function giveRooms(table: string, ids: readonly string[]): Promise<void> {
   await Promise.allSettled(
     ids.map((id) =>
@@ -112,7 +115,7 @@ export const removeTeam = (teamId: string): Promise<EventResult<true>> =>
 const changeEntry = (entryId: string, row: object) =>
   requireChange(backend.from('event_players').update(row).eq('id', entryId).select('id'))
 
-/** `null` takes the player out of their team. */
+/** With `null`, the player leaves their team. */
 export const assignPlayerToTeam = (
   entryId: string,
   teamId: string | null,
@@ -215,7 +218,7 @@ export async function placeRitualBid(
   const row = { match_id: matchId, team_id: teamId, module_index: moduleIndex, step, value }
   const { error } = await backend.from('event_ritual_bids').insert(row)
   if (error && isDuplicate(error)) return { data: null, error: tr('That choice has already been committed.') }
-  // The match was reported, the team has another captain, or both choose anew.
+  // The match was reported, the team has another captain, or both teams have to choose again.
   if (error && ['42501', '22023'].includes(error.code)) return { data: null, error: STALE_WRITE }
   return attempt(async () => {
     if (error) throw error

@@ -121,7 +121,7 @@ test('an event that is sent again after a lost answer is created once, and its c
   expect((await got(bob, () => createEvent(bob.id, theirs))).id).not.toBe(id)
 })
 
-test('joining twice leaves one entry, and the last place is taken once', async () => {
+test('joining twice creates one entry, and two players can’t both get the last place', async () => {
   const event = await newEvent({ maxPlayers: 2 })
   const first = await got(ann, join(ann, event))
   const armyName = cleanListName('Horde '.repeat(50))
@@ -225,7 +225,7 @@ test.each([
   },
 )
 
-test('a player changes their own entry, and never its team, seat, event or account', async () => {
+test('a player can change their own entry, but not its team, seat, event or account', async () => {
   const event = await newEvent()
   const other = await newEvent()
   const entry = await got(ann, join(ann, event))
@@ -395,7 +395,7 @@ test('an event takes over the position that its venue gets later, unless it has 
   expect(await got(host, () => getEventById(elsewhere.id))).toMatchObject({ lat: 50.7, lng: 7.1 })
 })
 
-test('an event at a home has no pin, whatever the app sends along', async () => {
+test('an event at a private home has no position on the map, whatever the app sends', async () => {
   const pin = { lat: 48.4, lng: 9.99 }
   const venue = { name: 'My Flat', kind: 'home', visibility: 'private', created_by: host.id, ...pin }
   const { data } = await host.client.from('venues').insert(venue).select('id').single().throwOnError()
@@ -438,7 +438,7 @@ test('the results of a deleted account stay, but not its name', async () => {
   await server.db.query('delete from auth.users where id = $1', [max.id])
   expect((await names()).data).toEqual([{ player_a: 'Player', player_b: other }, foreign])
   expect(await got(ann, () => getEventBundle(event.id))).toMatchObject({
-    // They are paired no more.
+    // They are no longer paired.
     players: [{ id: entry.id, userId: null, name: 'Player', dropped: true }, { name: other }],
   })
   const [recent] = await got(ann, () => fetchRecentEventGames(1))
@@ -477,7 +477,7 @@ test('all games of a long league are loaded', async () => {
   expect((await got(ann, () => getEventBundle(event.id))).pairings).toHaveLength(1100)
 })
 
-test('whoever follows an event is notified of its changes only, and once if many rows change together', async () => {
+test('a user who follows an event is notified of its changes only, and once if many rows change together', async () => {
   const [event, other] = [await newEvent(), await newEvent()]
   const heard = vi.fn()
   const stop = await by(ann, async () => subscribeEvent(event.id, heard))

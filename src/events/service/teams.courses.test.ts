@@ -47,9 +47,9 @@ interface TeamEvent {
   id: string
   code: string
   teams: string[]
-  /** By entry id. */
+  /** Players by entry id. */
   players: Map<string, Player>
-  /** By the id of the game or the match. */
+  /** Reports by the id of the game or the match. */
   said: Map<string, Said>
   /** Games and matches that were taken back. A phone that was offline may still report them. */
   gone: Contest[]

@@ -6,14 +6,14 @@ import { connect, fetchWithin, signUp } from '../../../server/testing'
 import type { SeatResult } from '../records'
 import type { EventResult } from './answers'
 
-/** A separate service for the tests of one file. Operations run as one player or another. */
+// A separate service for the tests of one file. Operations run as one player or another.
 
 export interface Player {
   id: string
   client: SupabaseClient
 }
 
-/** What a player's requests meet: a service that answers, none at all, or one whose answers get lost. */
+/** A player's connection: the service answers, can't be reached, or gets the requests but its answers are lost. */
 export type Line = 'good' | 'none' | 'deaf'
 
 let server: Awaited<ReturnType<typeof startServer>>
@@ -28,7 +28,7 @@ const fetchOnLine: typeof fetch = async (...request) => {
   return answer
 }
 
-/** Takes the place of the app's own client. */
+/** Replaces the app's own client in tests. */
 export const backendOfPlayers = {
   backend: {
     from: (table: string) => current.from(table),
@@ -51,7 +51,7 @@ export function startPlayers<Name extends string>(...names: Name[]): Record<Name
   return players
 }
 
-/** Runs an operation as somebody. */
+/** Runs an operation as one of the players. */
 export function by<T>({ client }: Player, operation: () => Promise<T>, over: Line = 'good'): Promise<T> {
   current = client
   line = over
@@ -109,10 +109,10 @@ export async function runEvent<P extends Player | undefined>(
 
 export type Scores = readonly [first: number, second: number]
 
-/** A tracker also tells who has won: whoever concedes may lose with the higher score. */
+/** Scores, and the winner if a tracker has reported one: a player who concedes may lose with the higher score. */
 export type Outcome = readonly [...Scores, result?: SeatResult]
 
-/** What the two sides of a game and the organizer have said of it. */
+/** What the two sides of a game and the organizer have reported. */
 export interface Said {
   first?: Outcome
   second?: Outcome

@@ -32,7 +32,7 @@ interface Tournament {
   /** By entry id; undefined for guests, who have no account. */
   players: Map<string, Player | undefined>
   left: Set<string>
-  /** By the id of the game. */
+  /** Reports by the id of the game. */
   said: Map<string, Said>
   /** Games of rounds that were taken back. A phone that was offline may still report them. */
   gone: Pairing[]
@@ -57,7 +57,7 @@ const pairRound: Move<Tournament> = async (tournament, chance) => {
   if (!pairs.length) return
   const paired = pairs.flatMap(({ p1, p2 }) => (p2 === null ? [p1] : [p1, p2]))
   expect(new Set(paired).size).toBe(paired.length)
-  // Where both have left a bracket, a bye keeps their place in it.
+  // If both players have left a bracket, a bye keeps their place in it.
   const meeting = pairs.flatMap(({ p1, p2 }) => (p2 === null ? [] : [p1, p2]))
   expect(meeting.filter((entry) => tournament.left.has(entry))).toEqual([])
   const isHeard = !chance.oneIn(5)

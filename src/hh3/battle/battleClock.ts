@@ -11,7 +11,10 @@ export const clockSide = ({ activeSide }: HH3TurnState, ownSide: HH3Side): Side 
 export const clockPhaseKey = (turn: HH3TurnState): string =>
   `${turn.battleTurn}:${turn.activeSide}:${position(turn).phase}`
 
-/** The clock goes with the battle whatever page is open: the other player may pass the turn from another phone. */
+/**
+ * Keeps the clock in step with the battle whatever page is open, since the other player may pass the turn from another
+ * phone.
+ */
 export function syncClockWithBattle({ session, ownSide }: Pick<HH3BattleState, 'session' | 'ownSide'>): void {
   const clock = currentClock()
   if (!session || clock?.battle !== session.id) return

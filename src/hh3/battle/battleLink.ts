@@ -7,25 +7,23 @@ import { readHH3Session } from './readSession'
 import type { BothSides, HH3Side } from './records'
 import { covers, type HH3Version, type Merged, merged, NOT_SYNCED, readVersion, type Synced } from './sync'
 
-/**
- * Links two phones that play one battle, and others that watch. After a change, a phone sends the whole battle with the
- * number of changes that it contains from each side. A phone that hears of an older version answers with its own.
- */
+// Links two phones that play one battle, and others that watch. After a change, a phone sends the whole battle with the
+// number of changes that it contains from each side. A phone that hears of an older version answers with its own.
 
 export interface HH3BattleLink {
   code: string
   seat: HH3Side | 'watch'
-  /** Other phones that play. */
+  /** The number of other phones that play. */
   peers: number
   up: boolean
   /** The room can't be reached. */
   failing: boolean
-  /** What Side One chooses on its phone for the next battle, once it has chosen something. */
+  /** What Side One has chosen so far for the next battle; undefined before the first choice. */
   choices?: HH3Choices
 }
 
 export interface HH3Choices {
-  /** Names, since other phones may not have the forces themselves. */
+  /** Names of the forces, since other phones may not have the forces themselves. */
   forces: BothSides<string | undefined>
   missionId?: string
   firstSide: HH3Side
@@ -41,7 +39,7 @@ function readChoices(value: unknown): HH3Choices | undefined {
   })
 }
 
-/** Characters that can't be confused when a code is read out. */
+/** The characters of room codes: none that could be confused when read out. */
 export const ALPHABET = 'ABCDEFGHJKMNPQRSTUVWXYZ23456789'
 export const SHORTEST_CODE = 4
 
@@ -125,7 +123,7 @@ export function createHH3BattleLink(client: Channels, battle: LinkedBattle) {
     sending = setTimeout(() => send(), SEND_MS)
   }
 
-  /** Gives the sender of an older version the newer one. */
+  /** Sends the newer version to a phone that has an older one. */
   function correct(theirs: HH3Version): void {
     const now = battle.current()
     if (now && !covers(theirs, now.sync)) send()
@@ -291,7 +289,7 @@ export function createHH3BattleLink(client: Channels, battle: LinkedBattle) {
       room.follow(code, id)
     },
     leave,
-    /** Tells the room, too, that the battle is over. */
+    /** Also tells the room that the battle is over. */
     end(): void {
       send('hh3end')
       leave()

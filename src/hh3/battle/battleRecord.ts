@@ -4,13 +4,13 @@ import { partnersIn } from './doubles'
 import { type BothSides, type HH3BattleSession, type HH3NewRecord, type HH3Side, otherSide } from './records'
 import { endedEarly } from './turns'
 
-/** How a battle came to its end. */
+/** Whether a battle was played to its end, and whether Sudden Death ended it. */
 export function endingOf({ mission, turn }: Pick<HH3BattleSession, 'mission' | 'turn'>) {
   const suddenDeath = mission.suddenDeath !== null
   return { completed: !suddenDeath && !endedEarly(turn), suddenDeath }
 }
 
-/** What the log keeps of a battle, as the player of one side saw it. `date` is the day on which it was played. */
+/** A battle as the log keeps it, from the view of the player on `mySide`. `date` is the day on which it was played. */
 export function recordOf(
   session: HH3BattleSession,
   forces: BothSides<HH3Roster>,

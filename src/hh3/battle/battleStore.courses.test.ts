@@ -98,7 +98,7 @@ async function begin(chance: Chance): Promise<Table> {
   return table
 }
 
-/** What only the player of this side touches in these courses. */
+/** The marks that only the player of this side changes in these tests. */
 const ownMarks = (session: HH3BattleSession, side: HH3Side) => {
   const { statuses: _, ...marks } = conditionOf(session, `${side}:own`)
   const { sorties = {}, psychicUsed = {}, mission } = session

@@ -123,7 +123,7 @@ test('undo reverts a change together with its log line, even after the app was k
   expect(lines(table.session)).not.toContain('Shame.')
 })
 
-test('held objectives pay once in a player turn, and Sudden Death pays the survivor', async () => {
+test('held objectives score once per player turn, and Sudden Death gives the survivor a bonus', async () => {
   const table = phone()
   await wait()
   begin(table.store)
@@ -223,7 +223,7 @@ test('Side One’s choices for the next battle show on the other phones until it
   expect([two, late].map(({ state }) => state.link?.choices)).toEqual([undefined, undefined])
 })
 
-test('ten quick taps travel as one state, which nobody sends back', async () => {
+test('ten quick taps are sent as one state, which no phone sends back', async () => {
   const { channels, one, two } = await linked()
   expect(two.state).toMatchObject({ ownSide: 1, link: { up: true, peers: 1 } })
   expect(two.session).toEqual(one.session)
@@ -237,7 +237,7 @@ test('ten quick taps travel as one state, which nobody sends back', async () => 
   expect(two.state.canUndo).toBe(false)
 })
 
-test('of two taps in the same moment both count', async () => {
+test('two taps at the same moment both count', async () => {
   const { one, two } = await linked()
   two.store.change(setMarkerControl('m1', 1))
   one.store.change(setMarkerControl('m2', 0))
@@ -246,7 +246,7 @@ test('of two taps in the same moment both count', async () => {
   expect(two.session).toEqual(one.session)
 })
 
-test('each phone takes back its own steps, whatever the other one has done since', async () => {
+test('each phone undoes only its own steps, whatever the other one has done since', async () => {
   const { one, two } = await linked()
   const undo = async (at: typeof one) => {
     at.store.undo()
@@ -495,7 +495,7 @@ test('a player who left the room and played on alone brings those changes back',
   expect(two.session).toEqual(one.session)
 })
 
-test('what changes while the other phone is being answered reaches it, too', async () => {
+test('a change made while the other phone is being answered reaches it, too', async () => {
   const { one, two } = await linked()
   two.store.change(setMarkerControl('m1', 1))
   for (let tap = 0; tap < 5; tap++) {
@@ -525,7 +525,7 @@ test('a player who joins from another battle gets the room’s battle', async ()
   expect(one.session.turn.step).toBe(0)
 })
 
-test('a watcher sees each change, makes none, and keeps nothing', async () => {
+test('a spectator sees each change, can’t make any, and stores nothing', async () => {
   const { channels, one, code } = await linked()
   const watcher = phone(channels)
   await wait()
@@ -695,7 +695,7 @@ test('a player keeps playing when a phone with an earlier app version comes back
   expect(one.session.mission.control.m1).toBe(1)
 })
 
-test('a watcher who has missed a change gets it with the next sign of life', async () => {
+test('a spectator who has missed a change gets it after the next heartbeat', async () => {
   const { channels, one, two, code } = await linked()
   const watcher = phone(channels)
   await wait()
@@ -768,7 +768,7 @@ test.each([
   expect(two.state).toMatchObject({ link: null, endedByOther: true })
 })
 
-test('a battle that was given up by mistake comes back with what the other phone never heard', async () => {
+test('a battle that was given up by mistake comes back, including steps that were never sent to the other phone', async () => {
   const { one, two, code } = await linked()
   two.online(false)
   await step(one, setMarkerControl('m1', 0))
@@ -798,7 +798,7 @@ test('two phones that ended the battle while disconnected complete each other’
     expect(records.record).toMatchObject({ mission: { control: { m1: 0, m2: 1 } } })
 })
 
-test('a side taken before the battle is held over a restart, and forgotten a week later', async () => {
+test('a side taken before the battle survives a restart, and is forgotten a week later', async () => {
   const table = phone()
   await wait()
   table.store.joinLink('ABCD', 1)
@@ -887,7 +887,7 @@ test('a phone knows for a moment that the other one has just moved the battle on
   expect(two.store.hasJustMoved()).toBe(false)
 })
 
-test('what both players mark one right after the other stays marked', async () => {
+test('a status that both players mark one right after the other stays set', async () => {
   const { one, two } = await linked()
   const casualty = (session: HH3BattleSession) =>
     logged({ key: 'Lost.' })(
@@ -914,7 +914,7 @@ test('what both players mark one right after the other stays marked', async () =
   expect(one.session).toMatchObject({ conditions: { [PACK_KEY]: { statuses: [] } }, mission: { vp: [0, 0] } })
 })
 
-test('a hit right after the other player has taken one back counts', async () => {
+test('a hit counts even right after the other player has undone one', async () => {
   const { one, two } = await linked()
   const lose = setCondition(PACK_KEY, { ...newCondition(), hullPointsLost: 1 })
   await step(one, lose)
@@ -926,7 +926,7 @@ test('a hit right after the other player has taken one back counts', async () =>
   expect(conditionOf(one.session, PACK_KEY).hullPointsLost).toBe(1)
 })
 
-test('a battle that is over doesn’t come along into the next room', async () => {
+test('a finished battle isn’t taken into the next room', async () => {
   const { one, two } = await linked()
   await step(one, suddenDeath(1))
   await wait(500)

@@ -5,7 +5,7 @@ import { detLegion, unitOfFill } from '../lists/force'
 import { ritePackageFor } from '../lists/muster'
 import { type HH3Detachment, type HH3Partner, type HH3Roster, PARTNER_MARK } from '../lists/records'
 
-/** Two forces that fight as one side. */
+// Two forces that fight as one side.
 
 const uniqueUnits = (data: HH3Data, force: HH3Roster): Set<string> =>
   new Set(
@@ -24,7 +24,7 @@ export function mergeRefusal(data: HH3Data, first: HH3Roster, second: HH3Roster)
   if (both.length) return tr('one per team: both forces field {join}', { join: both.join(', ') })
 }
 
-/** The force's choices, for one of its own detachments. Those of its allies have their own. */
+/** The force's choices, if the detachment is its own. Allied detachments make their own choices. */
 const choicesFor = (
   { subFaction, secondSubFaction, oaths, oathLegion, oathChoices }: HH3Roster,
   { legion }: HH3Detachment,
@@ -33,7 +33,7 @@ const choicesFor = (
 
 const partnerOf = ({ name, legion }: HH3Roster): HH3Partner => withFields<HH3Partner>({ name, legion })
 
-/** The force alone, or the two of a doubles side. */
+/** The forces of a side: one, or both of a doubles side. */
 export const partnersIn = (force: HH3Roster): readonly HH3Partner[] => force.partners ?? [partnerOf(force)]
 
 /** Which of the two forces of its side a unit belongs to. */
@@ -43,7 +43,7 @@ export const partnerOfUnit = (key: string): 0 | 1 => (key.slice(2).startsWith(PA
 export const forceOfUnit = (side: HH3Roster, key: string): string =>
   partnersIn(side)[partnerOfUnit(key)]?.name ?? side.name
 
-/** Between the names of the two forces of a side. */
+/** Separates the names of the two forces of a side. */
 const AND = ' & '
 
 /** The forces that the side of this name doesn't have yet. Two players may have given theirs the same name. */

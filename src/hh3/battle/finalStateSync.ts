@@ -7,10 +7,9 @@ import { readHH3Session } from './readSession'
 import type { HH3BattleSession, HH3Side } from './records'
 import { covers, readSync, type Synced, withoutKnownSteps } from './sync'
 
-/**
- * Of two linked phones one ends the battle first, and the other one may not hear it. So each phone that has ended stays
- * in the room for a while: it answers with the last state and the end, and takes into its record what was entered there.
- */
+// When one of two linked phones ends the battle, the other one may not hear of it. So each phone that has ended stays
+// in the room for a while: it answers with the last state and the end, and takes into its record what was entered
+// there.
 
 const KEY = 'quorvel.hh3battleLast.v1'
 /** How long to wait for the other player to end the battle. */

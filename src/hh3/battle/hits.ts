@@ -3,7 +3,7 @@ import type { HH3BattleSession, HH3Step } from './records'
 import { newCondition } from './statuses'
 import { withWreckStatus } from './vehicles'
 
-/** Merges the hull points that both phones take from a vehicle, or give back. */
+// Merges the hull points that both phones take from a vehicle, or give back.
 
 const vehicleIn = ({ conditions = {} }: Partial<HH3BattleSession>, key: string) =>
   ownValue(conditions, key) ?? newCondition()

@@ -3,7 +3,7 @@ import { memoize } from '@/basics/memoize'
 import { hullChangeIn, hullPointsLostIn } from './hits'
 import { type HH3BattleSession, type HH3LogEntry, type HH3Side, type HH3Step, hh3LogLine } from './records'
 
-/** Corrects the numbers in log lines after both phones have changed the battle. */
+// Corrects the numbers in log lines after both phones have changed the battle.
 
 export const tellsScore = ({ said }: HH3LogEntry): boolean => said?.vars?.vp !== undefined
 
@@ -68,7 +68,7 @@ export function mergedLog(
     ...present.slice(0, place),
     // Lines after a removed one lose what it had changed.
     ...linesOnlyIn(present.slice(place), gone).map(retold(step.before, step.after)),
-    // Added lines count on from the present state of the battle.
+    // The numbers in added lines continue from the present state of the battle.
     ...added.map(retold(step.before, now)),
   ]
 }

@@ -16,7 +16,7 @@ import type {
 } from './records'
 import { playerTurnKeyOf } from './session'
 
-/** Merges the fields of a battle that both phones have changed, by the rules in `MERGE_RULES`. */
+// Merges the fields of a battle that both phones have changed, by the rules in `MERGE_RULES`.
 
 const SIDES = [0, 1] as const
 
@@ -66,7 +66,7 @@ function mergedMarkers([was, became, is]: Field<HH3Marker[]>): HH3Marker[] {
 
 const MERGERS: { readonly [How in Rule]: (field: Field, redoing: Redoing) => unknown } = {
   fixed: ([, , is]) => is,
-  // What the other phone has set since isn't this player's to take back.
+  // An undo doesn't revert what the other phone has set since.
   latest: ([, became, is], { isBack }) => (isBack ? is : became),
   count: ([was, became, is]) => Number(is ?? 0) + Number(became ?? 0) - Number(was ?? 0),
   entries: mergedList,
@@ -82,7 +82,7 @@ const MERGERS: { readonly [How in Rule]: (field: Field, redoing: Redoing) => unk
   log: (field, { step, now }) => mergedLog(field as Field<HH3LogEntry[]>, step, now),
 }
 
-/** Where a step is overtaken: it has happened already, or what it changes or takes back isn't there any more. */
+/** Whether a step is obsolete: it has already happened, or what it changes or undoes no longer exists. */
 const OVERTAKEN: { readonly [How in Rule]?: (field: Field, redoing: Redoing) => boolean } = {
   once([was, became, is], { step, now }) {
     const [old, next, present] = [asList(was), asList(became), asList(is)]
@@ -134,7 +134,7 @@ export function isOvertaken(how: HH3MergeRule, field: Field, redoing: Redoing): 
   return partsOf(how, field).some(([key, rule, part]) => isOvertaken(rule, part, ofSide(how, key, redoing)))
 }
 
-/** The single fields that a change has changed, each with its rule. */
+/** The single fields that a step has changed, each with its rule. */
 export function changedFields(how: HH3MergeRule, field: Field): (readonly [Rule, Field])[] {
   const [was, became] = field
   // The first mark on a unit also adds its empty list of statuses, which is no change.

@@ -2,7 +2,7 @@ import { tr } from '@/i18n/tr'
 import type { HH3Data, HH3Mission, HH3SecondaryKey } from '../data/records'
 import { type HH3MissionState, type HH3Side, type HH3TurnState, otherSide } from './records'
 
-/** What a mission pays. */
+// Works out what a mission scores.
 
 export const SUDDEN_DEATH_BONUS = 3
 const WEARS_DOWN = 'window-of-opportunity'
@@ -18,11 +18,11 @@ export const SECONDARIES: readonly { key: HH3SecondaryKey; label: string }[] = [
 export const missionOf = (data: HH3Data, { missionId }: HH3MissionState): HH3Mission | undefined =>
   data.battle?.missions?.find(({ id }) => id === missionId)
 
-/** The mission that a die picks: "1-2" holds 1 and 2. */
+/** The mission that a die roll picks: "1-2" covers 1 and 2. */
 export const missionRolled = (missions: readonly HH3Mission[], roll: number): HH3Mission | undefined =>
   missions.find(({ die }) => die !== undefined && isRollInRange(die, roll))
 
-/** "2-5", "1 or 6" or "3". */
+/** Whether `text` contains the roll: "2-5", "1 or 6" or "3". */
 export function isRollInRange(text: string, roll: number): boolean {
   if (text.includes('or')) return text.split('or').some((part) => Number(part) === roll)
   const [low = Number.NaN, high = low] = text.split('-').map(Number)
@@ -63,7 +63,7 @@ const withPoints = (mission: HH3MissionState, side: HH3Side, points: number): HH
   vp: side === 0 ? [mission.vp[0] + points, mission.vp[1]] : [mission.vp[0], mission.vp[1] + points],
 })
 
-/** What the markers that a side holds would pay now. */
+/** What a side would score now for the markers that it holds. */
 export function victoryPreview(mission: HH3MissionState, side: HH3Side, turn: Turn) {
   const doubled = counterOffensiveActive(mission, side, turn)
   const markers = mission.markers
@@ -120,7 +120,7 @@ export function secondaryRefusal(
   if (key === 'lastManStanding' && !battleOver) return tr('scored when the battle ends')
 }
 
-/** Scores nothing where it is refused, or where the mission has no value for it. */
+/** Scores nothing if it is refused, or if the mission has no value for it. */
 export function scoreSecondary(
   mission: HH3MissionState,
   record: HH3Mission,
@@ -139,7 +139,7 @@ export function scoreSecondary(
   return { state, scored: points }
 }
 
-/** Takes a secondary objective back that was scored by mistake, with its points. */
+/** Removes a secondary objective that was scored by mistake, and its points. */
 export function withoutSecondary(
   mission: HH3MissionState,
   record: HH3Mission,

@@ -10,7 +10,7 @@ import { revokes } from './steps'
 import { isFromStorage } from './storedBattle'
 import { type HH3Sync, NOT_SYNCED, readSync, type Synced, withChange } from './sync'
 
-/** What a phone stores beside its battle, and the functions that lead from one state of it to the next. */
+// The state that a phone stores beside its battle, and the functions that lead from one state to the next.
 
 export interface HH3Phone {
   /** Identifies this phone to the others in a room. */
@@ -64,7 +64,7 @@ export const newPhone = (): HH3Phone => ({
 
 /* ---- On the device ---- */
 
-/** The phone with what the device has stored of it; unchanged if no valid seat was stored. */
+/** `phone` with the state stored on this device; unchanged if no valid seat was stored. */
 export function readPhone(text: string | null | undefined, phone: HH3Phone): HH3Phone {
   try {
     const stored = asRecord(JSON.parse(text ?? 'null')) ?? {}

@@ -5,7 +5,7 @@ import type { HH3UnitCondition } from './records'
 import { applyStatus } from './statuses'
 import { checkedValue, valuesOf } from './unitModels'
 
-/** Psychic powers: who has which, at what Willpower, and what goes wrong. */
+// Psychic powers: who has which, at what Willpower, and what goes wrong.
 
 /** The Willpower with which a unit manifests powers: a blessing succeeds if 2D6 roll no higher. */
 export function focusWillpower(unit: HH3Unit): number | undefined {

@@ -4,10 +4,10 @@ import type { HH3Reaction } from '../data/records'
 import type { HH3ReactionLedger } from './records'
 import type { HH3BattleUnitRow } from './units'
 
-/** What a reaction costs a unit: some rules take a point off. */
+// Works out what a reaction costs a unit: some rules take a point off.
 
 interface Saving {
-  /** Of the unit, or of its legion's rite. */
+  /** A rule of the unit, or of its legion's rite. */
   rule: string
   /** The only reaction that it makes cheaper. */
   reaction?: string
@@ -32,7 +32,7 @@ export interface ReactionHelp {
 }
 
 const HELPS = ['Battlefield Coordinators', 'Programming Interrupt']
-/** However many models have it, one reaction in a player turn is cheaper. */
+/** However many models have it, only one reaction per player turn is cheaper. */
 const ONCE = 'Command Throne'
 
 /** The help still available in this player turn: each rule for which a unit is left that hasn't used it. */

@@ -13,7 +13,7 @@ import type { HH3ReactionLedger, HH3UnitCondition } from './records'
 import { windowMatches } from './turns'
 import { CHAMPIONS } from './unitModels'
 
-/** Reactions: the points of a side, what its army may declare, and why a unit may not. */
+// Reactions: the points of a side, what its army may declare, and why a unit may not.
 
 export function reactionAllotment(battle: HH3Battle | undefined, pointsLimit: number, extra = 0): number {
   const { base, sizeBonus } = battle?.allotment ?? { base: 0, sizeBonus: [] }
@@ -236,7 +236,7 @@ function withoutLost(
 /** All that a force may ever declare: what everybody has, what its legions bring, what its units are granted. */
 export const armyReactionCards = memoizePair(cardsOf)
 
-/** What may be declared at this place of the turn. */
+/** The reactions that can be declared at this point of the turn. */
 export const offersAt = (cards: readonly HH3ReactionCard[], place: HH3Window): HH3ReactionCard[] =>
   cards.filter(
     ({ reaction }) =>

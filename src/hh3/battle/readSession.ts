@@ -22,12 +22,10 @@ import {
 } from './records'
 import { HH3_SEQUENCE } from './turns'
 
-/**
- * Checks every battle that comes from another phone or from the device's store. Cleaned parts are cached by what they
- * were read from, so that neighbouring undo steps go on sharing them.
- */
+// Checks every battle that comes from another phone or from the device's store. Cleaned parts are cached by what they
+// were read from, so that neighbouring undo steps go on sharing them.
 
-/** Of a received log. */
+/** How many lines of a received log are kept. */
 const LINES_KEPT = 500
 const LONGEST_KEY = 200
 
@@ -84,7 +82,7 @@ const cleanCondition = memoize((record: Fields): HH3UnitCondition => {
   const known = [...new Set(gained)].flatMap((status) => STATUSES.filter((each) => each === status))
   const isLost = isNumber(hullPointsLost) && (hullPointsLost as number) >= 0
   return everyField<HH3UnitCondition>({
-    // As the rules have it, a routed unit carries nothing else.
+    // By the rules, a routed unit has no other status.
     statuses: known.includes('routed') ? ['routed'] : known,
     legionState: LEGION_STATES.find((state) => state === record.legionState),
     lockedInCombat: readTrue(record.lockedInCombat),

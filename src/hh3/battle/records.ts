@@ -35,7 +35,7 @@ export type HH3MergeRule =
   | 'lastScored'
   | 'markers'
   | 'log'
-  /** Of one player turn: a step made in another one doesn't change it. */
+  /** A field that belongs to one player turn: a step made in another turn doesn't change it. */
   | { readonly inTurn: HH3MergeRule }
   | { readonly bySide: HH3MergeRule }
   | { readonly byKey: HH3MergeRule }
@@ -46,7 +46,7 @@ type MergeRulesOf<T> = { readonly [Field in keyof T]-?: HH3MergeRule }
 export interface HH3BattleSession {
   /** The time at which it began, in milliseconds, in base 36. */
   id: string
-  /** Two forces that play together have "first+second". */
+  /** Ids of the forces. Two forces that play together have "first+second". */
   rosterIds: BothSides<string>
   pointsLimit: number
   turn: HH3TurnState
@@ -68,7 +68,7 @@ export interface HH3BattleSession {
   linkCode?: string
 }
 
-/** What one change has done to a battle, kept so that it can be reapplied on top of the other phone's changes. */
+/** The effect of one change on a battle, kept so that it can be reapplied on top of the other phone's changes. */
 export interface HH3Step {
   /** The player turn in which it was made. */
   at: string
@@ -143,11 +143,11 @@ const CONDITION = {
   hits: 'hull',
 } as const satisfies MergeRulesOf<HH3UnitCondition>
 
-/** What a flyer is doing. */
+/** The current sortie of a flyer. */
 export interface HH3Sortie {
   /** The roll it needs to arrive from the Aerial Reserves. */
   tn: number
-  /** What it is flying now; without it the flyer waits in reserve. */
+  /** The assignment that it is flying; undefined while it waits in reserve. */
   assignment?: string
   retired?: true
 }
@@ -252,9 +252,9 @@ export interface HH3BattleRecord {
   theirLegion?: string
   myAllegiance?: HH3Allegiance
   theirAllegiance?: HH3Allegiance
-  /** The forces of both sides, where one of them has two. */
+  /** The forces of both sides, if one of them has two. */
   partners?: BothSides<readonly HH3Partner[]>
-  /** False where Sudden Death or the players cut it short. */
+  /** False if Sudden Death or the players cut it short. */
   completed: boolean
   suddenDeath?: boolean
   /** Entered after it was played elsewhere. */
@@ -281,7 +281,7 @@ export interface HH3RecordUnit {
   points: number
   factionId: string
   unitId: string
-  /** Of its detachment. */
+  /** The legion of its detachment. */
   legion?: string
   destroyed?: true
 }

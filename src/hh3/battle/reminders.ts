@@ -6,7 +6,7 @@ import { type HH3Side, type HH3UnitCondition, otherSide } from './records'
 import { HH3_TRIGGERS, type HH3Trigger } from './triggers'
 import { isAt } from './turns'
 
-/** Special rules and oaths of the units on the table that matter at this point of the turn. */
+// Special rules and oaths of the units on the table that matter at this point of the turn.
 
 export interface RuleBearer {
   key: string
@@ -20,12 +20,12 @@ export interface RuleBearer {
 export interface HH3Reminder {
   trigger: HH3Trigger
   side: HH3Side
-  /** The names of the units; none where there are too many to read. */
+  /** The names of the units; empty if there are too many to read. */
   units: string[]
   count: number
 }
 
-/** Rules and oaths that a whole army has, and that ask nothing of its vehicles. */
+/** Rules and oaths that a whole army has, but that don't affect its vehicles. */
 const ON_FOOT = new Set([
   'A Talent for Murder',
   'Aberrant',
@@ -59,7 +59,7 @@ const ON_FOOT = new Set([
   'World Eaters',
 ])
 
-/** Rules that a whole army has, and of which its Psykers alone make use. */
+/** Rules that a whole army has, but that only its Psykers use. */
 const FOR_PSYKERS = new Set(['Convocators'])
 
 const MOST_NAMED = 6

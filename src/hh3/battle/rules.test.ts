@@ -121,7 +121,7 @@ test('a reaction granted by a discipline or a unit is refused to units without i
   ])
 })
 
-test('a reaction for one kind of unit is refused to all others, and not offered where there is none', () => {
+test('a reaction for one kind of unit is refused to all others, and isn’t offered to an army without such a unit', () => {
   const foot = { modelGate: ['Infantry'], modelBan: ['Bulky'] }
   const refusal = (...gifts: string[]) =>
     unitReactionRefusal(
@@ -296,7 +296,7 @@ test.each([
   expect(result.refusal).toBe(refusal)
 })
 
-test('what a mission has no value for is never scored, nor Last Man Standing after Sudden Death', () => {
+test('a secondary objective without a value in the mission is never scored, nor is Last Man Standing after Sudden Death', () => {
   const moment = { battleTurn: 1, battleOver: true }
   const state = newMissionState(breach)
   expect(scoreSecondary(state, breach, 0, 'giantKiller', moment)).toMatchObject({ state, scored: 0 })
@@ -315,7 +315,7 @@ test('a psyker manifests with the best Willpower, and resists with the leader’
   expect(warpRuptureWounds(squad(model('Blank', { WP: '-' })))).toBeUndefined()
 })
 
-test('a power that a unit has by two names is one power, and some are for one side', () => {
+test('a power granted by two disciplines is listed once, and some powers are for one allegiance only', () => {
   const power = { name: 'Fate', discipline: 'Corvidae', effect: '' }
   const rules = {
     psychic: [
@@ -440,7 +440,7 @@ test.each([{ rules: ['Aberrant'] }, { rules: [], oaths: ['The Eternal Vendetta']
   },
 )
 
-test('what only Psykers can use reminds of them alone, though their whole army has the rule', () => {
+test('a rule that only Psykers can use reminds only of them, even if their whole army has it', () => {
   const host = [['Psyker'], []].map((traits, at) => ({
     key: `0:${at}`,
     side: 0 as const,

@@ -40,7 +40,7 @@ import { clearAutoStatuses } from './statuses'
 import { advanceTurn, endNow, isAt, newTurnState, position, reactiveSide } from './turns'
 import { battleUnits, extraReactionPoints } from './units'
 
-/** Everything that can happen in a battle, as functions from one state to the next. They also write the log. */
+// Everything that can happen in a battle, as functions from one state to the next. They also write the log.
 
 type Change = (session: HH3BattleSession) => HH3BattleSession
 
@@ -63,7 +63,7 @@ export function allotmentOf(data: HH3Data, session: HH3BattleSession, side: HH3S
 
 /* ---- The beginning ---- */
 
-/** Notes on units are the player's own, and nobody reads them here. */
+/** Removes the notes on units: they are for the player alone, and a battle doesn't show them. */
 const withoutNotes = (force: HH3Roster): HH3Roster => ({
   ...force,
   detachments: force.detachments.map((detachment) => ({
@@ -105,7 +105,7 @@ export function newSession(
   return logged(begins)({ ...session, ledgers })
 }
 
-/** Whether anything has happened since it was mustered. */
+/** Whether anything has happened since the battle was mustered. */
 export const hasBegun = ({ turn, log }: HH3BattleSession): boolean =>
   log.length > 1 || turn.step > 0 || turn.activeSide !== turn.firstSide || turn.battleTurn > 1
 
@@ -146,7 +146,7 @@ export const advance =
     )({ ...next, ledgers: setSide(session.ledgers, side, ledger) })
   }
 
-/** Time is up, or a player gives in: the battle counts as it stands. */
+/** Ends the battle with its present score, because time is up or a player gives in. */
 export const endEarly: Change = (session) =>
   session.turn.over ? session : logged(BATTLE_ENDS)({ ...session, turn: endNow(session.turn) })
 
@@ -203,7 +203,7 @@ export const setSortie =
   (key: string, sortie: HH3Sortie): Change =>
   (session) => ({ ...session, sorties: { ...session.sorties, [key]: sortie } })
 
-/** The unit can manifest no more in this player turn. */
+/** Marks that the unit can't manifest another power in this player turn. */
 export const markPsychicUsed =
   (key: string): Change =>
   (session) => ({ ...session, psychicUsed: { ...session.psychicUsed, [key]: playerTurnKeyOf(session) } })
@@ -246,12 +246,12 @@ export function unscoredPoints(data: HH3Data, session: HH3BattleSession): number
   return victoryPreview(mission, turn.activeSide, turn).total
 }
 
-/** A line that older logs have. */
+/** Keeps the translation of a line that only older logs have. */
 trk('{scored} VP scored ({vp} : {vp2}).')
 
 /**
- * Scores the held objectives, once per player turn. `passed`: the turn to score, if the other phone has ended it
- * meanwhile.
+ * Scores the held objectives, once per player turn. `passed`: the turn to score, if the other phone has already ended
+ * it.
  */
 export const scoreObjectives =
   (data: HH3Data, passed?: HH3TurnState): Change =>
@@ -320,14 +320,14 @@ export const takeBackSecondary =
 
 const CORRECTED = trk('{label} has {points} VP by the book ({vp} : {vp2}).')
 
-/** The log as it's read: of several corrections in a row it tells the last one. */
+/** The log as players read it: of several corrections in a row, only the last one. */
 export const withoutRepeatedCorrections = (log: readonly HH3LogEntry[]): HH3LogEntry[] =>
   log.filter(({ said }, at) => {
     const next = log[at + 1]?.said
     return said?.key !== CORRECTED || next?.key !== CORRECTED || next.vars?.label !== said.vars?.label
   })
 
-/** Corrects a side's points where the player's rulebook has other values than the app. */
+/** Corrects a side's points if the player's rulebook has other values than the app. */
 export const correctPoints =
   (side: HH3Side, by: number, label: string): Change =>
   (session) => {

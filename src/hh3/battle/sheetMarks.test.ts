@@ -35,7 +35,7 @@ test.each([
   expect(keyOf(session, force, seat)).toBe(key)
 })
 
-test('a slot that has got another unit since the battle began has no mark', () => {
+test('a slot whose unit was changed since the battle began has no mark', () => {
   const session = setCondition('1:primary:Troops#0', { statuses: [], destroyed: true })(
     battle(machines, wolves),
   )
@@ -45,7 +45,7 @@ test('a slot that has got another unit since the battle began has no mark', () =
   expect(hh3SheetMark(session, place, slot('line-squad'))).toBeUndefined()
 })
 
-test('destroyed units sink into one last group', () => {
+test('destroyed units are moved into a group of their own at the end', () => {
   const groups: [string, number[]][] = [
     ['Command', [1]],
     ['Troops', [2, 3, 4]],

@@ -4,18 +4,18 @@ import type { HH3BattleLink } from './battleLink'
 import { type HH3BattleSession, type HH3Side, unitKey } from './records'
 import { conditionOf } from './units'
 
-/** Where the datasheets of a force meet the running battle. */
+// Connects the datasheets of a force with the running battle.
 
 export const HH3_DESTROYED_ROLE = trk('Destroyed Units')
 
-/** Where a force stands in the battle. */
+/** The place of a force in the battle. */
 export interface HH3SheetSide {
   side: HH3Side
   /** Prefix of its detachments' keys, if it is the second force of a doubles side. */
   detPrefix: '' | typeof PARTNER_MARK
   /** The side as it was mustered. */
   mustered?: HH3Roster
-  /** False where this phone only watches. */
+  /** False if this phone only watches. */
   writes: boolean
 }
 

@@ -4,7 +4,7 @@ import type { HH3Unit } from '../data/records'
 import type { HH3LegionState, HH3Status, HH3UnitCondition } from './records'
 import { checkedValue, isVehicleUnit } from './unitModels'
 
-/** Statuses of units: what they forbid, and how they end. A refused change returns the same record. */
+// Statuses of units: what they forbid, and how they end. A refused change returns the same record.
 
 const AUTO_CLEARING: ReadonlySet<HH3Status> = new Set(['disgraced'])
 
@@ -67,7 +67,7 @@ export type HH3RemovalCheck =
   /** `leaderless`: the target once the unit has lost the leader whose value it uses. */
   | { kind: 'check'; stat: 'CL' | 'LD'; statName: string; target: number; leaderless?: number }
 
-/** A 6, or less for a vehicle with Auto-Repair, which is worse by 1 for a Scion Aspirant. */
+/** The roll that repairs a vehicle: a 6, or less with Auto-Repair, whose value is worse by 1 for a Scion Aspirant. */
 function repairTarget(rules: readonly string[]): number {
   const worse = rules.includes('Scion Aspirant') ? 1 : 0
   const own = rules.flatMap((rule) => /^Auto-Repair \((\d)\+\)/i.exec(rule)?.[1] ?? [])
@@ -124,7 +124,7 @@ export const canControlObjective = (
 export const mustSnapShoot = (condition: HH3UnitCondition): boolean =>
   has(condition, 'suppressed', 'routed') || isStupefied(condition)
 
-/** Moving, rushing and charging. */
+/** Whether the unit can move, rush and charge. */
 export const canMove = (condition: HH3UnitCondition): boolean => !has(condition, 'pinned', 'routed')
 
 export const chargeIsDisordered = ({ statuses }: HH3UnitCondition): boolean => statuses.length > 0

@@ -265,7 +265,7 @@ test('a vehicle is no wreck once it gets a hull point back, though the other pho
   expect([both.hullPointsLost, both.destroyed]).toEqual([3, undefined])
 })
 
-test('a vehicle without hull points is a wreck, also where the first hit was taken back meanwhile', () => {
+test('a vehicle without hull points is a wreck, even if the first hit has been undone in the meantime', () => {
   const struck = hit(begun)
   const withoutFirst = redo(begun, stepBetween(struck, hit(struck)))
   const theirs = [hit, hit, hit].reduce((session, change) => change(session), begun)

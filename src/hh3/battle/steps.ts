@@ -13,10 +13,8 @@ import {
 } from './records'
 import { playerTurnKeyOf } from './session'
 
-/**
- * A step records what a change has done to a battle, so that it can be reapplied or undone after the battle has
- * changed.
- */
+// A step records what a change has done to a battle, so that it can be reapplied or undone after the battle has
+// changed.
 
 export const PARTS = (Object.keys(MERGE_RULES) as (keyof HH3BattleSession)[]).map(
   (name): [keyof HH3BattleSession, HH3MergeRule] => [name, MERGE_RULES[name]],
@@ -76,7 +74,7 @@ export function reuseUnchangedParts(known: HH3BattleSession, later: HH3BattleSes
     : withFields<HH3BattleSession>({ ...next, ...Object.fromEntries(same) })
 }
 
-/** The battle with the step reapplied or undone. Undefined if the step is overtaken. */
+/** The battle with the step reapplied or undone. Undefined if the step is obsolete. */
 function redone(now: HH3BattleSession, step: HH3Step, isBack = false): HH3BattleSession | undefined {
   const { before, after } = step
   const redoing = redoingOf(step, now, isBack)
@@ -85,10 +83,10 @@ function redone(now: HH3BattleSession, step: HH3Step, isBack = false): HH3Battle
   )
   if (parts.some(([, how, field]) => isOvertaken(how, field, redoing))) return
   const changes = changesIn(before, after, now)
-  // The other phone has made the very same ones, and its line is there as well.
+  // The other phone has already made exactly the same changes, and logged them.
   const isThere =
     changes.length > 0 && changes.every(([rule, [, became, is]]) => !addsUp(rule) && isSameJson(became, is))
-  // A hit that the other phone has made good has nothing left to take back.
+  // Undoing a hit that the other phone has already repaired changes nothing.
   if ((isThere && !isBack) || isHullChangeTooLate(step, now)) return now
   const changed = parts.map(([name, how, field]) => [name, mergedField(how, field, redoing)] as const)
   const both = withMergedWreckStatus(withFields(now, Object.fromEntries(changed)), step, now)
@@ -104,7 +102,7 @@ function scoringIn({ at, before, after }: HH3Step): HH3Step | undefined {
   return { at, before: scoring(before), after: scoring(after) }
 }
 
-/** Reapplies a step to a battle that has changed since, unless the step is overtaken. */
+/** Reapplies a step to a battle that has changed since, unless the step is obsolete. */
 export function redo(now: HH3BattleSession, step: HH3Step): HH3BattleSession {
   const next = redone(now, step)
   if (next) return next

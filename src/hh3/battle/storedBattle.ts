@@ -3,7 +3,7 @@ import { loadUndo, sessionHead } from '@/battle/undoHistory'
 import { readHH3Session } from './readSession'
 import type { HH3BattleSession, HH3Past } from './records'
 
-/** The running battle as the device keeps it. */
+// The running battle as the device keeps it.
 
 export const BATTLE_KEY = 'quorvel.hh3battle.v1'
 
@@ -30,7 +30,7 @@ function readBattle(text: string, undoText: string | null) {
   }
 }
 
-/** The texts made last: one change asks for the same ones several times. */
+/** The latest serialised battles: one change asks for the same texts several times. */
 const texts: { session: HH3BattleSession; text: string }[] = []
 
 /** Normalised by the reader, so that the same battle always gives the same text. */

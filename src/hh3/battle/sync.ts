@@ -47,7 +47,7 @@ export function readSync(value: Fields): HH3Sync {
   return { ...NOT_SYNCED, ...readVersion(value), made: isWhole ? steps : [] }
 }
 
-/** Whether the first holds all that the second does. */
+/** Whether the first version contains all changes of the second. */
 export function covers(one: HH3Version, other: HH3Version): boolean {
   if (one.has && other.has) return one.has[0] >= other.has[0] && one.has[1] >= other.has[1]
   return one.rev > other.rev || (one.rev === other.rev && one.by <= other.by)
@@ -99,7 +99,7 @@ export function merged(
     by: side,
     made: [],
   }
-  // Of two battles in one room the one that began later goes on.
+  // If a room has two battles, the one that began later continues.
   if (isNext) return { session: session.id > mine.session.id ? session : mine.session, sync: both }
   const next = redoAll(session, withoutKnownSteps(own, version).made, mine.session)
   // From now on, each step is what it has changed in the merged battle.

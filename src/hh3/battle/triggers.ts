@@ -1,9 +1,9 @@
 import type { HH3Window } from '../data/records'
 
-/** When the special rules of units come into play, and what their player has to do then. */
+// When the special rules of units come into play, and what their player has to do then.
 
 export interface HH3Trigger {
-  /** Without its value, as `ruleStem` compares rules. */
+  /** The name of the rule without its value, as `ruleStem` returns it. */
   rule: string
   window: HH3Window
   /** Whose units it concerns. */
@@ -896,7 +896,7 @@ const BY_MOMENT: Table = {
   ],
 }
 
-/** What each Legion of a Shattered Legions force gives all its models, by the Legion's name. */
+/** Rules that all models gain in a Shattered Legions force, listed under the name of the Legion that gives them. */
 const OF_SURVIVORS: Table = {
   'movement/move': [
     [
@@ -1021,7 +1021,7 @@ const OF_SURVIVORS: Table = {
   ],
 }
 
-/** What ends with the first battle turn: mostly what a Primarch gives his Legion. */
+/** Rules that only last for the first battle turn: mostly those that a Primarch gives his Legion. */
 const IN_FIRST_TURN: Table = {
   'start/effects': [
     [

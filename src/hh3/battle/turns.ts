@@ -7,7 +7,7 @@ interface SubPhase {
   name: string
 }
 
-/** Each player turn of a battle walks through these. */
+/** The phases of every player turn, in their order. */
 export const HH3_PHASES: readonly {
   id: string
   name: string

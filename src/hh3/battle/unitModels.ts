@@ -1,21 +1,24 @@
 import { memoize } from '@/basics/memoize'
 import type { HH3Cells, HH3Model, HH3Unit } from '../data/records'
 
-/** What the battle rules need to know about a unit's models, including those of its sub-units. */
+// What the battle rules need to know about a unit's models, including those of its sub-units.
 
 export const modelsOf = memoize((unit: HH3Unit): readonly HH3Model[] => [
   ...unit.models,
   ...(unit.subUnits ?? []).flatMap((sub) => sub.models),
 ])
 
-/** The parts in brackets. Also splits at "(", which the source data sometimes has instead of a comma. */
+/**
+ * Splits the text in brackets into its parts. Also splits at "(", which the source data sometimes has instead of a
+ * comma.
+ */
 const inBrackets = (type: string): string[] =>
   (/\((.*?)\)/.exec(type)?.[1] ?? '')
     .split(/[,(]/)
     .map((part) => part.trim())
     .filter(Boolean)
 
-/** "Infantry (Sergeant, Heavy)": its type and its traits. */
+/** Splits a type such as "Infantry (Sergeant, Heavy)" into the type itself and its traits. */
 export function typeOf({ Type = '' }: HH3Cells): { type: string; traits: string[] } {
   return { type: Type.split('(')[0]!.trim(), traits: inBrackets(Type) }
 }

@@ -46,30 +46,30 @@ export interface HH3BattleUnitRow {
   label: string
   /** Numbers units of the same name; absent if there is only one. */
   number?: number
-  /** The name of its force, where another one has units of this name too. */
+  /** The name of its force, if another force has a unit with the same name. */
   force?: string
-  /** The name of its force, where two fight as one side. */
+  /** The name of its force, if two forces fight as one side. */
   partner?: string
   photoKey: string
   /** The legion whose rules it uses, not always that of its force. */
   legion?: string
   /** The rite under which its legion fights here. */
   rite: HH3RitePackage
-  /** Its own, and those that its legion has by that rite. */
+  /** Its own rules, and those that its legion has under that rite. */
   rules: readonly string[]
-  /** Under which its detachment fights. */
+  /** The oaths under which its detachment fights. */
   oaths: readonly string[]
   vehicle: boolean
   flyer: boolean
-  /** With only the models that it has in its list; `min` is their number. */
+  /** The unit with only the models that it has in its list; `min` is their number. */
   unit: HH3Unit
   /** Names that grant it powers, gambits and reactions, see `giftsIn`. */
   gifts: ReadonlySet<string>
-  /** What kind of detachment it stands in. */
+  /** The kind of its detachment. */
   within?: HH3DetachmentKind
 }
 
-/** Numbers equal names in order; a name that occurs once gets no number. */
+/** Numbers the names that occur more than once, in their order. Other names get no number. */
 export function numbersOfNamesakes(names: readonly string[]): (number | undefined)[] {
   const met = new Map<string, number>()
   return names.map((name, at) => {
@@ -176,7 +176,7 @@ interface MorePoints {
   primary?: string
   /** The kinds of detachment in which the unit counts. */
   kinds?: readonly HH3DetachmentKind[]
-  /** Number of points, if it isn't one. */
+  /** The number of points, if it isn't one. */
   points?: number
 }
 

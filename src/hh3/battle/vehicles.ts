@@ -9,19 +9,19 @@ import { applyStatus } from './statuses'
 import { isVehicleUnit, modelsOf, vehicleSubTypes } from './unitModels'
 import type { HH3BattleUnitRow } from './units'
 
-/** Armour, hull points, the damage table, and flyers on their sorties. */
+// Armour, hull points, the damage table, and flyers on their sorties.
 
 export interface HH3ArmourProfile {
   model: string
   m: string
   bs: string
-  /** "-" where the vehicle has no armour of its own on that side. */
+  /** "-" if the vehicle has no armour of its own on that side. */
   front: string
   side: string
   rear: string
   hp: number
   capacity?: number
-  /** Empty where there are none. */
+  /** Empty if there are none. */
   accessPoints: string
 }
 
@@ -49,7 +49,10 @@ function profilesOf({ name, vehicle, gun, blocks }: HH3Model): HH3ArmourProfile[
   return [armourOf(name, vehicle), ...(gun ? [armourOf(`${name} (Gun)`, gun)] : [])]
 }
 
-/** One for each kind of vehicle of the unit, for each part of one built of several, and for the gun of a carriage. */
+/**
+ * One profile for each kind of vehicle in the unit, for each part of a vehicle that has several, and for the gun of a
+ * carriage.
+ */
 export const armourProfiles = memoize((unit: HH3Unit): readonly HH3ArmourProfile[] =>
   modelsOf(unit).flatMap(profilesOf),
 )
@@ -64,7 +67,10 @@ export function totalHullPoints(unit: HH3Unit): number {
 export const hullPointsLeft = (unit: HH3Unit, { hullPointsLost = 0 }: HH3UnitCondition): number =>
   Math.max(0, totalHullPoints(unit) - hullPointsLost)
 
-/** With its last hull point a vehicle is destroyed, until it gets one back. `before` is what it had lost until now. */
+/**
+ * Marks a vehicle as destroyed when it loses its last hull point, until it regains one. `before`: the hull points lost
+ * until now.
+ */
 export function withWreckStatus(condition: HH3UnitCondition, max: number, before: number): HH3UnitCondition {
   const isWreck = (lost: number) => max > 0 && lost >= max
   return withFields(condition, {
@@ -75,7 +81,7 @@ export function withWreckStatus(condition: HH3UnitCondition, max: number, before
 /** Takes this many hull points from the vehicle, or gives them back if negative, within what it has. */
 export function loseHullPoints(unit: HH3Unit, condition: HH3UnitCondition, by: number): HH3UnitCondition {
   const max = totalHullPoints(unit)
-  // Two phones may have counted more than there were.
+  // Both phones together may have counted more hull points than the vehicle had.
   const before = Math.min(max, condition.hullPointsLost ?? 0)
   const lost = Math.min(max, Math.max(0, before + by))
   if (lost === before) return condition
@@ -91,7 +97,7 @@ export function loseHullPoints(unit: HH3Unit, condition: HH3UnitCondition, by: n
 
 /* ---- Damage ---- */
 
-/** What a hit does whose Strength plus its die `roll` comes to this penetration. */
+/** The effect of a hit. `penetration`: its Strength plus the result of the die, `roll`. */
 export function apOutcome(
   penetration: number,
   armour: number,
@@ -110,7 +116,7 @@ export type HH3DamageOutcome =
 export const damageRollBecomesHullPoint = (unit: HH3Unit): boolean =>
   vehicleSubTypes(unit).some((type) => type === 'super-heavy' || type === 'flyer')
 
-/** Nothing where no row of the table holds the roll. */
+/** Undefined if no row of the table contains the roll. */
 export function applyDamageRoll(
   battle: HH3Battle | undefined,
   unit: HH3Unit,
@@ -139,7 +145,7 @@ export function superHeavyReminder(
 
 /* ---- Flyers ---- */
 
-/** Where the pack tells nothing, a flyer arrives on 3+, and each return makes it harder by 1. */
+/** If the pack has no values for it, a flyer arrives on 3+, and each return makes that harder by 1. */
 const reservesOf = (battle: HH3Battle | undefined) =>
   battle?.vehicle?.aerialReserves ?? { firstTn: 3, tnStep: 1, tnMax: 6 }
 

@@ -17,7 +17,7 @@ test('a pack of an earlier schema, or of none, is read', () => {
   expect(parseHH3Payload('{"id":"hh3","factions":[]}').factions).toEqual([])
 })
 
-test('two screens that ask at once share one download; after a failure the next one tries anew', async () => {
+test('two screens that ask at once share one download; after a failure, the next one tries again', async () => {
   vi.stubGlobal('fetch', () => Promise.reject(new TypeError('Failed to fetch')))
   await expect(ensureHH3()).rejects.toThrow('Failed to fetch')
 

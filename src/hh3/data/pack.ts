@@ -55,13 +55,13 @@ export const ensureHH3 = async (...args: Parameters<typeof load.ensure>): Promis
 export const getHH3Faction = (id: string): HH3Faction | undefined =>
   held?.factions.find((faction) => faction.id === id)
 
-/** By its id, else by its name. */
+/** Finds a unit by its id, or else by its name. */
 export function getHH3Unit(factionId: string, key: string): HH3Unit | undefined {
   const units = getHH3Faction(factionId)?.units
   return units?.find(({ id }) => id === key) ?? units?.find(({ name }) => name === key)
 }
 
-/** Hands over the data once it is there, and whenever newer data takes its place. */
+/** Passes the data to `take` once it is there, and again whenever newer data replaces it. */
 export function onHH3Data(take: (data: HH3Data) => void): void {
   if (held) take(held)
   changed.on(() => held && take(held))

@@ -9,7 +9,7 @@ export interface HH3Data {
   schemaVersion?: number
   /** The army lists. The one with the id "legiones-astartes" is shared by the Legions. */
   factions: HH3Faction[]
-  /** What the special rules and traits of weapons mean. */
+  /** The texts of the special rules and traits of weapons. */
   weaponRules?: HH3WeaponRule[]
   forceSystem?: HH3ForceSystem
   battle?: HH3Battle
@@ -35,10 +35,10 @@ export interface HH3WeaponRule {
 
 /* ---- Units ---- */
 
-/** What a unit and each of its sub-units have in common. */
+/** The fields that units and their sub-units have in common. */
 export interface HH3UnitBody {
   name: string
-  /** What it costs before its models are counted. */
+  /** The cost of the unit itself, before its models are added. */
   points?: number
   models: HH3Model[]
   /** Models that share one size between them. */
@@ -51,9 +51,9 @@ export interface HH3UnitBody {
 export interface HH3Unit extends HH3UnitBody {
   /** Unique in its army list, and the same in every edition of the pack: stored forces name units by it. */
   id: string
-  /** "Prime Troops" also fits "Troops". */
+  /** "Prime Troops" also counts as "Troops". */
   roles: string[]
-  /** Roles that it has only while it takes an option, by role. */
+  /** Roles that need an option: the unit only has the role while it takes that option. */
   rolesByOption?: Record<string, string>
   /** It only fills slots whose restriction admits it. */
   restrictedOnly?: true
@@ -61,7 +61,7 @@ export interface HH3Unit extends HH3UnitBody {
   maxPerArmy?: number
   /** A unit that must be in the army, by name. */
   armyRequires?: string
-  /** The provenance that opens it to its army. */
+  /** Only an army with this provenance can take it. */
   subFactionGate?: string
   /** The unit's Legion, if it is a survivor: closed to a force that has chosen other Legions. */
   oathGate?: string
@@ -71,7 +71,7 @@ export interface HH3Unit extends HH3UnitBody {
 
 export interface HH3SubUnit extends HH3UnitBody {
   id?: string
-  /** Fewest copies of this sub-unit; each copy starts at its minimum number of models. */
+  /** The minimum number of copies of this sub-unit. Each copy starts at its minimum number of models. */
   min?: number
   max?: number
   rules?: HH3Rule[]
@@ -89,7 +89,7 @@ export interface HH3Rule {
 
 export interface HH3ConditionalRule extends HH3Rule {
   when: HH3RuleWhen
-  /** The condition takes the rule away instead of bringing it. */
+  /** The unit loses the rule if the condition holds, instead of gaining it. */
   hides?: true
 }
 
@@ -124,7 +124,7 @@ export interface HH3Model {
   name: string
   min?: number
   max?: number
-  /** Bounds that the unit sets over the model's own. */
+  /** Limits that the unit sets, besides the model's own. */
   unitMin?: number
   unitMax?: number
   points?: number
@@ -135,11 +135,11 @@ export interface HH3Model {
   vehicle?: HH3Cells
   /** Characteristics of the gun on a carriage. */
   gun?: HH3Cells
-  /** The parts of a model that is built of several. */
+  /** The parts of a model that consists of several. */
   blocks?: { label: string; cells: HH3Cells }[]
   /** Crews that the model may take, with its parts as they are under each. */
   crews?: { label: string; blocks: NonNullable<HH3Model['blocks']> }[]
-  /** What its army and its unit's choices change about it: a provenance, a trait. */
+  /** How the model changes under certain conditions, such as a provenance or a trait. */
   changes?: { when: HH3RuleWhen; statMods: HH3StatMod[] }[]
   fixedWeapons?: HH3Weapon[]
   /** Keys of stored picks contain the group's index. */
@@ -147,11 +147,11 @@ export interface HH3Model {
 }
 
 export interface HH3ModelPool {
-  /** By name. The first one makes up what is missing to the minimum. */
+  /** Their names. If the pool is below its minimum, more of the first one are added. */
   models: string[]
   min?: number
   max?: number
-  /** As many as there are of this model, in place of `max`. */
+  /** The pool can have as many models as there are of this one. Used instead of `max`. */
   perModelOf?: string
   sizeCaps?: HH3SizeCap[]
 }
@@ -160,9 +160,9 @@ export interface HH3ModelPool {
 export interface HH3SizeCap {
   model: string
   base?: number
-  /** One more for every so many models of the pool. */
+  /** One more for each of this many models in the pool. */
   every?: number
-  /** One more from this size on; without `every`. */
+  /** One more if the pool has at least this many models. Not used with `every`. */
   atLeast?: number
 }
 
@@ -197,7 +197,7 @@ export interface HH3WeaponMode {
   traits?: string
 }
 
-/** Conditions for a group, an option or an upgrade to be there at all. */
+/** The conditions under which a group, an option or an upgrade is offered at all. */
 export interface HH3Gates {
   /** Its condition couldn't be read: it is never open. */
   gateUnresolved?: true
@@ -229,10 +229,13 @@ export interface HH3OptionGroup extends HH3Gates {
   options: HH3Option[]
   /** What each bearer carries until it takes something else; mostly one of the options. */
   default?: string
-  /** Picks of each bearer. A group with a `max` of 0 is never offered. */
+  /** How many picks each bearer must or may make. A group with a `max` of 0 is never offered. */
   min?: number
   max?: number
-  /** Without `max`: each option once for every bearer, in any combination. With `unitPer`, that alone counts. */
+  /**
+   * Without `max`: each bearer may take every option once, in any combination. If `unitPer` is set, only that limits
+   * them.
+   */
   open?: true
   kind?: 'one'
   unitMax?: number
@@ -242,7 +245,7 @@ export interface HH3OptionGroup extends HH3Gates {
   /** Groups of one model with the same text exchange the same item. */
   exchangeSlot?: string
   exchangeOwner?: true
-  /** The other one of a pair, which stays when a pick takes the place of one of them. */
+  /** The other weapon of a pair, which the model keeps when a pick replaces one of them. */
   leaves?: HH3Weapon
   /** Options or groups whose picks close this group, by name. */
   zeroedBy?: string[]
@@ -263,7 +266,7 @@ export interface HH3Option extends HH3Gates {
   unitMax?: number
   unitPer?: number
   unitPerAdd?: number
-  /** Options with the same key share a cap across the unit. What stands before "#" is shown. */
+  /** Options with the same key share a cap across the unit. The part before "#" is shown. */
   capKey?: string
   capMax?: number
   capPer?: number
@@ -282,7 +285,7 @@ export interface HH3Upgrade extends HH3Gates {
   perModel?: true
   /** The price counts for the models of this name alone. */
   perModelOf?: string
-  /** For one unit of each detachment. */
+  /** Only one unit of each detachment can take it. */
   oncePerDetachment?: true
   /** Always carried. */
   fixed?: true
@@ -316,11 +319,11 @@ export interface HH3DetachmentDef {
   gate?: HH3DetachmentGate
   gateUnresolved?: true
   riteGate?: HH3RitePackage
-  /** For armies of one side alone. */
+  /** Only for armies of this allegiance. */
   allegiance?: HH3Allegiance
-  /** Only offered where something unlocks it by its name. */
+  /** Only offered if something unlocks it by its name. */
   disabledByDefault?: true
-  /** An auxiliary one that nobody has to earn. */
+  /** An auxiliary detachment that doesn't have to be earned. */
   free?: true
   /** Roles or rules: each unit with one of them unlocks one copy. */
   requiresRole?: string[]
@@ -336,29 +339,29 @@ export interface HH3DetachmentDef {
   requiredWarlord?: string
   /** The army list whose sub-factions it chooses from, in place of its army's. */
   subFactionsOf?: string
-  /** Lords of War bring it along, also where another army has hired them. */
+  /** Comes with Lords of War, even if another army has hired them. */
   followsLords?: true
   /** Only for the main army: a Legion's own detachments are closed to it when it is an ally. */
   neverAllied?: true
-  /** If the detachment is of the Mechanicum, all its units must have the same Faction Trait. */
+  /** If the detachment belongs to the Mechanicum, all its units must have the same Faction Trait. */
   sharesTrait?: true
   /** What each of its units must have. */
   demands?: HH3Demands
   /** The one prime advantage that its units can have. */
   onlyAdvantage?: string
-  /** All its units have the same prime advantage, one that is for it alone. */
+  /** All its units have the same prime advantage, which only this detachment offers. */
   ownAdvantage?: true
-  /** Missions that it is for. */
+  /** The missions in which it can be used. */
   missions?: string
   /** Only for a primary detachment that an army may choose in place of the usual one. */
   terms?: HH3ArmyTerms
 }
 
-/** What a primary detachment brings, and what it asks of the whole army. */
+/** The rules of a primary detachment that apply to the whole army. */
 export interface HH3ArmyTerms {
   /** The rules in words, including what the fields below don't cover. */
   effect: string
-  /** The only detachments that may stand beside it, by id, and how many of each; 0 for any number. */
+  /** The only detachments that can be taken with it, by id, and how many of each; 0 for any number. */
   beside: Record<string, number>
   /** Prime advantages may only add slots of these roles to a detachment. */
   addedRoles?: string[]
@@ -368,7 +371,7 @@ export interface HH3ArmyTerms {
   needs?: string
   /** A rule that some units need: those with one of `subTypes`, or those with models that aren't of `unlessType`. */
   onlyWith?: { rule: string; subTypes?: string[]; unlessType?: string }
-  /** No units that never move. */
+  /** Units that never move aren't allowed. */
   mobile?: true
   /** Names of other units that the army can't have. */
   never?: string[]
@@ -378,17 +381,17 @@ export interface HH3ArmyTerms {
 /** A rule that the detachment gives to units that meet all of these conditions. */
 export interface HH3TermsRule extends HH3Rule {
   modelType?: string
-  /** Of the slots that they fill. */
+  /** The roles of the slots that the units fill. */
   roles?: string[]
   /** Only in the primary detachment itself, for units that have this rule. */
   withRule?: string
 }
 
 export interface HH3Demands {
-  /** Only of units of this role. */
+  /** Asked only of units of this role. */
   role?: string
   advantage?: string
-  /** Printed or chosen. */
+  /** A rule that the unit must have, printed or chosen. */
   rule?: string
   model?: string
 }
@@ -404,18 +407,21 @@ export interface HH3SlotDef {
   role: string
   max: number
   prime?: true
-  /** It gives no slot. */
+  /** This line gives no slot. */
   gated?: true
-  /** In place of the one in `role`. */
+  /** Replaces the restriction in `role`. */
   restriction?: string
   /** Ids of the army lists it draws from, in place of the detachment's. */
   fillFactions?: string[]
-  /** `max` for each filled slot of these roles, or for each unit of the army without a model of this type. */
+  /**
+   * The line gives `max` slots for each filled slot of these roles, or for each unit of the army without a model of
+   * this type.
+   */
   per?: { roles: string[] } | { unitsBut: string }
   /** Units that may fill it whatever their role: by name for one army list, or while they take one of these options. */
   alsoFor?: { legion: string; units: string[] }
   orWith?: string[]
-  /** Another role that it takes as well. */
+  /** Units of this role may also fill it. */
   orRole?: string
 }
 
@@ -430,7 +436,7 @@ export interface HH3PrimeAdvantage {
   unlocksDetachment?: string
   grantsSlots?: { count: number; role: string; factionOnly?: string; subTypeOnly?: string }
   grantsSlotChoice?: HH3SlotChoice
-  /** What a unit gains by filling a slot that the advantage has added. */
+  /** What a unit gains if it fills a slot that the advantage has added. */
   seated?: { statMods?: HH3StatMod[]; grants?: HH3Rule[] }
   grantsWeaponSwap?: HH3WeaponSwap
   grantsWargear?: string[]
@@ -451,7 +457,7 @@ export interface HH3PrimeAdvantage {
   optionGate?: string
   oathBan?: string
   oathGate?: string
-  /** Another advantage, which its detachment can't have beside it. */
+  /** Another advantage that can't be in the same detachment. */
   neverBeside?: string
   /** Only offered in the detachment of this name. */
   detachmentGate?: string
@@ -485,7 +491,7 @@ export interface HH3SlotChoice {
   fillFactions?: string[]
   /** Names of units. */
   units?: string[]
-  /** Only of Legions whose survivors fight in the force. */
+  /** Only units of Legions whose survivors fight in the force. */
   ofSurvivors?: true
   noUnique?: true
 }
@@ -499,7 +505,7 @@ export interface HH3WeaponSwap {
   optional?: true
   /** Must be the same as the prices in `WEAPON_SWAPS`, which are the ones charged. */
   points?: Readonly<Record<string, number>>
-  /** It takes the place of the model's own exchange of that weapon. */
+  /** It replaces the model's own exchange of that weapon. */
   inPlaceOfUsual?: true
 }
 
@@ -514,7 +520,7 @@ export interface HH3SubFactionSystem {
   options: {
     name: string
     effect: string
-    /** For armies of one side alone. */
+    /** Only for armies of this allegiance. */
     allegiance?: HH3Allegiance
     unlocksDetachment?: string
     /** Whoever unlocks this detachment unlocks two of it, at half the cost each. */
@@ -531,7 +537,7 @@ export interface HH3OathSystem {
   /** How many of them every contingent has to choose. */
   min?: number
   max?: number
-  /** Of an allied contingent; 1 by default. */
+  /** The `max` of an allied contingent; 1 by default. */
   alliedMax?: number
   options: HH3Oath[]
 }
@@ -540,17 +546,17 @@ export interface HH3Oath {
   name: string
   display?: string
   effect: string
-  /** It asks for one of these. */
+  /** The player must choose one of these for the oath. */
   choices?: string[]
   excludes?: string[]
-  /** It names the Legion whose armoury the warband kept: "XVI – Sons of Horus". */
+  /** The player must also name the Legion whose armoury the warband kept: "XVI – Sons of Horus". */
   needsLegion?: true
   legions?: string[]
   bansChoices?: string[]
   onlyChoices?: string[]
   slotSwap?: { from: string; to: string; kinds: HH3DetachmentKind[] }
   unitLock?: { role: string; units: string[] }
-  /** All slots are prime, for this one advantage. */
+  /** All slots are prime, but only for this advantage. */
   onlyAdvantage?: string
 }
 
@@ -619,7 +625,7 @@ export interface HH3Reaction {
   /** The reaction that units of `legionGate` lose for it. */
   inPlaceOf?: string
   subFactionGate?: string
-  /** Types, traits or rules of which a unit that reacts needs one. */
+  /** A unit that reacts needs one of these types, traits or rules. */
   modelGate?: string[]
   /** Types, traits or rules that no model of the unit may have. */
   modelBan?: string[]

@@ -4,7 +4,7 @@ import type { KeywordRun } from '@/datasheets/rulesFormat'
 import type { KeywordSource } from '@/datasheets/rulesKeywords'
 import type { HH3Data } from '../data/records'
 
-/** Marks the Horus Heresy's own rules in texts, by their printed names, and gives their texts. */
+// Marks the Horus Heresy's own rules in texts, by their printed names, and gives their texts.
 
 type Source = Required<Pick<KeywordSource, 'runs' | 'lookup'>>
 
@@ -12,7 +12,7 @@ export const HH3_NO_KEYWORDS: Source = { runs: (text) => [{ text }], lookup: () 
 
 const IN_BRACKETS = /\s*\([^()]*\)/g
 
-/** How rules are told apart: without values, letter case and punctuation. */
+/** The form in which names of rules are compared: without values, letter case and punctuation. */
 export const hh3RuleBase = (name: string): string =>
   name
     .toLowerCase()
@@ -45,7 +45,7 @@ function* rulesOf(data: HH3Data): Generator<{ name: string; text?: string }> {
 /** The rules by the base form of their names. Of several with the same one, the first counts. */
 function indexOf(data: HH3Data): ReadonlyMap<string, Rule> {
   const index = new Map<string, Rule>()
-  // Units print the same few hundred names again and again.
+  // The names read so far: units print the same few hundred again and again.
   const met = new Set<string>()
   for (const { name, text = '' } of rulesOf(data)) {
     const plain = text.replaceAll('**', '').trim()
@@ -150,7 +150,7 @@ const sources = memoize(
   }),
 )
 
-/** The same source for the same data. */
+/** The keyword source for the data. The same data always gives the same source. */
 export const hh3KeywordSource = (data: HH3Data | undefined): Source =>
   data ? sources(data) : HH3_NO_KEYWORDS
 

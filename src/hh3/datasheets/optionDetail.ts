@@ -3,7 +3,7 @@ import { memoize, memoizePair } from '@/basics/memoize'
 import type { HH3Data, HH3Option, HH3Rule, HH3Unit } from '../data/records'
 import { packNameKey } from '../lists/names'
 
-/** What the data says about an option of this name, so that players see its rules while they choose. */
+// Looks up what the data says about an option of this name, so that players see its rules while they choose.
 
 export interface GrantedRule {
   name: string

@@ -11,7 +11,7 @@ import { modelsAsFielded } from '../lists/statMods'
 import type { UnitInSlot } from '../lists/unitInSlot'
 import { allModels } from '../lists/unitTraits'
 
-/** A unit's models as its datasheet prints them: characteristics, types, and the armour of what has some. */
+// A unit's models as its datasheet prints them: their characteristics, types and armour.
 
 /** The columns, and the keys of a statline. */
 export const HH3_STAT_COLS: readonly string[] = [
@@ -116,7 +116,7 @@ export interface HH3Chip {
 export interface HH3ModelProfile {
   type?: string
   chipRows: { label?: string; chips: HH3Chip[] }[]
-  /** The parts of a model that is built of several. */
+  /** The parts of a model that consists of several. */
   structures?: { label: string; cells: HH3Chip[] }[]
   notes: string[]
 }
@@ -164,7 +164,7 @@ export const deriveModelProfile = memoize((model: HH3Model): HH3ModelProfile => 
 })
 
 export interface HH3TypeLine {
-  /** The model's name; absent where all share one type. */
+  /** The model's name; absent if all models share one type. */
   label?: string
   type: string
 }

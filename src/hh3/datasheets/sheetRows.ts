@@ -10,7 +10,7 @@ import { inSlotOrder } from '../lists/slots'
 import { unitCost } from '../lists/unitCost'
 import { modelsInForce } from './profiles'
 
-/** The units of a force as flat rows, by the part that they play in battle. */
+// The units of a force as flat rows, by the part that they play in battle.
 
 /** Any other role, or spelling of one, comes after these. */
 export const HH3_ROLE_ORDER: readonly string[] = [
@@ -59,7 +59,7 @@ function statLine(models: readonly HH3Model[]): string {
     .join('  ')
 }
 
-/** Remembered for each force as it stands. Units that the pack lacks have no row. */
+/** Cached for each version of a force. Units that the pack lacks have no row. */
 const rowsOfForce = memoizePair((data: HH3Data, force: HH3Roster): readonly HH3SheetRow[] =>
   force.detachments.flatMap((detachment) => {
     const name = detachmentDef(data, detachment.defId)?.name ?? detachment.defId

@@ -2,7 +2,7 @@ import { memoize } from '@/basics/memoize'
 import { tgHeresy as tg } from '@/i18n/content'
 import type { HH3Data, HH3Weapon, HH3WeaponMode } from '../data/records'
 
-/** The special rules and traits that a weapon prints, and their texts. */
+// The special rules and traits that a weapon prints, and their texts.
 
 export interface HH3RuleToken {
   /** As printed, with its value: "Breaching (5+)". */
@@ -13,7 +13,7 @@ export interface HH3RuleToken {
 export const HH3_TRAIT_NOTE =
   'A trait carries no rules of its own. Other rules may operate differently for a weapon or a model with a specific trait, so the trait says what the weapon is to the rules that name it.'
 
-/** How names of weapon rules are compared: without their value, as words of letters and digits. */
+/** The form in which names of weapon rules are compared: without their value, as words of letters and digits. */
 export const weaponRuleBase = (name: string): string =>
   name
     .toLowerCase()
@@ -60,7 +60,7 @@ const glossary = memoize(
     ),
 )
 
-/** What the card of a rule shows; a trait has one without any data. */
+/** The title and text on a rule's card. Traits have them even without the data. */
 export function weaponRuleEntry(
   data: HH3Data | undefined,
   { label, kind }: HH3RuleToken,

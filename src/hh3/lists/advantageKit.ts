@@ -45,7 +45,7 @@ export function weaponSwapOf(
   return trade && unit ? swapFor(unit, trade) : trade
 }
 
-/** What a trade costs. The data may name these prices too, but no others. */
+/** The price of a trade. The data may repeat these prices, but can't set others. */
 export const tradePrice = (advantageName: string, target: string): number => {
   const points = WEAPON_SWAPS.get(advantageName)?.points
   return points && Object.hasOwn(points, target) ? points[target]! : 0

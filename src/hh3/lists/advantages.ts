@@ -95,7 +95,7 @@ export function primeAdvantageBlock(
   }
   if (subTypeBan && unitHasSubType(unit, subTypeBan)) return tr('never a {subTypeBan} unit', { subTypeBan })
   if (unitHasRule(unit, INDUCTII)) return tr('never for Inductii')
-  // Some units of the Mechanicum choose their trait.
+  // Some units of the Mechanicum choose this trait as an option.
   if (ruleGate && !unitHasRule(unit, ruleGate) && !fillHasOption(fill, ruleGate))
     return tr('{ruleGate} units only', { ruleGate })
   if (optionGate && !fillHasOption(fill, optionGate)) {
@@ -123,7 +123,7 @@ export function primeAdvantageBlock(
   }
   if (oathBan && oaths.includes(oathBan)) return tr('never under {oathBan}', { oathBan })
   if (oathGate && !oaths.includes(oathGate)) return tr('{oathGate} only', { oathGate })
-  // Of the Lords of War only knights have advantages, those of their household.
+  // Of the Lords of War, only knights have advantages: those of their household.
   if (fill.role === 'Lord of War' && !legionGate?.includes(fill.factionId)) return tr('no household rank')
   if (isUnique(unit) && name !== SPECIAL_ASSIGNMENT && name !== LOGISTICAL_BENEFIT) {
     return tr('a unique unit may take only Special Assignment or Logistical Benefit')
@@ -150,7 +150,7 @@ export function primeAdvantageBlock(
   if (force.detachments.flatMap(heldIn).length > bearers.length) return tr('already taken in this army')
 }
 
-/** Without the pick that belonged to an advantage's weapon trade. */
+/** Removes the pick that belonged to an advantage's weapon trade. */
 function withoutTrade(config: HH3FillConfig | undefined, advantage: string): HH3FillConfig | undefined {
   const key = advantageSwapKey(advantage)
   if (!config?.choices || !Object.hasOwn(config.choices, key)) return config

@@ -51,7 +51,7 @@ const bearersOf = (unit: HH3Unit, config: Config, { model, sub }: Owner): number
 
 interface Share {
   names: string[]
-  /** How many models it takes to carry all of it. */
+  /** The number of models needed to carry all of it. */
   bearers: number
 }
 
@@ -66,7 +66,7 @@ function sharesOf(unit: HH3Unit, config: Config, context: HH3OfferContext, owner
         const legions = option ? armouriesWith(place.group, option, context) : []
         const hand = handOf(place, name)
         if (!legions.length || hand === emptied) return []
-        // What the unit takes as a whole, each of its models has.
+        // An option that the unit takes as a whole is on each of its models.
         return { name, legions, hand, count: place.model ? Math.min(count, all) : all }
       }),
     )

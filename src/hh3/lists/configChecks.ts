@@ -42,7 +42,7 @@ import type { HH3Counts, HH3FillConfig } from './records'
 
 // Every breach of a unit's own rules, as complete sentences in a fixed order. Gates are checked elsewhere.
 
-/** "Or: Power fist" as "Power fist". */
+/** Turns "Or: Power fist" into "Power fist". */
 const bareName = (name: string) => optionsTitle(name.replace(/^Or:?\s+/, ''))
 
 const anyOf = (names: readonly string[], form = tg) => names.map(form).join(tr(' or '))
@@ -129,7 +129,7 @@ export function groupPickIssues(
   return issues
 }
 
-/** Checks the picks of one group against picks elsewhere that open or close it. */
+/** Checks the picks of a group that picks elsewhere can open or close. */
 export function zeroedIssues(
   unit: HH3UnitBody,
   config: HH3FillConfig | undefined,
@@ -335,7 +335,7 @@ const issuesWith = memoize((advantage: HH3PrimeAdvantage) =>
   memoizePair((unit: HH3UnitBody, config: HH3FillConfig) => allIssues(unit, config, advantage)),
 )
 
-/** Every breach of the unit's own rules; remembered for each unit as it is configured. */
+/** Every breach of the unit's own rules. Cached for each configuration. */
 export const validateConfig = (
   unit: HH3UnitBody,
   config: HH3FillConfig | undefined,

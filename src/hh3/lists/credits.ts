@@ -22,7 +22,7 @@ export interface HH3Allowance {
   apexAvailable: number
   /** How much of the next tank-only detachments is already paid for. */
   tanksPaid: number
-  /** Below 0 where more was spent than earned. */
+  /** Below 0 if more was spent than earned. */
   rawAux: number
   rawApex: number
 }
@@ -43,7 +43,7 @@ export const tankDetachmentsBrought = ({ rules }: HH3Unit): number =>
 export const isTankDetachment = ({ auxCost, slots }: HH3DetachmentDef): boolean =>
   !!auxCost && slots.every(({ role }) => /^Armour\b/.test(role))
 
-/** What a detachment costs in auxiliary credits: half if a doctrine opens two in place of one. */
+/** The price of a detachment in auxiliary credits: half if a doctrine unlocks two instead of one. */
 export const auxCostOf = (
   data: HH3Data,
   force: HH3Roster,

@@ -70,7 +70,7 @@ const unlockersOf = ({ requiresRole = [], requiresAny = [] }: HH3DetachmentDef) 
 ]
 const unlockedByUnits = (def: HH3DetachmentDef) => unlockersOf(def).length > 0
 
-/** How many copies the fielded units unlock; undefined where no unit unlocks this detachment. */
+/** How many copies the fielded units unlock; undefined if no unit unlocks this detachment. */
 export function unitUnlockCap(data: HH3Data, force: HH3Roster, defName: string): number | undefined {
   const def = detachmentDefs(data).find((entry) => entry.name === defName && unlockedByUnits(entry))
   return def && unitUnlockCount(data, force, def.requiresRole ?? [])
@@ -217,7 +217,7 @@ export function detachmentChoices(
     if (cap === Number.POSITIVE_INFINITY) return bought(def)
     const copies = copiesOf(force, def)
     if (copies >= cap) return
-    // Where two cost as much as one, the second is paid for.
+    // If two cost as much as one, the second is already paid for.
     const isPaid = isDoubled(data, force, def.name) && copies % 2 === 1
     return (isPaid ? undefined : bought(def)) ?? { def }
   }
@@ -239,7 +239,7 @@ export const alliedLegionAllowed = (force: HH3Roster, legion: string): boolean =
   legion !== SHARED_LIST && (legion !== force.legion || legion === MECHANICUM)
 
 export interface NewDetachment {
-  /** Of an allied detachment. */
+  /** The legion of an allied detachment. */
   legion?: string
   /** Key of the detachment that it extends. */
   linkedTo?: string

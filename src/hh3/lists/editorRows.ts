@@ -6,7 +6,7 @@ import { type HH3Detachment, type HH3Roster, WARLORD_KEY } from './records'
 import { facLabel } from './rulesInEffect'
 import { detSlots, type HH3Slot } from './slots'
 
-/** What the force editor lists, and what its changes would take away. */
+// Prepares what the force editor lists.
 
 /** The slots of a detachment, and those that units still fill although the data or the army has lost them. */
 export function slotsToList(data: HH3Data, force: HH3Roster, detachment: HH3Detachment): readonly HH3Slot[] {
@@ -30,7 +30,7 @@ export const slotsInWords = ({ slots }: HH3DetachmentDef): string =>
     .map(({ max, prime, role }) => `${max} ${prime ? 'Prime ' : ''}${role}`)
     .join(', ')
 
-/** The warlord court after the present one, where the army may swear another. */
+/** The next warlord court, if the army may choose another one. */
 export function nextCourt(data: HH3Data, force: HH3Roster): HH3DetachmentDef | undefined {
   const courts = warlordDefsFor(data, force)
   const current = detachmentOf(force, WARLORD_KEY)?.defId

@@ -12,9 +12,9 @@ import {
 } from './optionGroups'
 import type { HH3FillConfig } from './records'
 
-// Picks that close or open other options: by name, by weight, and by exchanging the same item.
+// Works out how picks close or open other options: by name, by number, or because both exchange the same item.
 
-/** How names in `zeroedBy` are compared: "Or: Power fist" is "power fist". */
+/** The form in which names in `zeroedBy` are compared: "Or: Power fist" becomes "power fist". */
 export const zeroName = (name: string): string =>
   name
     .toLowerCase()
@@ -70,8 +70,8 @@ const takenByName = memoizePair((unit: HH3UnitBody, config: HH3FillConfig) => {
 })
 
 /**
- * How many picks close a group or an option by their names. A name that the group's own model has too counts on
- * that model alone. With `mutual`, two groups that close each other don't count the other's untouched default.
+ * How many picks with these names close a group or an option. If the group's own model offers a name too, only picks on
+ * that model count. With `mutual`, two groups that close each other don't count the other's untouched default.
  */
 export function exclusivePicks(
   unit: HH3UnitBody,
@@ -127,7 +127,7 @@ export function pickWeightedCap(
   )
 }
 
-/** How often the models have what a group exchanges: a gun that comes with a fist, once for each fist. */
+/** How many of the item that a group exchanges the models have: of a gun that comes with a fist, one for each fist. */
 export const bearersOf = (
   unit: HH3UnitBody,
   config: HH3FillConfig | undefined,
@@ -135,7 +135,7 @@ export const bearersOf = (
   models: number,
 ): number => Math.min(models * (group.max ?? 1), pickWeightedCap(unit, config, group, models))
 
-/** What is left of a group's cap if each of `closing` picks elsewhere closes it for one bearer. */
+/** The rest of a group's cap if `closing` picks elsewhere each close it for one bearer. */
 export function remainingCap(cap: number, group: HH3OptionGroup, closing: number): number {
   if (closing === 0) return cap
   const closed = closing * (group.max ?? cap)
@@ -154,7 +154,7 @@ export function zeroedCap(
   const weighted = pickWeightedCap(unit, config, group, cap)
   if (!group.zeroedBy) return weighted
   const closing = exclusivePicks(unit, config, group.zeroedBy, group, { mutual: true, advantageName })
-  // For "one model in four may …": a model that is barred from the choice doesn't use up a place.
+  // For "one model in four may …": a model that can't take the choice doesn't use up a place.
   const room = group.capFromPicks || !group.max ? weighted : group.max * Math.max(bearers, 1)
   return Math.min(weighted, remainingCap(room, group, closing))
 }

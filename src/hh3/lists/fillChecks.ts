@@ -35,7 +35,7 @@ import { termRefusal, termsOf } from './terms'
 import type { UnitInSlot } from './unitInSlot'
 import { isUnique, unitFitsRole } from './unitTraits'
 
-// Rules that a unit breaks in its slot, as complete sentences in a fixed order.
+// Checks a unit in its slot. The issues are complete sentences in a fixed order.
 
 /** Checks a unit against what its slot asks for. */
 export function slotFitIssues({ data, force, detachment, fill, unit }: UnitInSlot, slot: HH3Slot): string[] {
@@ -178,7 +178,7 @@ export function configIssues({ data, force, detachment, fill, unit }: UnitInSlot
   ]
 }
 
-/** What its own and the primary detachment ask for, and the unit lacks. */
+/** What the unit lacks of the demands of its own detachment and of the primary one. */
 export function demandIssues(seat: UnitInSlot): string[] {
   const { data, force, unit } = seat
   const ofArmy = termRefusal(termsOf(data, force), unit)

@@ -69,7 +69,7 @@ export const detLegion = (force: HH3Roster, detachment?: HH3Detachment): string 
   detachment?.legion ?? force.legion
 
 /**
- * The army list whose rules a unit uses: its own, even if another army has hired it. Units in the ranks of a Legion use
+ * The army list whose rules a unit uses: its own, even if another army has hired it. Units that serve in a Legion use
  * those of the Legion.
  */
 export function fillLegion(
@@ -113,7 +113,7 @@ export function linkedLordsOfWar(
 export const unitCount = (force: HH3Roster): number =>
   force.detachments.reduce((total, { fills }) => total + fills.length, 0)
 
-/** Absent where the pack lacks it. */
+/** Undefined if the pack no longer has the unit. */
 export const unitOfFill = (data: HH3Data, fill: HH3Fill) => unitById(data, fill.factionId, fill.unitId)
 
 /* ---- Changes ---- */
@@ -152,7 +152,7 @@ export function removeDetachment(force: HH3Roster, key: string): HH3Roster {
   }
 }
 
-/** Units that only fight for the other side stay, and are reported as issues. */
+/** Units that only fight for the other allegiance stay, and are reported as issues. */
 export const setAllegiance = (force: HH3Roster, allegiance: HH3Allegiance): HH3Roster =>
   force.allegiance === allegiance ? force : { ...touch(force), allegiance }
 

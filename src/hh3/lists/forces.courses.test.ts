@@ -60,7 +60,7 @@ interface Table {
 
 const forceOn = ({ forces, id }: Table) => forces.get(id)!
 
-/** A change of the force, and what it is called. */
+/** A change of the force, with its name. */
 type Change = [name: string, next: (force: HH3Roster) => HH3Roster]
 
 const changes =
@@ -200,7 +200,7 @@ const takesSubFaction = changes((force, chance) => {
     ({ allegiance = force.allegiance }) => allegiance === force.allegiance,
   )
   const option = options && chance.oneOf(options)
-  // Don't give one up again: wargear in the text that only it allows would bring it back.
+  // Don't clear a chosen sub-faction: wargear in the text that only it allows would bring it back.
   if (!option || subFactionsOf(force).includes(option.name)) return
   return [
     option.name,

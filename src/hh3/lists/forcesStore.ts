@@ -34,7 +34,7 @@ export function createForcesStore(storage: TextStore) {
   }
   device.on(({ type }) => type === 'opened' && bringToPresent())
 
-  /** What makes a new or changed force the active one, if it is to become that. */
+  /** The change that makes a new or changed force the active one; empty if the active one stays. */
   function seat(id: string) {
     const { items, extras } = data.getState()
     const exists = (other: string) => items.some((force) => force.id === other)
@@ -50,7 +50,8 @@ export function createForcesStore(storage: TextStore) {
     )
 
   /**
-   * Changes the latest version of a force. Returns false if it is gone, or if it is locked, which the player is told.
+   * Changes the latest version of a force. Returns false if it is gone or locked; if it is locked, the player gets a
+   * message.
    */
   function edit(id: string, change: (force: HH3Roster) => HH3Roster): boolean {
     const before = get(id)
@@ -100,7 +101,7 @@ export function createForcesStore(storage: TextStore) {
       const { editedAt: _, ...copy } = withoutLock(source)
       add({ ...copy, id: newForceId(), name: copyName(source.name, names), createdAt: now, updatedAt: now })
     },
-    /** False for a locked force. */
+    /** Removes a force. Returns false if it is locked. */
     removeRoster(id: string): boolean {
       const force = get(id)
       if (!force || isLocked(force)) return false

@@ -32,7 +32,7 @@ export interface HH3OfferContext {
   panoply?: string
   /** The Legions whose survivors fight here, once any are chosen. */
   survivors?: readonly string[]
-  /** Those in the army, by name. */
+  /** Names of the Primarchs in the army. */
   primarchs?: readonly string[]
   advantage?: HH3PrimeAdvantage
   advantageKit?: HH3AdvantageKit
@@ -41,7 +41,7 @@ export interface HH3OfferContext {
   modelType?: string
 }
 
-/** By name. */
+/** Names of the Primarchs in the force. */
 export const primarchsIn = memoizePair((data: HH3Data, force: HH3Roster): readonly string[] =>
   force.detachments
     .flatMap(({ fills }) => fills)
@@ -103,13 +103,13 @@ const promotedType = memoizePair((model: HH3Model, advantage: HH3PrimeAdvantage)
 const typeIn = ({ advantage }: HH3OfferContext, model: HH3Model) =>
   advantage ? promotedType(model, advantage) : modelTypeLine(model)
 
-/** Narrowed to one model. */
+/** Narrows the context to one model. */
 export function modelCtx(context: HH3OfferContext, model: HH3Model): HH3OfferContext {
   const { type, subTypes } = typeIn(context, model)
   return { ...context, subTypes, ...(type && { modelType: type }) }
 }
 
-/** Narrowed to several models: has all their sub-types, and their type if they share one. */
+/** Narrows the context to several models: it has all their sub-types, and their type if they share one. */
 export function unitCtx(context: HH3OfferContext, models: readonly HH3Model[]): HH3OfferContext {
   const lines = models.map((model) => typeIn(context, model))
   const types = [...new Set(lines.map((line) => line.type).filter(Boolean))]
@@ -158,7 +158,7 @@ export function legionAllows(
   { legion, panoply, survivors }: HH3OfferContext,
 ): boolean {
   if (!legionGate || (panoply && !survivorsOnly && panoplyGate?.includes(panoply))) return true
-  // Only a Legion's own survivors have what is in its armoury.
+  // Survivors only have wargear from their own Legion's armoury.
   const isTheirs = !survivors || !panoplyGate || survivors.some((each) => panoplyGate.includes(each))
   return !!legion && legionGate.includes(legion) && isTheirs
 }

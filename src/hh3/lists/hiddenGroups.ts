@@ -1,7 +1,7 @@
 import { norm } from '@/basics/names'
 import type { HH3OptionGroup } from '../data/records'
 
-/** Option groups left out, by name; with option names, only a group that offers all of them. */
+/** Names of the option groups that are left out. If option names are given, only a group that offers all of them is. */
 const HIDDEN_GROUPS = new Map<string, readonly string[]>([
   ['prosperine arcana', []],
   ['weapons of desperation', []],

@@ -22,7 +22,7 @@ import type { HH3FillConfig } from './records'
 
 export interface LoadoutLine {
   name: string
-  /** Absent where no number is shown. */
+  /** Absent if no number is shown. */
   count?: number
   weapon?: HH3Weapon
   wargearText?: string
@@ -32,7 +32,7 @@ export interface LoadoutLine {
 }
 
 export interface LoadoutBlock {
-  /** "Upgrades" for a closing block, in English. */
+  /** The model's English name, or "Upgrades" for the last block, which belongs to no model. */
   model: string
   count: number
   subUnit?: string
@@ -42,7 +42,7 @@ export interface LoadoutBlock {
 
 const UPGRADES = 'Upgrades'
 
-/** "Rapier · Gunner", or "Upgrades" for what belongs to no model. */
+/** "Rapier · Gunner", or "Upgrades" for items that belong to no model. */
 export const blockTitle = ({ subUnit, model, count }: LoadoutBlock): string =>
   [...(subUnit === undefined ? [] : [tg(subUnit)]), count === 0 ? tr('Upgrades') : tg(model)].join(' · ')
 
@@ -82,17 +82,17 @@ function pickLines(
 
 const totalOf = (picks: readonly { count: number }[]) => picks.reduce((total, pick) => total + pick.count, 0)
 
-/** What the lines of one unit are made from. */
+/** The data from which the lines of one unit are made. */
 interface Loadout {
   unit: HH3Unit
   config: HH3FillConfig | undefined
-  /** Whether a printed weapon is there in this army. */
+  /** Whether the unit has a printed weapon in this army. */
   carried: (weapon: HH3Weapon) => boolean
   /** Whether a group's defaults and printed kit may show; `models` are those that bear it. */
   shown: (group: HH3OptionGroup, models: readonly HH3Model[], ofUpgrade?: boolean) => boolean
-  /** For how many of the bearers no pick elsewhere closes the group. */
+  /** For how many of the bearers the group is open, because no pick elsewhere closes it. */
   free: (group: HH3OptionGroup, bearers: number) => number
-  /** How many bearers give a default up for picks elsewhere. */
+  /** How many bearers give up a default because of picks elsewhere. */
   givenUp: (group: HH3OptionGroup, usual: HH3Option | undefined) => number
 }
 
@@ -149,7 +149,7 @@ function modelLines(
   const exchangesFixed = ({ group, isShown }: Entry) =>
     isShown && group.max !== 0 && group.default !== undefined && fixed.some(isNamed(group.default))
 
-  // What an oath exchanges is usually listed by another group with the same default.
+  // An item that an oath exchanges is usually listed by another group with the same default.
   const isToldElsewhere = ({ oathGate, default: usual }: HH3OptionGroup) =>
     oathGate && groups.some(({ group, isShown }) => isShown && !group.oathGate && group.default === usual)
 
@@ -248,7 +248,7 @@ function addAdvantage(blocks: LoadoutBlock[], { unit, config }: Loadout, context
   for (const item of gains) if (!block.lines.some(isNamed(item.name))) block.lines.push(lineOf(item))
 }
 
-/** Groups that stand for detachments are no wargear. */
+/** Groups that stand for detachments aren't wargear. */
 const ofDetachment = (group: HH3OptionGroup) => /\bdetachment\b/i.test(group.name)
 
 function subUnitBlocks(loadout: Loadout, sub: HH3SubUnit): LoadoutBlock[] {
@@ -257,7 +257,7 @@ function subUnitBlocks(loadout: Loadout, sub: HH3SubUnit): LoadoutBlock[] {
   if (copies <= 0) return []
   const place = { subUnit: sub.name, subCount: copies }
 
-  // What the sub-unit's upgrades exchange is listed with the model that carries it.
+  // List replacements from the sub-unit's upgrades with the model that carries the original item.
   const replacements = upgradeGroups(sub)
     .filter(({ group }) => !ofDetachment(group))
     .map(({ upgrade, group, index }) => {
@@ -282,7 +282,7 @@ function subUnitBlocks(loadout: Loadout, sub: HH3SubUnit): LoadoutBlock[] {
       const at = used || !usual ? -1 : lines.findIndex(isNamed(usual))
       if (at < 0) continue
       replacement.used = true
-      // The line may hold fewer than there are bearers, where some made another exchange.
+      // The line may have fewer items than there are bearers, if some made another exchange.
       lines.splice(at, 1, ...less(lines[at]!, replacement.count, bearers, bearers > 1), ...replacement.lines)
     }
     return { model: model.name, count, ...place, lines }

@@ -3,7 +3,7 @@ import { ownValue } from '@/basics/ownValue'
 import type { HH3Model, HH3ModelPool, HH3SizeCap, HH3SubUnit, HH3UnitBody } from '../data/records'
 import type { HH3FillConfig } from './records'
 
-// How many models and sub-units a unit has. A bound that isn't there is Infinity.
+// Works out how many models and sub-units a unit has. A missing upper bound is Infinity.
 
 export const NO_CONFIG: HH3FillConfig = Object.freeze({})
 
@@ -24,7 +24,7 @@ export function leadCount(unit: HH3UnitBody, pool: HH3ModelPool): number {
   return (pool.min ?? 0) - sum(others.map((model) => (model ? modelMinCount(model) : 0)))
 }
 
-/** Of an untouched unit. */
+/** The number of each model in an untouched unit. */
 const defaultCounts = memoize((unit: HH3UnitBody): ReadonlyMap<string, number> => {
   const countOf = (model: HH3Model) => {
     const pool = modelPoolOf(unit, model.name)
@@ -62,7 +62,7 @@ export function sizeCapAt({ base = 0, every, atLeast }: HH3SizeCap, poolCount: n
   return base + (atLeast !== undefined && poolCount >= atLeast ? 1 : 0)
 }
 
-/** How far the model's count may rise while the others stay. */
+/** The highest number of this model while the others stay as they are. */
 export function modelStepMax(
   unit: HH3UnitBody,
   config: HH3FillConfig | undefined,
@@ -80,7 +80,7 @@ export function modelStepMax(
   return 0
 }
 
-/** How far the model's count may fall while the others stay. */
+/** The lowest number of this model while the others stay as they are. */
 export function modelStepMin(
   unit: HH3UnitBody,
   config: HH3FillConfig | undefined,
@@ -90,7 +90,7 @@ export function modelStepMin(
   if (!model) return 0
   const pool = modelPoolOf(unit, modelName)
   if (!pool) return modelMinCount(model)
-  // A capped model above its base holds the pool at the size that allows it.
+  // If a capped model is above its base number, the pool must keep the size that allows it.
   const held = (pool.sizeCaps ?? []).map((cap) => {
     const over = modelCount(unit, config, cap.model) - (cap.base ?? 0)
     return cap.model === modelName || over <= 0 ? 0 : cap.every ? over * cap.every : (cap.atLeast ?? 0)

@@ -22,10 +22,10 @@ import {
   MAIN_CONTINGENT,
 } from './records'
 
-// What an army or a contingent chooses once: a sub-faction, Oaths of Moment, a designation, a rite of war. No
-// change here checks the choice; the force's checks do.
+// Choices that an army or a contingent makes once: a sub-faction, Oaths of Moment, a designation, a rite of war.
+// Changing one doesn't check it; the force's checks do.
 
-/** Why the other side can't have something. */
+/** Why forces of the other allegiance can't have something. */
 export const allegianceOnlyText = (allegiance: HH3Allegiance): string =>
   allegiance === 'loyalist' ? tr('loyalist forces only') : tr('traitor forces only')
 
@@ -83,7 +83,7 @@ export const chosenSubFactions = memoizePair((data: HH3Data, force: HH3Roster) =
   return [...new Set(chosen)]
 })
 
-/** Whether two detachments of this name are opened in place of one, for the same price. */
+/** Whether two detachments of this name are unlocked instead of one, for the same price. */
 export const isDoubled = (data: HH3Data, force: HH3Roster, defName: string): boolean =>
   chosenSubFactions(data, force).some(({ doublesDetachment }) => doublesDetachment === defName)
 
@@ -118,7 +118,7 @@ export const oathSystemFor = (data: HH3Data, force: HH3Roster): HH3OathSystem | 
 export const oathNamed = (system: HH3OathSystem | undefined, name: string): HH3Oath | undefined =>
   system?.options.find((oath) => oath.name === name)
 
-/** Shattered Legions name the Legions of their survivors where others swear oaths. */
+/** Instead of swearing oaths, Shattered Legions name the Legions of their survivors. */
 export const asksForLegions = ({ faction }: HH3OathSystem): boolean => faction === SHATTERED
 
 export const oathLabel = (oath: HH3Oath): string => oath.display ?? oath.name
@@ -128,7 +128,7 @@ export interface OathsInForce {
   oaths: readonly string[]
   oathLegion?: string
   choices: Readonly<Record<string, string>>
-  /** Infinity where the system sets none. */
+  /** Infinity if the system sets no limit. */
   max: number
 }
 
@@ -148,7 +148,7 @@ export function detOaths(data: HH3Data, force: HH3Roster, detachment: HH3Detachm
   if (kind === 'warlord' || kind === 'lord-of-war') return NO_OATHS
   const contingent = contingentOf(data, detachment)
   if (contingent === MAIN_CONTINGENT) {
-    // Of two forces that fight as one, the second has its own.
+    // If two forces fight as one, the second has its own oaths.
     const sworn = detachment.legion ? detachment : force
     const system = oathSystemForLegion(data, sworn.legion)
     return system ? swornUnder(system, sworn, system.max ?? Number.POSITIVE_INFINITY) : NO_OATHS
@@ -199,7 +199,7 @@ type Choices = Readonly<Record<string, string>> | undefined
 const choicesOf = (entries: [string, string][]): Record<string, string> | undefined =>
   entries.length > 0 ? Object.fromEntries(entries) : undefined
 
-/** The choices of oaths that stay sworn. */
+/** Keeps only the choices of oaths that are still sworn. */
 export const keptChoices = (choices: Choices, oaths: readonly string[] | undefined) =>
   choicesOf(Object.entries(choices ?? {}).filter(([oath]) => oaths?.includes(oath)))
 
@@ -271,13 +271,13 @@ export function designationsFor(data: HH3Data, force: HH3Roster): DesignationCho
 export const setDesignation = (force: HH3Roster, designation?: string): HH3Roster =>
   withFields(touch(force), { designation: designation || undefined })
 
-/** The rite under which a legion fights in this force: only the force's own chooses one. */
+/** The rite under which a legion fights in this force. Only the force's own legion chooses one. */
 export const ritePackageFor = (
   force: HH3Roster,
   legion?: string,
   detachment?: HH3Detachment,
 ): HH3RitePackage => {
-  // Of two forces that fight as one, the second has its own.
+  // If two forces fight as one, the second has its own rite.
   if (detachment?.ritePackage) return legion === detachment.legion ? detachment.ritePackage : 'astartes'
   const own = force.legion && (legion ?? force.legion) === force.legion
   return (own && force.ritePackage) || 'astartes'

@@ -61,7 +61,7 @@ const HH3_MODEL_RENAMES: ReadonlyMap<string, string> = new Map([
   ["cor'bax untterblight", "cor'bax utterblight"],
 ])
 
-/** The offered option that a stored one has become, where the stored one is no longer offered. */
+/** The offered option that a stored one was renamed to, if the stored one is no longer offered. */
 export function renamedOptionIn(offered: readonly string[], stored: string): string | undefined {
   const folded = packNameKey(stored)
   const renamed = HH3_OPTION_RENAMES.get(folded)
@@ -80,7 +80,7 @@ export function nameHash(name: string): string {
   return (hash >>> 0).toString(16).padStart(8, '0')
 }
 
-/** Names as the data has them now, by their folded forms. */
+/** The current names in the data, by their folded forms. */
 const byFold = (names: readonly string[]): ReadonlyMap<string, string> =>
   new Map(names.map((name) => [packNameKey(name), name]))
 
@@ -112,7 +112,7 @@ const upgradeName = (names: Names, stored: string) =>
   renamedOptionIn([...names.upgrades.values()], stored) ??
   stored
 
-/** What the unit calls an upgrade now. */
+/** The current name of one of the unit's upgrades. */
 export const currentUpgradeName = (unit: HH3Unit, name: string): string =>
   upgradeName(currentNames(unit), name)
 
@@ -138,7 +138,7 @@ function groupKey(names: Names, stored: string): string {
   return ofModels?.key ?? stored
 }
 
-/** Renames the entries; counts that land on one name are added. */
+/** Renames the entries. If two get the same name, their counts are added. */
 function renamedCounts(counts: HH3Counts, rename: (name: string) => string): HH3Counts {
   const sums = new Map<string, number>()
   for (const [name, count] of Object.entries(counts)) {
@@ -153,7 +153,7 @@ function onceFor({ unitMax }: HH3OptionGroup, counts: HH3Counts): HH3Counts {
   return unitMax === 1 && name !== undefined && !others.length && counts[name]! > 1 ? { [name]: 1 } : counts
 }
 
-/** Whether each model makes an exchange here that the unit used to make as a whole. */
+/** Whether this is an exchange that each model makes now, and that the unit used to make as a whole. */
 export const wasUnitUpgrade = (unit: HH3Unit, { group, model }: GroupPlace): boolean => {
   const { upgrades } = currentNames(unit)
   return !!model && upgrades.has(packNameKey(group.name)) && upgrades.has(packNameKey(group.default ?? ''))
@@ -218,7 +218,10 @@ function otherHalf({ group: from }: Group, { group: to }: Group): string | undef
   return from.options.find(({ name, points }) => !points && name !== from.default && opens(name))?.name
 }
 
-/** "Paired siege claws and two meltaguns", for what was a "siege claw and one meltagun" on either arm. */
+/**
+ * The name of a pair such as "Paired siege claws and two meltaguns", which used to be a "siege claw and one meltagun"
+ * on either arm.
+ */
 const pairOf = (name: string, { group: from }: Group, { group: to }: Group): string | undefined =>
   to.zeroedBy?.find((pair) => optionNamed(from, pair) && packNameKey(pair).includes(name.split(' and ')[0]!))
 
@@ -228,13 +231,16 @@ const givenUp = ({ name }: Group): string | undefined => /\bits (.+) exchanged\b
 const takesOne = ({ group, model }: Group) => group.max === 1 && model?.max === 1
 
 /**
- * Whether the group offers the option to the army's legion. Some options cost one legion less, which has them in a
- * group of its own.
+ * Whether the group offers the option to the army's legion. Some options are cheaper for one legion, which has them in
+ * a group of its own.
  */
 const sellsTo = (context: HH3OfferContext, { group, byFold: options }: Group, name: string): boolean =>
   !context.legion || legionAllows(optionNamed(group, options.get(name)) ?? {}, context)
 
-/** Moves a pick that its group no longer offers, or not to this legion, to the group of the same model that does. */
+/**
+ * Moves a pick that its group no longer offers, or no longer offers to this legion, to a group of the same model that
+ * does.
+ */
 function followed(
   names: Names,
   choices: Readonly<Record<string, HH3Counts>>,
@@ -335,7 +341,9 @@ function renamedConfig(unit: HH3Unit, config: HH3FillConfig, context: HH3OfferCo
   return unchanged ? config : withFields(config, next)
 }
 
-/** A unit's picks, for the same unit in another army list. Its groups may be in another order there, or be fewer. */
+/**
+ * Converts a unit's picks for the same unit in another army list, where its groups may be in another order, or fewer.
+ */
 function picksForNamesake(from: HH3Unit, to: HH3Unit, config: HH3FillConfig): HH3FillConfig {
   const { groups } = currentNames(from)
   const choices = Object.entries(config.choices ?? {}).flatMap(([stored, picks]): [string, HH3Counts][] => {

@@ -1,12 +1,12 @@
 /**
- * How names of options, models, upgrades and detachments are compared. Apostrophes stay as they are, unlike in
- * the app's other folds: the pack's hashes of former names are made of this form.
+ * The form in which names of options, models, upgrades and detachments are compared. Apostrophes stay as they are,
+ * unlike in the app's other folds: the pack's hashes of former names are made of this form.
  */
 export const packNameKey = (name: string): string => name.toLowerCase().replace(/\s+/g, ' ').trim()
 
 const VALUE_AT_END = /\s*\([^()]*\)\s*$/
 
-/** How rules are compared: "Officer of the Line (2)" is "officer of the line". */
+/** The form in which rules are compared: "Officer of the Line (2)" becomes "officer of the line". */
 export const ruleStem = (name: string): string =>
   packNameKey(name.replace(VALUE_AT_END, '').replace(VALUE_AT_END, ''))
 

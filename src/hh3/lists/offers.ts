@@ -54,7 +54,7 @@ export interface GroupOffer {
   /** The name of the advantage, model, upgrade or sub-unit that it belongs to. */
   owner: string
   bearers: number
-  /** Infinity where nothing bounds the picks. */
+  /** Infinity if nothing limits the picks. */
   cap: number
   /** In the pack's order, without the default. */
   choosable: readonly HH3OptionGroup['options'][number][]
@@ -62,7 +62,7 @@ export interface GroupOffer {
   kept?: RemainingDefault
 }
 
-/** The wargear that a unit may take as it stands. */
+/** The wargear that a unit may take with its present configuration. */
 export function offeredGroups(
   unit: HH3Unit,
   config: HH3FillConfig | undefined,
@@ -192,7 +192,7 @@ const isChoice = (unit: HH3Unit, group: HH3OptionGroup, context: HH3OfferContext
       ((option.points ?? 0) > 0 || option.weapon || ruleKeyedPicks(unit).has(packNameKey(option.name))),
   )
 
-/** How far the count of one option may rise while the other picks stay. */
+/** The highest number of one option while the other picks stay as they are. */
 export function optionHeadroom(
   unit: HH3UnitBody,
   config: HH3FillConfig | undefined,
@@ -221,7 +221,7 @@ export const drawsOneOf = (
 ): boolean =>
   !group.capFromPicks && perBearerCap(group, choosable) * Math.max(bearers, 1) <= 1 && picksTotal(picks) <= 1
 
-/** Whether one model can have the option once at the most, whatever else it takes of the group. */
+/** Whether a model can take the option only once, whatever else it takes from the group. */
 export const isTakenOnceAtMost = (
   { group, bearers }: Pick<GroupOffer, 'group' | 'bearers'>,
   option: HH3Option,

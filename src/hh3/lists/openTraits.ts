@@ -8,10 +8,8 @@ import { isThousandSons } from './statMods'
 import type { UnitInSlot } from './unitInSlot'
 import { unitIsAllModelType } from './unitTraits'
 
-/**
- * Datasheets leave some traits open, in brackets: "[Legiones Astartes]" is the name of the unit's Legion. Rules, checks and
- * searches know them by what is printed; this only tells what to show in their place.
- */
+// Datasheets leave some traits open, in brackets: "[Legiones Astartes]" stands for the name of the unit's Legion.
+// Rules, checks and searches use the printed form; this only finds what to show in its place.
 
 /** The traits that each bracket can stand for. The unit has one of them among its rules. */
 const ONE_OF: ReadonlyMap<string, readonly string[]> = new Map([
@@ -63,7 +61,7 @@ export const rulesWithForceTraits = <T extends HH3Rule>(seat: UnitInSlot, rules:
   })
 }
 
-/** The rules as a list prints them: with the traits that all its armies have. */
+/** The rules as an army list prints them: with the traits that all armies of the list have. */
 export function rulesWithListTraits(data: HH3Data, unit: HH3Unit, list: string | undefined): HH3Rule[] {
   const [side, ...others] = allegiancesOf(data, list)
   return settled(data, unit.rules, {

@@ -44,7 +44,7 @@ export const subKeyOf = (subName: string, key: string): string => `@sub:${subNam
 
 /* ---- The groups of a unit ---- */
 
-/** A group with its place: of a model or of an upgrade, either possibly of a sub-unit. */
+/** A group and where it belongs: to a model or an upgrade, which may be part of a sub-unit. */
 export interface GroupPlace {
   key: string
   group: HH3OptionGroup
@@ -157,7 +157,7 @@ export const pickedOptions = (
   config: HH3FillConfig | undefined,
 ): readonly PickedOption[] => picksOfConfig(unit, config ?? NO_CONFIG)
 
-/** What was taken for the unit as a whole. */
+/** The upgrades taken for the unit as a whole. */
 export const pickedUpgrades = (unit: HH3UnitBody, config: HH3FillConfig | undefined): HH3Upgrade[] =>
   (unit.upgrades ?? []).filter(({ name }) => ownValue(config?.upgrades, name))
 
@@ -228,7 +228,7 @@ export function subsetPicksTotal(
   return total
 }
 
-/** Names that the unit's conditional rules ask about, folded. */
+/** Folded names of the options on which the unit's conditional rules depend. */
 export const ruleKeyedPicks = memoize((unit: HH3Unit): ReadonlySet<string> => {
   const names = new Set<string>()
   const walk = ({ all, any, not, option }: HH3RuleWhen) => {
@@ -269,7 +269,7 @@ export const cappedOptions = (group: HH3OptionGroup): readonly HH3Option[] =>
     ? group.options
     : group.options.filter((option) => option.name !== group.default)
 
-/** The cap of a whole group where these options may be taken. */
+/** The cap of a whole group if only these options may be taken. */
 export function groupCapOf(
   group: HH3OptionGroup,
   options: readonly HH3Option[],
@@ -298,11 +298,11 @@ export interface SubGroupCap {
   key: string
   group: HH3OptionGroup
   cap: number
-  /** How many bear the group. */
+  /** How many models or sub-units bear the group. */
   slots: number
 }
 
-/** A sub-unit without copies is capped as if it had one. */
+/** The caps of a sub-unit's groups. Without copies, it is capped as if it had one. */
 export function subGroupCaps(
   unit: HH3UnitBody,
   config: HH3FillConfig | undefined,
@@ -327,7 +327,7 @@ export function subGroupCaps(
     })
 }
 
-/** Takes the excess from the options picked last. */
+/** Removes picks above the cap, starting with the options picked last. */
 function trimmed(picks: HH3Counts, cap: number): HH3Counts {
   let excess = picksTotal(picks) - cap
   const kept = Object.entries(picks)
@@ -340,7 +340,7 @@ function trimmed(picks: HH3Counts, cap: number): HH3Counts {
   return Object.fromEntries(kept.reverse().filter(([, count]) => count !== 0))
 }
 
-/** Sets the copies of a sub-unit, within its bounds; picks that no longer fit are given up. */
+/** Sets the number of copies of a sub-unit, within its limits, and removes picks that no longer fit. */
 export function setSubUnitCount(
   unit: HH3UnitBody,
   config: HH3FillConfig | undefined,
@@ -353,7 +353,7 @@ export function setSubUnitCount(
   const copies = Math.min(Math.max(Math.floor(count), subUnitMinCount(sub)), subUnitMaxCount(sub))
   const next = { ...old, subCounts: { ...old.subCounts, [subName]: copies } }
   let fitting: HH3FillConfig = next
-  // What one list gives up leaves room in those that exchange the same item.
+  // Picks that one group gives up leave room in those that exchange the same item.
   for (const { key } of subGroupCaps(unit, next, sub)) {
     const picks = picksIn(fitting, key)
     const { cap } = subGroupCaps(unit, fitting, sub).find((group) => group.key === key)!

@@ -18,7 +18,7 @@ export const SHARED_LIST = 'legiones-astartes'
 export const MECHANICUM = 'mechanicum'
 export const DAEMONS = 'daemons-of-the-ruinstorm'
 export const SHATTERED = 'shattered-legions'
-/** On a datasheet it opens the shared list to the unit's army. */
+/** If a datasheet has this trait, the unit's army can use the shared list. */
 export const SHARED_LIST_TRAIT = '[Legiones Astartes]'
 
 /** The items by key. Of two with the same key, the first counts. */
@@ -52,7 +52,7 @@ export const detachmentDef = (data: HH3Data, defId: string): HH3DetachmentDef | 
 export const advantageNamed = (data: HH3Data, name: string | undefined): HH3PrimeAdvantage | undefined =>
   name ? advantagesByName(data).get(name) : undefined
 
-/** The prime advantage that added a slot, told from its key. */
+/** The prime advantage that added a slot, recognised by the slot's key. */
 export const advantageOfSlot = (data: HH3Data, slotKey: string): HH3PrimeAdvantage | undefined =>
   slotKey.includes(':') ? advantageNamed(data, slotKey.split(':', 1)[0]) : undefined
 
@@ -71,7 +71,7 @@ const sharedListDrawers = memoize((data: HH3Data): ReadonlySet<string> => {
 export const drawsSharedAstartes = (data: HH3Data, legion: string | undefined): boolean =>
   !legion || legion === SHARED_LIST || sharedListDrawers(data).has(legion)
 
-/** The sides for which units of a list fight. */
+/** The allegiances for which units of a list fight. */
 export function allegiancesOf(data: HH3Data, listId: string | undefined): readonly HH3Allegiance[] {
   const units = drawsSharedAstartes(data, listId) ? [] : (factionById(data, listId)?.units ?? [])
   if (!units.length) return HH3_ALLEGIANCES

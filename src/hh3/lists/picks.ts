@@ -43,7 +43,8 @@ export const toggleUpgrade = (config: Config, name: string): HH3FillConfig => ({
 })
 
 /**
- * The group's name without its condition: "May take:" and "May take (Bolter)" offer the same, for different weapons.
+ * The group's name without its condition: "May take:" and "May take (Bolter)" offer the same options, for different
+ * weapons.
  */
 const listName = ({ name, requiresOption }: HH3OptionGroup): string =>
   name.replace(/:$/, '').replace(` (${requiresOption})`, '')
@@ -81,12 +82,12 @@ export function withPicksMoved(unit: HH3Unit, config: HH3FillConfig, advantageNa
   }, config)
 }
 
-/* ---- What can't be changed where it was chosen ---- */
+/* ---- Leftover picks ---- */
 
 /** Something taken that the unit isn't offered any more: the data or the army has changed since. */
 export interface Leftover {
   name: string
-  /** The model or sub-unit that has it, where it isn't the whole unit's. */
+  /** The model or sub-unit that has it; absent if it belongs to the whole unit. */
   owner?: string
   /** Keys of the groups in which it was taken; empty for an upgrade. */
   keys: readonly string[]

@@ -18,7 +18,7 @@ export interface HH3Roster extends HH3SwornOaths, HH3SubFactions {
   designation?: string
   /** Absent for "astartes". */
   ritePackage?: HH3RitePackage
-  /** The two forces of a doubles side, where this one is both of them together. */
+  /** The two forces of a doubles side, if this force is both of them combined. */
   partners?: [HH3Partner, HH3Partner]
   locked?: true
   createdAt: string

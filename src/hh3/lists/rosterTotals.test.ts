@@ -260,7 +260,7 @@ test.each<[string, HH3Roster, string[]]>([
   expect(issuesOf(force)).toEqual(issues)
 })
 
-test('a force that has to swear two oaths is told if it has fewer, even as an ally', () => {
+test('a force that has to swear two oaths has an issue if it swears fewer, even as an ally', () => {
   const { forceSystem } = TEST_PACK
   const oaths = forceSystem!.oaths!.map((system) => ({ ...system, min: 2 }))
   const data = { ...TEST_PACK, forceSystem: { ...forceSystem!, oaths } }
@@ -273,7 +273,7 @@ test('a force that has to swear two oaths is told if it has fewer, even as an al
   ])
 })
 
-test('the issues of a unit are linked to its slot', () => {
+test('each issue of a unit is linked to its slot', () => {
   const arms = group('Arms', [{ name: 'Axe', weapon: weapon('Axe') }], { min: 1, max: 1 })
   const bare = unit('Bare', 'Troops', { models: [model('Man', { weaponGroups: [arms] })] })
   const data = { ...TEST_PACK, factions: [...TEST_PACK.factions, { id: 'x', name: 'X', units: [bare] }] }

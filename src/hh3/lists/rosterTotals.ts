@@ -29,7 +29,7 @@ import { hasParagonModel, unitFitsRole, unitHasRule } from './unitTraits'
 
 export interface HH3Totals {
   points: number
-  /** Points of Warlord and Lords of War, and how many there may be. */
+  /** The points spent on Warlord and Lords of War, and the most that may be spent on them. */
   warlordLowPool: number
   warlordLowCap: number
   alliedPool: number
@@ -45,7 +45,7 @@ interface TakenSlot {
   detachment: HH3Detachment
   def?: HH3DetachmentDef
   fill: HH3Fill
-  /** Absent where the pack lacks it. */
+  /** Undefined if the pack no longer has the unit. */
   unit?: HH3Unit
 }
 
@@ -100,7 +100,7 @@ interface PlacedIssue {
   slotKey: string
 }
 
-/** The first issues of a force: what its units break by themselves. */
+/** The first issues of a force: the rules that its units break by themselves. */
 const brokenUnits = memoizePair((data: HH3Data, force: HH3Roster): PlacedIssue[] =>
   force.detachments.flatMap((detachment) => {
     const def = detachmentDef(data, detachment.defId)
@@ -142,7 +142,10 @@ const closersOf = (group: HH3OptionGroup): readonly string[] => [
   ...(optionNamed(group, group.default)?.zeroedBy ?? []),
 ]
 
-/** The oath swaps a warband's bolters for reclaimed arms, and leaves none to exchange otherwise. */
+/**
+ * Issues with the Weapons of Desperation, which swap a warband's bolters for reclaimed arms: bolters that were kept, or
+ * exchanged for something else.
+ */
 function desperationIssues(data: HH3Data, force: HH3Roster, detachment: HH3Detachment): string[] {
   if (!detOaths(data, force, detachment).oaths.includes(DESPERATION)) return []
   return detachment.fills.flatMap((fill) => {
@@ -205,7 +208,7 @@ function riteIssues(data: HH3Data, force: HH3Roster): string[] {
   const closed = force.detachments.flatMap((detachment) => {
     const def = detachmentDef(data, detachment.defId)
     if (!def?.riteGate || def.riteGate === rite) return []
-    // Nobody fields an empty one, and below a certain size it isn't even shown.
+    // An empty warlord detachment isn't fielded, and in a small force it isn't even shown.
     if (def.kind === 'warlord' && detachment.fills.length === 0) return []
     const v = def.riteGate === 'hereticus' ? tr('Hereticus') : tr('Astartes')
     return [tr('{name} is only allowed under the Legiones {v} Rite of War', { name: def.name, v })]
@@ -232,13 +235,13 @@ function warlordIssues(data: HH3Data, force: HH3Roster, detachment: HH3Detachmen
   return issues
 }
 
-/** What the primary detachment asks of the others, and of the army as a whole. */
+/** Issues with what the primary detachment demands of the others, and of the army as a whole. */
 function termsIssues(data: HH3Data, force: HH3Roster, seats: readonly TakenSlot[]): string[] {
   const terms = termsOf(data, force)
   if (!terms) return []
   const others = force.detachments.flatMap((detachment) => {
     const def = detachmentDef(data, detachment.defId)
-    // Nobody fields an empty court.
+    // An empty warlord court isn't fielded.
     return def && (def.kind !== 'warlord' || detachment.fills.length) ? [def] : []
   })
   const tooMany = [...new Set(others)].filter(
@@ -367,7 +370,7 @@ function traitIssues(data: HH3Data, force: HH3Roster, seats: readonly TakenSlot[
   )
 }
 
-/** Those of the traits that the units have, printed or picked. */
+/** The given traits that any of the units have, printed or picked. */
 function traitsAmong(
   data: HH3Data,
   force: HH3Roster,
@@ -382,7 +385,10 @@ function traitsAmong(
   return traits.filter((trait) => rules.has(trait))
 }
 
-/** Units that have to share a trait: Daemons in their whole army, those of the Mechanicum in most detachments. */
+/**
+ * Issues with units that have to share a trait: Daemons in their whole army, those of the Mechanicum in most
+ * detachments.
+ */
 function mixedTraitIssues(data: HH3Data, force: HH3Roster, seats: readonly TakenSlot[]): string[] {
   if (force.legion === DAEMONS) {
     const held = traitsAmong(data, force, seats, DOMINIONS)
@@ -408,7 +414,7 @@ function mixedTraitIssues(data: HH3Data, force: HH3Roster, seats: readonly Taken
   })
 }
 
-/** The last issues of a force: units that lack weapons, and where they stand. */
+/** The last issues of a force: units that lack weapons, with their slots. */
 export const unarmedUnits = memoizePair((data: HH3Data, force: HH3Roster): PlacedIssue[] =>
   seatsOf(data, force).flatMap(({ detachment, fill, unit }) => {
     if (!unit) return []
@@ -423,7 +429,7 @@ export const unarmedUnits = memoizePair((data: HH3Data, force: HH3Roster): Place
   }),
 )
 
-/** The points of a force and every breach of the rules in it. Remembered for each force as it stands. */
+/** The points of a force and every breach of the rules in it. Cached for each version of a force. */
 export const rosterTotals: (data: HH3Data, force: HH3Roster) => HH3Totals = memoizePair(
   (data: HH3Data, force: HH3Roster) => {
     const seats = seatsOf(data, force)

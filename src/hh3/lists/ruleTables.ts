@@ -6,20 +6,20 @@ export const RULE_ARMY_CAPS: readonly { rule: string; cap: number }[] = [
   ...VOWS.map((vow) => ({ rule: `Vow of ${vow}`, cap: 1 })),
 ]
 
-/** Its carrier in a Command slot earns an apex credit. */
+/** A unit with this rule in a Command slot earns an apex credit. */
 export const CONSUL_DELEGATUS = 'Consul-Delegatus'
 
-/** Rules that unlock a detachment for an army that has them in its primary one. */
+/** Rules that unlock a detachment if the army's primary detachment has them. */
 export const PRIMARY_UNLOCKS: readonly string[] = ['Tip of the Spear', 'Harbinger of Chaos']
 
 /** The advantage through which a High Command unit holds a prime Command slot, which then brings no detachment. */
 export const SPECIAL_ASSIGNMENT = 'Special Assignment'
 export const LOGISTICAL_BENEFIT = 'Logistical Benefit'
 
-/** Its holder earns a detachment as a Command choice does. */
+/** A unit with this advantage earns a detachment, like a Command unit. */
 export const PETTY_WARLORD = 'Petty Warlord'
 
-/** Its carriers hold prime slots without an advantage. */
+/** Units with this rule fill prime slots without an advantage. */
 export const INDUCTII = 'Inductii'
 
 /** The sub-faction under which the slots of a Lord of War detachment are prime. */
@@ -60,7 +60,7 @@ export interface RuleSlotGrant {
   count: number
   faction: string
   units: readonly string[]
-  /** What a unit seated there has in place of its own trait. */
+  /** The trait that a unit in such a slot has instead of its own. */
   trait: { from: string; to: string }
   loses: readonly string[]
 }
@@ -81,10 +81,13 @@ export const RULE_SLOT_GRANTS: readonly RuleSlotGrant[] = [
   },
 ]
 
-/** A Primarch's rule for the primary detachment of his Legion, once four of its Troops slots are filled as it asks. */
+/**
+ * A Primarch's rule for the primary detachment of his Legion. It applies once four of the Troops slots are filled as
+ * the rule demands.
+ */
 export interface SireRule {
   rule: string
-  /** By name. Without them every unit counts. */
+  /** Names of the units that count. If absent, every unit counts. */
   units?: readonly string[]
   /** Units that have to be among the four, and how many of each. */
   among?: Readonly<Record<string, number>>
@@ -118,6 +121,6 @@ export const SIRE_RULES: readonly SireRule[] = [
   { rule: 'Sire of the Alpha Legion', units: [TACTICAL, ASSAULT] },
 ]
 
-/** The rule that granted a slot, told from its key. */
+/** The rule that granted a slot, recognised by the slot's key. */
 export const ruleGrantOfSlot = (slotKey: string | undefined): RuleSlotGrant | undefined =>
   slotKey === undefined ? undefined : RULE_SLOT_GRANTS.find((row) => slotKey.startsWith(`${row.rule}:`))

@@ -40,7 +40,9 @@ const grantTexts = memoize((data: HH3Data): ReadonlyMap<string, string> => {
   )
 })
 
-/** The unit's special rules where it stands: printed, swapped, conditional, and those of its advantage. */
+/**
+ * The special rules that the unit has in its slot: printed, swapped and conditional ones, and those of its advantage.
+ */
 export function effectiveRules(seat: UnitInSlot): readonly RuleEntry[] {
   const { data, force, detachment, fill, unit } = seat
   const rules: RuleEntry[] = [...unit.rules]
@@ -96,7 +98,7 @@ const conditional = ({ name, description, kind, models, when }: HH3ConditionalRu
   source: describeRuleWhen(when),
 })
 
-/** The list of the army that a detachment belongs to. Of two that fight as one, each has its own. */
+/** The army list behind a detachment. If two forces fight as one, each has its own. */
 const armyList = ({ legion, partners }: HH3Roster, { key }: HH3Detachment): string | undefined =>
   partners && key.startsWith(PARTNER_MARK) ? partners[1].legion : legion
 
@@ -131,7 +133,7 @@ const offeredNames = memoize(
     new Set(groupsOf(unit).flatMap(({ group }) => group.options.map((option) => packNameKey(option.name)))),
 )
 
-/** What the unit has taken, and what it begins with. */
+/** Folded names of what the unit has taken, and of what it begins with. */
 const namesHad = memoizePair((unit: HH3Unit, config: HH3FillConfig): ReadonlySet<string> => {
   const carried = [...pickedOptions(unit, config), ...untouchedDefaults(unit, config)]
   const names = [...Object.keys(config.upgrades ?? {}), ...carried.map(({ option }) => option.name)]
@@ -164,7 +166,7 @@ export function describeRuleWhen(when: HH3RuleWhen): string {
   return when.raw ?? ''
 }
 
-/** "solar-auxilia" as "Solar Auxilia". */
+/** Turns "solar-auxilia" into "Solar Auxilia". */
 export const facLabel = (factionId: string): string =>
   factionId.replace(/-/g, ' ').replace(/\w+/g, (word) => word[0]!.toUpperCase() + word.slice(1))
 

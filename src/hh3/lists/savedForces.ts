@@ -24,10 +24,8 @@ import type {
   HH3SwornOaths,
 } from './records'
 
-/**
- * Checks every force that comes from the device's store or from another phone. Returns the same object if nothing had
- * to be repaired.
- */
+// Checks every force that comes from the device's store or from another phone. Returns the same object if nothing had
+// to be repaired.
 
 const isCounts = isMapOf((count): count is number => isNumber(count))
 

@@ -47,7 +47,7 @@ export const cappedRuleCarriers = (data: HH3Data, force: HH3Roster, rule: string
 
 /* ---- Which unit may fill a slot ---- */
 
-/** A function, because hundreds of units are checked for one slot and few reasons are ever shown. */
+/** The text is only made when needed: hundreds of units are checked for one slot, and few reasons are ever shown. */
 type Refusal = (() => string) | undefined
 
 export const wrongAllegianceText = (unit: HH3Unit): string =>
@@ -71,7 +71,7 @@ export function provenanceRefusal(
   return () => joinWithColon(name, tr('{subFactionGate} armies only', { subFactionGate }))
 }
 
-/** Tells why a unit may not fill the slot. What is the same for all units is computed once. */
+/** Finds out why a unit may not fill the slot. What is the same for all units is computed once. */
 function slotRules(
   data: HH3Data,
   force: HH3Roster,
@@ -150,7 +150,7 @@ function slotRules(
 
 const isPrimeCommand = (slot: HH3Slot) => slot.prime && slot.role === 'Command'
 
-/** Why the unit may not fill the slot. A unit that already stands there counts towards the army's limits. */
+/** Why the unit may not fill the slot. A unit that is already in it counts towards the army's limits. */
 export function slotFillBlock(
   data: HH3Data,
   force: HH3Roster,
@@ -168,7 +168,7 @@ export interface SlotCandidate {
   factionId: string
   unitId: string
   unit: HH3Unit
-  /** Not of the shared list. */
+  /** Whether the unit is from another list than the shared one. */
   legionUnit: boolean
   listName: string
 }
@@ -253,7 +253,7 @@ export function warlordDetachmentShown(data: HH3Data, force: HH3Roster, detachme
 
 /* ---- Filling, clearing, copying ---- */
 
-/** Puts the unit into the slot, or throws the reason against it. */
+/** Puts the unit into the slot, or throws the reason why it can't go there. */
 export function fillSlot(
   data: HH3Data,
   force: HH3Roster,
@@ -306,7 +306,7 @@ export function clearSlot(force: HH3Roster, detKey: string, slotKey: string): HH
   })
 }
 
-/** The pick of an advantage's weapon trade stays behind: the copy has no advantage. */
+/** Leaves out the pick of an advantage's weapon trade, since the copy has no advantage. */
 const copiedConfig = (config: HH3FillConfig): HH3FillConfig => {
   const copy: HH3FillConfig = JSON.parse(JSON.stringify(config))
   if (!copy.choices) return copy
@@ -329,7 +329,7 @@ export function duplicateFill(data: HH3Data, force: HH3Roster, detKey: string, s
   }
   const { factionId, unitId, config, notes, role } = source
 
-  // Its own slot refuses another one only where the army may have no more of them.
+  // The unit's own slot refuses a copy only if the army may have no more of them.
   const taken = slotOf(detSlots(data, force, own), slotKey)
   const limit = taken && slotFillBlock(data, force, own, taken, factionId, unitId)
   let reason: string | undefined
@@ -343,7 +343,7 @@ export function duplicateFill(data: HH3Data, force: HH3Roster, detKey: string, s
     for (const slot of free.sort((one, two) => rank(one) - rank(two))) {
       const block = slotFillBlock(data, force, detachment, slot, factionId, unitId)
       if (block !== undefined) {
-        // Skip the reasons of allies with another list, which tell the player nothing.
+        // Leave out the reasons of allies with another list, which mean nothing to the player.
         const lists = listsFor(data, force, detachment, slot)
         if (slot.role === role && lists.includes(factionId)) reason ??= block
         continue

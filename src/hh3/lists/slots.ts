@@ -18,7 +18,7 @@ import { LOGISTICAL_BENEFIT, MENDICANT, RULE_SLOT_GRANTS, SIRE_RULES, type SireR
 import { mayAddSlot, termsOf } from './terms'
 import { fillHasOption, unitFitsRole, unitHasModelType, unitHasRule } from './unitTraits'
 
-/** A slot of a detachment: worked out, never stored. A fill names it by its key. */
+/** A slot of a detachment. Slots are worked out, never stored; a fill refers to its slot by the key. */
 export interface HH3Slot {
   slotKey: string
   role: string
@@ -44,7 +44,7 @@ const MARK = ' - '
 
 const givesSlots = (line: HH3SlotDef) => !line.gated && line.max > 0
 
-/** "Armour - Predator or Vindicator Only": the role, and whom it is for. */
+/** Splits "Armour - Predator or Vindicator Only" into the role and the restriction. */
 function splitRole({ role, restriction }: HH3SlotDef): { role: string; restriction?: string } {
   const at = role.indexOf(MARK)
   const behind = at < 0 ? undefined : role.slice(at + MARK.length).trim()
@@ -102,7 +102,7 @@ export function grantRoleChoices(data: HH3Data, force: HH3Roster, advantage: HH3
     .sort()
 }
 
-/** The one restriction that all the definition's slots of a role share. */
+/** The restriction of the definition's slots of a role, if they all have the same one. */
 export function roleRestriction(def: HH3DetachmentDef | undefined, role: string): string | undefined {
   const lines = (def?.slots ?? []).filter(givesSlots).map(splitRole)
   const shared = new Set(lines.filter((line) => line.role === role).map((line) => line.restriction))
@@ -220,7 +220,7 @@ function numbersLeft(line: HH3SlotDef, count: number, { fills }: HH3Detachment):
   return numbers.sort((a, b) => a - b)
 }
 
-/** Slots whose number depends on the units that the force has now. */
+/** The slots whose number depends on the units in the force. */
 function followingSlots(data: HH3Data, force: HH3Roster, detachment: HH3Detachment): readonly HH3Slot[] {
   const lines = (detachmentDef(data, detachment.defId)?.slots ?? []).filter(({ per }) => per)
   if (!lines.length) return NO_SLOTS
@@ -247,7 +247,7 @@ function opened(data: HH3Data, force: HH3Roster, { defId }: HH3Detachment, slots
     : slots
 }
 
-/** The possible Legions of the unit whose advantage has added the slot. */
+/** The Legions that the unit whose advantage added the slot can belong to. */
 function kinOfBringer(
   data: HH3Data,
   { fills }: HH3Detachment,
@@ -319,7 +319,7 @@ export const fitsSlot = (unit: HH3Unit, { role, restriction, alsoFor, orWith, or
     (!unit.restrictedOnly || !!restriction)) ||
   (!!orWith && offersOneOf(unit, orWith))
 
-/** Whether the slot takes the unit only with an option that this one hasn't got. */
+/** Whether the slot admits the unit only with certain options, none of which it has taken. */
 export const lacksOptionFor = ({ orWith, ...printed }: HH3Slot, unit: HH3Unit, fill: HH3Fill): boolean =>
   !!orWith && !fitsSlot(unit, printed) && !orWith.some((option) => fillHasOption(fill, option))
 
@@ -335,7 +335,7 @@ const foldedUnit = memoize((unit: HH3Unit) => ({
 
 const singular = (words: string) => words.replace(/\b(\w{3,})s\b/g, '$1')
 
-/** The test that a restriction such as "Predator or Vindicator Only" puts units to. */
+/** The test that units must pass for a restriction such as "Predator or Vindicator Only". */
 export function restrictionTest(
   restriction: string | undefined,
   armyNames?: ReadonlySet<string>,

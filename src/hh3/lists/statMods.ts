@@ -7,7 +7,8 @@ import { ruleWhenHolds } from './rulesInEffect'
 import type { UnitInSlot } from './unitInSlot'
 import { allModels, modelTypeLine, typeLineOf } from './unitTraits'
 
-/** What prime advantages, provenances, oaths and traits change about models: their characteristics and their types. */
+// Applies the changes that prime advantages, provenances, oaths and traits make to models: to their characteristics and
+// their types.
 
 /**
  * A value without a number, such as "-", can't be changed. Raising never lowers, and lowering never raises; a ceiling
@@ -56,7 +57,7 @@ function reaches(model: HH3Model, at: number, { scope }: HH3StatMod): boolean {
   return modelTypeLine(model).subTypes.some((subType) => subType.toLowerCase() === scope)
 }
 
-/** Advantages that make a Sergeant a Champion. One who already is a Champion gets 1 more Leadership instead. */
+/** Advantages that make a Sergeant a Champion. A Sergeant who already is one gets 1 more Leadership instead. */
 const PROMOTIONS: ReadonlySet<string> = new Set(['Master Sergeant', 'Petty Warlord'])
 const isPromoted = ({ statline }: HH3Model): boolean =>
   /Champion.*Sergeant|Sergeant.*Champion/.test(statline?.Type ?? '')
@@ -110,7 +111,7 @@ const changedWhere = (models: readonly HH3Model[], holds: (when: HH3RuleWhen) =>
     return mods.length ? changedBy(model, mods) : model
   })
 
-/** The models as their army, their slot and the choices of their unit make them. */
+/** Applies the changes that depend on the army, the slot and the choices of the unit. */
 function withOwnChanges(models: readonly HH3Model[], seat: UnitInSlot): readonly HH3Model[] {
   const own = changedWhere(models, (when) => ruleWhenHolds(seat, when))
   const { statMods } = advantageOfSlot(seat.data, seat.fill.slotKey)?.seated ?? {}

@@ -12,10 +12,10 @@ import {
   unitHasSubType,
 } from './unitTraits'
 
-// What a primary detachment other than the usual one asks of the whole army.
+// The terms that a primary detachment other than the usual one sets for the whole army.
 
 interface TermsInForce extends HH3ArmyTerms {
-  /** Of the detachment. */
+  /** The name of the detachment. */
   name: string
 }
 
@@ -72,7 +72,7 @@ function missedTerm({ onlyWith, lordsOf, mobile }: HH3ArmyTerms, unit: HH3Unit):
 export const mayAddSlot = (terms: HH3ArmyTerms | undefined, role: string): boolean =>
   !terms || !!terms.addedRoles?.includes(role)
 
-/** The rules that a unit has by the primary detachment of its army. Of two that fight as one, each has its own. */
+/** The rules that a unit has because of its army's primary detachment. If two forces fight as one, each has its own. */
 export function termsRules(
   data: HH3Data,
   force: HH3Roster,

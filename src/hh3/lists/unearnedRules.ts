@@ -6,7 +6,7 @@ import { offeredGroups, optionHeadroom } from './offers'
 import { ruleWhenHolds } from './rulesInEffect'
 import type { UnitInSlot } from './unitInSlot'
 
-/** What the unit could still take where it stands, by its folded names: options, upgrades and models. */
+/** Folded names of what the unit could still take in its slot: options, upgrades and models. */
 function takeable({ data, force, detachment, fill, unit }: UnitInSlot): ReadonlySet<string> {
   const { config } = fill
   const context = offerCtxFor(data, force, detachment, fill)
@@ -18,7 +18,7 @@ function takeable({ data, force, detachment, fill, unit }: UnitInSlot): Readonly
   return new Set([...options, ...upgrades, ...unit.models].map(({ name }) => packNameKey(name)))
 }
 
-/** The conditional rules that would change these: new ones, and those that take one of them away. */
+/** The conditional rules that would change the given ones: by adding a rule, or by removing one of them. */
 export function conditionalRulesChanging(unit: HH3Unit, rules: readonly HH3Rule[]): HH3ConditionalRule[] {
   const names = new Set(rules.map((rule) => rule.name))
   return (unit.conditionalRules ?? []).filter(({ name, hides }) => names.has(name) === !!hides)

@@ -17,7 +17,7 @@ import type { HH3FillConfig } from './records'
 
 const sum = (prices: readonly number[]) => prices.reduce((total, price) => total + price, 0)
 
-/** The least that a unit, or one copy of a sub-unit, costs: everything at its least number, nothing chosen. */
+/** The lowest price of a unit, or of one copy of a sub-unit: all models at their minimum, and nothing chosen. */
 export const unitMinCost: (unit: HH3UnitBody) => number = memoize((unit: HH3UnitBody): number => {
   const models = unit.models.map((model) => modelMinCount(model) * (model.points ?? 0))
   // If a pool needs more models than their own minimums add up to, its first model makes up the rest.

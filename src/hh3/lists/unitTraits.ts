@@ -3,7 +3,7 @@ import type { HH3Model, HH3Unit, HH3UnitBody } from '../data/records'
 import { isSameIgnoringCase } from './names'
 import type { HH3Fill } from './records'
 
-/** "Infantry (Sergeant, Heavy)", taken apart. */
+/** A type such as "Infantry (Sergeant, Heavy)", split into its parts. */
 export interface TypeLine {
   type: string
   subTypes: readonly string[]
@@ -51,7 +51,7 @@ const traitsOf = memoize((unit: HH3Unit): Traits => {
   }
 })
 
-/** Compares the rule's name without its value; counts only printed rules. */
+/** Whether the unit has this printed rule, whatever the rule's value. */
 export const unitHasRule = (unit: HH3Unit, name: string): boolean =>
   traitsOf(unit).rules.has(name.toLowerCase())
 
@@ -81,6 +81,6 @@ export function fillHasOption({ config }: HH3Fill, name: string): boolean {
   return picked || Object.keys(config?.upgrades ?? {}).some((upgrade) => isSameIgnoringCase(upgrade, name))
 }
 
-/** "Prime Troops" fits "Troops" too. */
+/** Whether the unit has the role. "Prime Troops" also counts as "Troops". */
 export const unitFitsRole = (unit: HH3Unit, role: string): boolean =>
   unit.roles.includes(role) || unit.roles.includes(`Prime ${role}`)

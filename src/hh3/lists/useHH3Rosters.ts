@@ -13,7 +13,7 @@ onHH3Data((data) => forces.renameAll((force) => migrateNames(data, force)))
 
 export interface HH3RostersState {
   rosters: readonly HH3Roster[]
-  /** The one that the player has chosen, else the first. */
+  /** The force that the player has chosen, or else the first one. */
   active: HH3Roster | undefined
   /** True once the stored forces have been read, or could not be. */
   ready: boolean

@@ -283,7 +283,7 @@ test('a model’s options are offered and charged only while the unit includes t
   ])
 })
 
-test('a price per model counts every model, those of sub-units too', () => {
+test('a price per model is charged for every model, including those of sub-units', () => {
   const crew = squad(
     [group('Packs', [{ name: 'Jump pack', points: 3, perModel: true }])],
     { min: 4, max: 4, points: 10 },
@@ -294,7 +294,7 @@ test('a price per model counts every model, those of sub-units too', () => {
   expect(unitCost(crew, picking({ 'Jump pack': 2 }))).toBe(base + 10 * 3)
 })
 
-test('the least price counts a pool’s first model once', () => {
+test('the minimum cost counts the first model of a pool only once', () => {
   const pool = squad(
     [],
     {},
@@ -325,7 +325,7 @@ test('exchanged weapons are taken off the count of the original ones', () => {
   expect(lines(line, picking({ Flamer: 5 }))).toEqual([['Trooper', 'Grenades', '5 Flamer']])
 })
 
-test('defaults and printed kit show until something takes their place', () => {
+test('defaults and printed kit are listed until something replaces them', () => {
   const line = squad(
     [
       group('Pistols', ['Bolt pistol', 'Hand flamer'], { default: 'Bolt pistol', kind: 'one' }),
@@ -382,7 +382,7 @@ test('what a sub-unit exchanges is listed with the model that carries it', () =>
   expect(lines(crew, { choices })).toEqual([['Trooper'], ['Gunner', '2 Bolter', 'Axe', '1 Flamer']])
 })
 
-test('two lists of a sub-unit exchange no more than its models carry', () => {
+test('two exchange lists of a sub-unit together replace no more weapons than its models carry', () => {
   const guns = { exchangeSlot: 'Bolter', default: 'Bolter' }
   const lists = [
     group('Guns', ['Bolter', 'Flamer'], guns),

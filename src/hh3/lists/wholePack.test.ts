@@ -15,7 +15,7 @@ import { unitCost, unitMinCost } from './unitCost'
 const PACK = join(import.meta.dirname, '../../../server/files/data/hh3.json')
 const data: HH3Data = deepFreeze(JSON.parse(readFileSync(PACK, 'utf8')))
 
-/** What `find` says of each unit, with the unit's name before it. */
+/** The results of `find` for all units, each with the unit's name before it. */
 const ofAllUnits = (find: (unit: HH3Unit, listId: string) => string[]): string[] =>
   data.factions.flatMap(({ id, units }) =>
     units.flatMap((unit) => find(unit, id).map((fault) => `${id}/${unit.name}: ${fault}`)),
@@ -85,7 +85,7 @@ test('no option offered to a unit in the data pack makes it illegal', () => {
   expect(faults).toEqual([])
 })
 
-test('a list whose units all fight for one side offers no other', () => {
+test('an army list whose units are all Loyalist, or all Traitor, offers no other allegiance', () => {
   const bound = data.factions.flatMap(({ id }) => {
     const sides = allegiancesOf(data, id)
     return sides.length > 1 ? [] : [[id, ...sides]]

@@ -14,7 +14,7 @@ interface AllegianceChipsProps {
   onChange: (allegiance: HH3Allegiance) => void
 }
 
-/** The choice of the side for which a force fights. Some lists have only one. */
+/** Chooses the allegiance of a force. Some army lists have only one. */
 export const AllegianceChips = ({ data, listId, allegiance, onChange }: AllegianceChipsProps) => (
   <Labelled tone="muted" label={tr('Allegiance')}>
     <View style={styles.sides}>

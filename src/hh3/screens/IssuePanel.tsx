@@ -23,7 +23,7 @@ interface IssuePanelProps {
   testID?: string
 }
 
-/** What a force or a unit breaks, one line each. */
+/** Lists the rules that a force or a unit breaks. */
 export const IssuePanel = memo(function IssuePanel({ issues, places = [], wayOf, testID }: IssuePanelProps) {
   useThemeRepaint()
   if (!issues.length) return null

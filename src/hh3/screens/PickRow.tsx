@@ -14,16 +14,16 @@ interface PickRowProps {
   /** Small marks beside the label. */
   tags?: readonly (string | undefined)[]
   chosen: boolean
-  /** Its group holds one choice at most. */
+  /** Whether its group allows only one choice. */
   single?: boolean
-  /** It can't be taken now; the caption says why. */
+  /** Whether it can't be taken now; the caption says why. */
   blocked?: boolean
   /** At the end of the line. */
   right?: ReactNode
   onPress: () => void
 }
 
-/** One of several things that an army, a detachment or a unit may choose. */
+/** A row for one of the things that an army, a detachment or a unit may choose. */
 export function PickRow(props: PickRowProps) {
   const { label, caption, tags = [], chosen, single = false, blocked = false, right, onPress } = props
   useThemeRepaint()

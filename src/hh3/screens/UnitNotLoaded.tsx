@@ -8,11 +8,11 @@ import { HH3DataState } from './DataState'
 
 interface UnitNotLoadedProps {
   embedded: boolean
-  /** The load of the game data, while that is what is missing. */
+  /** The load state of the game data, if that is what is missing. */
   load: LoadState | undefined
 }
 
-/** Stands in place of a slot that the force no longer has, or whose unit has gone. */
+/** Shown in place of a slot that the force no longer has, or whose unit is gone. */
 export function UnitNotLoaded({ embedded, load }: UnitNotLoadedProps) {
   const Frame = embedded ? SplitPane : Screen
   const title = tr('Unit Not Loaded')

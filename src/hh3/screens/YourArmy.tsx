@@ -13,7 +13,7 @@ interface YourArmyProps {
   onChoose: (side: HH3Side) => void
 }
 
-/** Asks which side is that of this phone's player. */
+/** Asks which side belongs to this phone's player. */
 export const YourArmy = ({ names, accents, side, onChoose }: YourArmyProps) => (
   <Labelled label={tr('Your Army')}>
     <View style={rowStyles.row}>

@@ -18,7 +18,7 @@ import { warlordDetachmentShown } from '../lists/slotFilling'
 import { inSlotOrder, isPrimeFill } from '../lists/slots'
 import { unitCost } from '../lists/unitCost'
 
-/** A force as a message, which the app can read again. It is English in every language. */
+// A force as a message, which the app can read again. It is English in every language.
 
 const RULE = '─'.repeat(30)
 /** Messengers drop plain spaces at the start of a line. */
@@ -53,7 +53,9 @@ export function compositionParts(data: HH3Data, fill: HH3Fill): CountedPart[] {
 
 const LAST = 99
 
-/** In which order groups are printed: of the models, of the unit, and an advantage's trade at the end. */
+/**
+ * The order in which groups are printed: those of the models, those of the unit, and an advantage's trade at the end.
+ */
 export const groupRanks = memoize((unit: HH3Unit): ReadonlyMap<string, number> => {
   const models = new Map(unit.models.map(({ name }, at) => [name, at]))
   const rankOf = (key: string) => {

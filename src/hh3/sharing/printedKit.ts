@@ -23,10 +23,8 @@ import type { HH3Counts, HH3FillConfig } from '../lists/records'
 import { priceIn, unitCost } from '../lists/unitCost'
 import { groupRanks } from './listText'
 
-/**
- * Turns the printed wargear of a unit into picks. A text names items, not the groups that they were taken from, so
- * that an item may belong to several: the printed price and the unit's rules tell which.
- */
+// Turns the printed wargear of a unit into picks. A text names items, not the groups that they were taken from, so that
+// an item may belong to several: the printed price and the unit's rules tell which.
 
 interface Offer extends GroupPlace {
   option: HH3Option
@@ -35,7 +33,7 @@ interface Offer extends GroupPlace {
 const isFree = ({ points }: { points?: number }) => !points
 
 interface UnitNames {
-  /** All that can be picked, by folded name, in the order of the groups. */
+  /** All options that can be picked, by folded name, in the order of the groups. */
   offers: ReadonlyMap<string, readonly Offer[]>
   /** Kit that the unit has without a pick. */
   carried: ReadonlySet<string>
@@ -67,7 +65,7 @@ const namesOf = memoize((unit: HH3Unit): UnitNames => {
   return { offers, carried, known: new Set([...offers.keys(), ...carried, ...others]) }
 })
 
-/** The option under its current name, if the text is older than a renaming. */
+/** The option under its current name, if the text predates a rename. */
 const renamed = (unit: HH3Unit, name: string): readonly Offer[] =>
   groupsOf(unit).flatMap((place) => {
     const { options } = place.group
@@ -111,7 +109,7 @@ function splitParts(unit: HH3Unit, content: string): string[] {
   return parts.filter(Boolean)
 }
 
-/** The configuration of one printed unit, line by line. */
+/** Reads the configuration of one printed unit, line by line. */
 export interface KitReader {
   line: (content: string) => void
   /** Undefined for a unit without any choices. */
@@ -326,7 +324,7 @@ const withUpgrade = (config: HH3FillConfig, name: string): HH3FillConfig => ({
   upgrades: { ...config.upgrades, [name]: true },
 })
 
-/** Puts each printed item where it first fits. */
+/** Puts each printed item into the first group that has room for it. */
 function placeKit(
   unit: HH3Unit,
   context: HH3OfferContext,
@@ -337,7 +335,7 @@ function placeKit(
   const { offers, carried } = namesOf(unit)
   let config = sized
 
-  /** Returns how many found no place. */
+  /** Adds up to `count` items wherever there is room, and returns how many were left over. */
   const place = (found: readonly Offer[], count: number): number => {
     let left = count
     for (const offer of found) {

@@ -44,7 +44,7 @@ import { unitCost } from '../lists/unitCost'
 import { isCountedLine, type KitReader, readKit } from './printedKit'
 import type { ImportedForce } from './shareCode'
 
-/** Reads the text that `hh3RosterToText` writes, even after people have edited it, as a new force. */
+// Reads the text that `hh3RosterToText` writes, even after people have edited it, as a new force.
 
 export const isHH3ListText = (text: string): boolean => /game:\s*the\s+horus\s+heresy/i.test(text)
 
@@ -80,7 +80,7 @@ interface Head {
 const factionNamed = (data: HH3Data, name: string) =>
   data.factions.find((faction) => packNameKey(faction.name) === packNameKey(name))
 
-/** The details in the first lines, and the lines after them. */
+/** Reads the details in the first lines, and returns them with the lines that follow. */
 function readHead(data: HH3Data, lines: readonly string[]): { head: Head; body: readonly string[] } {
   const game = lines.findIndex(isHH3ListText)
   // People write a greeting above a list; the name is the line right above the rule.
@@ -127,7 +127,7 @@ function readHead(data: HH3Data, lines: readonly string[]): { head: Head; body: 
 
 /* ---- Oaths ---- */
 
-/** "Old Grudge (Xenos)" as the data names the oath and its choice; as printed where it knows none. */
+/** Finds the oath and its choice in a text such as "Old Grudge (Xenos)". Names that the data lacks stay as printed. */
 function readOath(system: HH3OathSystem | undefined, text: string): { name: string; choice?: string } {
   const [, before, inside] = /^(.*)\(([^()]*)\)\s*$/.exec(text) ?? []
   const named = (printed: string) =>
@@ -149,7 +149,10 @@ const knownName = (known: readonly { name: string }[], printed: string): string 
 
 /* ---- Detachments and units ---- */
 
-/** By folded name. Of several with one name the force's own counts, then one for everybody. */
+/**
+ * The detachments by folded name. Of several with the same name, the legion's own comes first, then one that is open to
+ * all.
+ */
 function detachmentNames(data: HH3Data, legion: string | undefined): ReadonlyMap<string, HH3DetachmentDef> {
   const isOwn = ({ gate }: HH3DetachmentDef) => gate?.legion === legion
   const defs = new Map<string, HH3DetachmentDef>()
@@ -208,7 +211,7 @@ interface OpenUnit extends PrintedUnit {
   seats: readonly Seat[]
 }
 
-/** One reading of a text. Each line may change the force, and none of them stops it. */
+/** Reads one text. Each line may change the force, and a line that can't be read doesn't stop the reading. */
 class ListReading {
   readonly issues: string[] = []
   private readonly defs: ReadonlyMap<string, HH3DetachmentDef>
@@ -289,7 +292,7 @@ class ListReading {
     const { detKey, seats, points, prime, advantage, role } = this.open
     this.open = undefined
     const read = seats.map((seat) => ({ ...seat, config: seat.kit.finish() }))
-    // Several lists may have a unit of this name: what it carries and costs tells which one is meant.
+    // Several lists may have a unit of this name: its wargear and its price show which one is meant.
     const isMeant = ({ unit, config, issues }: (typeof read)[number]) =>
       !issues.length && unitCost(unit, config) === points
     const { unit, slotKey, force, config, issues } = read.find(isMeant) ?? read[0]!
@@ -303,7 +306,7 @@ class ListReading {
     if (advantage && role) this.force = setFillAdvantageRole(this.force, detKey, slotKey, role)
   }
 
-  /** The oaths of one detachment. */
+  /** Reads the oaths of one detachment. */
   private sworn(key: string, value: string): void {
     this.closeUnit()
     const detKey = this.current!
@@ -324,7 +327,9 @@ class ListReading {
     }
   }
 
-  /** "Cohort Doctrine: Iron Pattern Cohort", of the detachment above it or else of the force. */
+  /**
+   * Reads a choice such as "Cohort Doctrine: Iron Pattern Cohort", for the detachment above it or else for the force.
+   */
   private choice(line: string): boolean {
     const { data, current } = this
     const [, label = '', value = ''] = CHOICE.exec(line) ?? []
@@ -394,7 +399,7 @@ class ListReading {
     this.current = this.force.detachments.at(-1)!.key
   }
 
-  /** Older lists don't print their provenances, but some units and weapons tell them. */
+  /** Older lists don't print their provenances, but some units and weapons show which they were. */
   private provenance(detKey: string, { subFactionGate: gate }: { subFactionGate?: string } = {}): void {
     const { data, force } = this
     if (!gate || this.tellsSubFactions) return
@@ -430,7 +435,7 @@ class ListReading {
     const { data } = this
     const detKey = this.current!
     const force = fillSlot(data, this.force, detKey, slotKey, factionId, unit.id)
-    // Not every list says its allegiance or its provenances, so these aren't checked here but with the whole force.
+    // Not every list states its allegiance or its provenances, so these aren't checked here but with the whole force.
     const filled = detachmentOf(force, detKey)!
     const { allegiance: _, subFactions: __, ...context } = offerCtxFor(data, force, filled, printed)
     const issues: string[] = []
@@ -482,7 +487,7 @@ class ListReading {
       .flatMap((meant) => [prime, !prime].map((wanted) => meant.filter((slot) => slot.prime === wanted)))
       .filter(({ length }) => length > 0)
     if (!suiting) return
-    // Units are printed in the order of their slots: so no unit takes the place of one that comes later.
+    // Units are printed in the order of their slots, so prefer the next slot after the last one that was filled.
     const places = detSlots(this.data, this.force, detachment).map(({ slotKey }) => slotKey)
     const last = places.indexOf(detachment.fills.at(-1)?.slotKey ?? '')
     const next = suiting.find(({ slotKey }) => places.indexOf(slotKey) > last)

@@ -21,10 +21,8 @@ import {
 import { readForce } from '../lists/savedForces'
 import { rescueSlots } from '../lists/slotRescue'
 
-/**
- * A whole force as one line of text, for a QR code or a message. Leaves out what belongs to this copy only, such as its
- * id, times and notes.
- */
+// A whole force as one line of text, for a QR code or a message. Leaves out what belongs to this copy only, such as its
+// id, times and notes.
 
 export const HH3_SHARE_MAGIC = 'QVH1'
 /** The longest code that is drawn as a QR code. */
@@ -80,7 +78,7 @@ const detachmentCode = (detachment: HH3Detachment) => ({
 })
 
 export function encodeHH3Share(force: HH3Roster): string {
-  // What is undefined isn't written.
+  // Undefined fields aren't written.
   const record = {
     n: force.name,
     l: force.legion || undefined,
@@ -125,7 +123,7 @@ export function decodeHH3Share(value: unknown): SharedForce | undefined {
 
 const isCount = (value: unknown) => asWhole(value) !== undefined
 
-/** The sound parts of a configuration. */
+/** The valid parts of a configuration. */
 function readConfig(value: unknown): Unchecked<HH3FillConfig> | undefined {
   const config = asRecord(value)
   if (!config) return
@@ -145,7 +143,7 @@ const readSworn = ({ o, ol, oc }: Fields): Unchecked<HH3SwornOaths> => ({
   oathChoices: unlessEmpty(mapOf(oc, (choice) => typeof choice === 'string')),
 })
 
-/** Makes a new force of what was shared, as far as the data has it. */
+/** Makes a new force from a shared one, and leaves out what the data lacks. */
 export function hh3ShareToImport(data: HH3Data, shared: SharedForce): ImportedForce {
   const lost: string[] = []
   const readFill = (value: unknown): Unchecked<HH3Fill>[] => {

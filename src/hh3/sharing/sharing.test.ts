@@ -16,7 +16,7 @@ import { hh3RosterToText } from './listText'
 import { parseHH3List } from './readListText'
 import { decodeHH3Share, encodeHH3Share, hh3ShareToImport } from './shareCode'
 
-/** The test pack with units whose wargear a text tells in few words. */
+/** The test pack, with more units whose wargear takes only a few words of text. */
 const DATA: HH3Data = {
   ...TEST_PACK,
   factions: TEST_PACK.factions.map((faction) =>
@@ -240,7 +240,7 @@ describe('a text that people have changed', () => {
       allegiance: 'traitor',
       pointsLimit: 1750,
     })
-    // For 15 points a Breacher took the fist, not the sergeant for 10.
+    // The price shows who took the fist: a Breacher for 15 points, not the sergeant for 10.
     expect(detachmentIn(roster, 'primary').fills[0]!.config).toEqual({
       modelCounts: { 'Breacher Sergeant': 1, Breacher: 5 },
       choices: { 'Breacher#0': { 'Power fist': 1 }, 'Breacher Sergeant#1': { 'Melta bombs': 1 } },

@@ -1,6 +1,6 @@
 import type { HH3Battle, HH3Reaction } from '../data/records'
 
-/** The battle rules of the invented data pack. */
+// The battle rules of the invented data pack.
 
 const reaction = (name: string, more: Partial<HH3Reaction> = {}): HH3Reaction => ({
   name,

@@ -2,10 +2,8 @@ import type { HH3Data, HH3DetachmentDef, HH3Unit } from '../data/records'
 import { TEST_BATTLE } from './battle'
 import { deepFreeze, group, model, unit, weapon } from './records'
 
-/**
- * An invented data pack with one example of each mechanism. Only names that the code refers to are those of the game.
- * The pack is frozen.
- */
+// An invented data pack with one example of each mechanism. Only names that the code refers to are those of the game.
+// The pack is frozen.
 
 const ASTARTES = '[Legiones Astartes]'
 

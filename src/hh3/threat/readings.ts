@@ -1,8 +1,8 @@
 import type { HH3WeaponMode } from '../data/records'
 
-/** Characteristics and special rules as they are printed, read as numbers. What can't be read counts as nothing. */
+// Reads printed characteristics and special rules as numbers. What can't be read counts as nothing.
 
-/** What a text such as "2D6" or "D3+1" comes to on average; "Template" counts 0. */
+/** The average of a text such as "2D6" or "D3+1"; 0 for "Template". */
 export function expectedDice(text = ''): number {
   const printed = text.trim()
   const dice = /^(\d*)d(\d+)(?:\s*\+\s*(\d+))?$/i.exec(printed)

@@ -10,10 +10,8 @@ import {
   specialX,
 } from './readings'
 
-/**
- * What one weapon of a unit does to another unit, as averages. The notes name what they leave out; they are English in
- * every language.
- */
+// Calculates what one weapon of a unit does to another unit on average. The notes name what the averages leave out;
+// they are English in every language.
 
 export interface HH3AttackerProfile {
   models: number
@@ -32,7 +30,7 @@ export interface HH3InfantryTarget {
   sav?: string
   inv?: string
   cover?: string
-  /** No limit, when absent. */
+  /** No limit if absent. */
   models?: number
 }
 
@@ -137,7 +135,7 @@ const LANES = new Map<string, Lane>([
 const lanesOf = (mode: HH3WeaponMode, rule: string, active?: boolean): Lane[] =>
   active ? specialWords(mode, rule).map((word) => LANES.get(word) ?? 'other') : []
 
-/** Whether an ordnance weapon that stands still hits harder, and not only further away. */
+/** Whether an ordnance weapon hits harder if its bearer stands still, instead of only shooting further. */
 export const isStrongerStanding = (mode: HH3WeaponMode): boolean =>
   specialWords(mode, 'Ordnance').some((word) => LANES.has(word))
 
@@ -220,7 +218,7 @@ function strengthOf({ attacker, mode, toggles, note }: Attack) {
   if (bonus('other')) note(tr('A boost to Initiative does not change the expected damage.'))
   const base = melee ? bearerMod(mode.sm, attacker.s ?? 4) : expectedDice(mode.rs)
   const strength = within(Math.round(base), 1, 10) + bonus('strength')
-  // No rule raises it above 10, but some guns are stronger by themselves.
+  // No rule raises the Strength above 10, but some guns have more by themselves.
   const printed = Number(melee ? mode.sm : mode.rs) || 0
   const ap = parseSave(mode.ap)
   const attacksOf = () => {

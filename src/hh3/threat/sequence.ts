@@ -9,7 +9,7 @@ import {
 import type { HH3AttackerSlot, HH3Choice } from './state'
 import { collectHH3Weapons, hh3AttackerFrom } from './weapons'
 
-/** Several attackers, one after another, each at what the ones before it left. */
+// Lets several attackers strike one after another, each at what the previous ones have left.
 
 export interface HH3Volley {
   attacker: HH3AttackerProfile
@@ -49,7 +49,7 @@ export interface HH3SequenceStep {
 }
 
 export interface HH3SequenceResult {
-  /** Nothing for an attacker that has nothing to fire. */
+  /** Undefined for an attacker that has nothing to fire. */
   steps: readonly (HH3SequenceStep | undefined)[]
   lost: number
   /** How many models or Hull Points there were. */

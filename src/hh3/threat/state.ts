@@ -3,7 +3,7 @@ import { SHARED_LIST } from '../lists/pack'
 import type { HH3AttackToggles } from './resolver'
 import type { HH3Facing } from './weapons'
 
-/** What the player sets up: up to ten attackers, which strike in turn, and their target. */
+// The player's setup: up to ten attackers, which strike in turn, and their target.
 
 export interface HH3Choice {
   faction: string
@@ -14,7 +14,7 @@ export interface HH3Choice {
 }
 
 export interface HH3Attacker extends HH3Choice {
-  /** The unit's first, when absent. */
+  /** The unit's first weapon if absent. */
   weaponKey?: string
 }
 
@@ -64,7 +64,7 @@ function changed(
 export const hh3EditAttacker = (state: HH3ThreatState, at: number) =>
   changed(state, (now) => editSlot(now, at))
 
-/** One more of the same army list, with its unit still to be chosen. */
+/** Adds an attacker from the same army list, with its unit still to be chosen. */
 export const hh3AddAttacker = (state: HH3ThreatState) =>
   changed(state, (now) => addSlot(now, { atk: { faction: state.atk.faction, models: 1 }, toggles: {} }))
 

@@ -20,7 +20,7 @@ import {
   LIGHTNING_BLOWS,
 } from './resolver'
 
-/** A unit of the data pack as one side of an attack: whatever it may carry, in whatever force. */
+// Turns a unit of the data pack into one side of an attack: with any wargear that it may have in any force.
 
 export interface HH3WeaponChoice {
   key: string
@@ -73,7 +73,7 @@ const withRule = (choice: HH3WeaponChoice, rule: string): HH3WeaponChoice => {
   return { ...choice, mode, caption: hh3ModeCaption(mode) }
 }
 
-/** The weapon with the melee rules of its unit. */
+/** The weapon with the rules of its unit that apply in melee. */
 function struckBy(choice: HH3WeaponChoice, rules: readonly HH3Rule[]): HH3WeaponChoice {
   const { mode } = choice
   if (mode.kind !== 'melee') return choice
@@ -131,7 +131,7 @@ const partsOf = ({ blocks = [], ...model }: HH3Model): HH3Model[] =>
 
 function bodyModels({ models, subUnits = [] }: HH3UnitBody): HH3Model[] {
   const worn = models.flatMap(({ variants = [] }) => variants.map(({ label }) => label))
-  // A sergeant and his men may wear the same.
+  // Several models may have the same variant: then the model's name is needed, too.
   const nameOf = ({ name }: HH3Model, label: string) =>
     worn.filter((each) => each === label).length > 1 ? `${name} (${label})` : label
   return [
@@ -157,13 +157,16 @@ const figure = (text: string | undefined, usual: number): number => Number(text)
 
 const NUMBERS = ['', 'one', 'two', 'three', 'four', 'five', 'six']
 
-/** "Two Sponson Mounted lascannon" are two guns of the one profile, as are those of "Paired siege claws and two meltaguns". */
+/**
+ * The number of guns that a name stands for: "Two Sponson Mounted lascannon" are two guns with one profile, as are
+ * those of "Paired siege claws and two meltaguns".
+ */
 function gunsIn({ label, mode }: HH3WeaponChoice): number {
   const [, count] = /\b(one|two|three|four|five|six|\d) /.exec(label.toLowerCase()) ?? []
   return count && mode.kind === 'ranged' ? Number(count) || NUMBERS.indexOf(count) : 1
 }
 
-/** Nothing for a vehicle with a melee weapon, unless it has the characteristics to use one. */
+/** Undefined for a vehicle with a melee weapon, unless it has the characteristics to use one. */
 export function hh3AttackerFrom(
   choice: HH3WeaponChoice | undefined,
   models: number,
@@ -183,7 +186,7 @@ export function hh3AttackerFrom(
 export const HH3_FACINGS = ['Front', 'Side', 'Rear'] as const
 export type HH3Facing = (typeof HH3_FACINGS)[number]
 
-/** Some have one armour for all sides. */
+/** Some vehicles have the same armour on all sides. */
 export const hh3ArmourAt = (vehicle: HH3Cells, facing: HH3Facing): string | undefined =>
   vehicle.Primary ?? vehicle[`${facing} Armour`]
 

@@ -60,7 +60,7 @@ type Points = Record<'crit' | 'tac', number>
 
 interface KTTruth extends Truth {
   cp: Record<KTSideName, number>
-  /** What each turning point has brought, and what was used in it. */
+  /** What each side gained in a turning point, and what was used in it. */
   points: {
     gained: Record<KTSideName, number>
     ploys: Map<string, number>
@@ -187,7 +187,7 @@ const byHand: KTMove = (table, chance) => {
 const goOn: KTMove = (table, chance) =>
   (isManualTracking(table.battle) ? byHand : STEPS[stepOf(table.battle)])(table, chance)
 
-// ---- What is noted meanwhile ----
+// ---- Changes between the steps ----
 
 const hurt: KTMove = ({ battle, truth, note }, chance) => {
   const { uid, wounds, maxWounds } = chance.oneOf(battle.ops)

@@ -176,7 +176,7 @@ test('activations pass between the sides until nobody is left', () => {
   expect([battle.turn, firefightDone(battle)]).toEqual([undefined, true])
 })
 
-test('what is undone is the last activation, whoever ended it', () => {
+test('undo takes back the last activation, whichever side it was', () => {
   const begun = startFirefight(setInitiative(testBattle(2, { enemyStart: 3 }), 'them'))
   const theirs = theyActivated(begun)
   const acting = activate(theirs, 'op0')
@@ -352,7 +352,7 @@ test('reminders for one operative keep naming it alone, and show what has been u
   expect(named('Tainted Rounds')?.spent).toBe(true)
 })
 
-test('without wounds an operative is out, and comes back with one', () => {
+test('an operative without wounds is incapacitated, and comes back with one wound', () => {
   const fallen = changeWounds(changeWounds(testBattle(1), 'op0', -4), 'op0', -5)
   expect(fallen.ops[0]).toMatchObject({ wounds: 0, out: true })
   expect(toggleOut(fallen, 'op0').ops[0]).toMatchObject({ wounds: 1, out: false })
@@ -552,7 +552,7 @@ test('a moment brings up its reminders once per turning point, even for two oper
   ])
 })
 
-test('an operative that falls brings up the rules that its own datacard has for that', () => {
+test('when an operative falls, the rules that its own datacard has for that moment are shown', () => {
   const squig = ktTeam('kommandos')!.operatives.find(({ name }) => name === 'Bomb Squig')!
   const [op] = testBattle(1).ops
   const battle = testBattle(1, { teamId: 'kommandos', ops: [{ ...op!, opId: squig.id }] })

@@ -21,7 +21,7 @@ import { fxFitsOperative } from '../datasheets/effects'
 import type { KTBattle, KTBattleOp, KTOrder } from '../lists/records'
 import { ploysUsed } from './ruleState'
 
-/** Alternating activations, and what happens to the operatives of both sides. */
+// Alternating activations, and the state of both sides' operatives.
 
 export const enemyStanding = ({ enemyStart, enemyDown, enemyOthers = 0 }: KTBattle): number =>
   Math.max(0, enemyStart - enemyDown) + enemyOthers
@@ -125,7 +125,7 @@ const changeOp = (
 
 const between = (value: number, least: number, most: number): number => Math.min(most, Math.max(least, value))
 
-/** Changes an operative's wounds by a number; without any left it is out. */
+/** Changes an operative's wounds by a number. Without any left, it is incapacitated. */
 export const changeWounds = (battle: KTBattle, uid: string, by: number): KTBattle =>
   changeOp(battle, uid, (op) => {
     const wounds = between(op.wounds + by, 0, op.maxWounds)
@@ -133,7 +133,10 @@ export const changeWounds = (battle: KTBattle, uid: string, by: number): KTBattl
     return { ...rest, wounds, out: wounds === 0 }
   })
 
-/** An operative taken out by mistake gets back the wounds it had, and at least one. */
+/**
+ * Marks an operative as incapacitated. If it already is, that was a mistake: it gets back the wounds it had, and at
+ * least one.
+ */
 export const toggleOut = (battle: KTBattle, uid: string): KTBattle =>
   changeOp(battle, uid, ({ woundsBefore, ...op }) =>
     op.out
@@ -157,7 +160,7 @@ export const setOrder = (battle: KTBattle, uid: string, order: KTOrder): KTBattl
 export const toggleExpended = (battle: KTBattle, uid: string): KTBattle =>
   changeOp(battle, uid, (op) => ({ ...op, expended: !op.expended }))
 
-/** Without a value, removes the mark. */
+/** Sets a mark on an operative. Without a value, removes the mark. */
 export const setMark = (battle: KTBattle, uid: string, name: string, value?: string): KTBattle =>
   changeOp(battle, uid, (op) => {
     const { [name]: _, ...marks } = op.marks ?? {}
@@ -221,14 +224,15 @@ export function fallsActivated(battle: KTBattle): boolean | undefined {
   return hadActivated(battle, enemyActivations(battle), turn)
 }
 
-/** An enemy that counts for the kill op falls. */
+/** Records the fall of an enemy that counts for the kill op. */
 export const enemyFalls = (battle: KTBattle): KTBattle =>
   battle.enemyDown < battle.enemyStart
     ? { ...withFallen(battle, fallsActivated(battle)), enemyDown: battle.enemyDown + 1 }
     : battle
 
 /**
- * For teams with operatives that activate twice: the last one that fell had `left` activations left, which are lost.
+ * Records how many activations the last fallen enemy had `left`, which are lost. For teams with operatives that
+ * activate twice.
  */
 export const lastFellWith =
   (left: number) =>
@@ -243,7 +247,7 @@ export const enemyReturns = (battle: KTBattle): KTBattle => ({
   enemyDown: Math.max(0, battle.enemyDown - 1),
 })
 
-/** An enemy that doesn't count for the kill op falls. */
+/** Records the fall of an enemy that doesn't count for the kill op. */
 export function otherFalls(battle: KTBattle): KTBattle {
   const { enemyOthers, othersDown = 0 } = battle
   if (!enemyOthers) return battle
@@ -251,7 +255,9 @@ export function otherFalls(battle: KTBattle): KTBattle {
   return { ...fallen, enemyOthers: enemyOthers - 1, othersDown: othersDown + 1 }
 }
 
-/** Brings back such an enemy; if none has fallen, adds one that was there from the start. */
+/**
+ * Brings back an enemy that doesn't count for the kill op. If none has fallen, adds one that was there from the start.
+ */
 export function otherReturns(battle: KTBattle): KTBattle {
   const { enemyOthers = 0, othersDown } = battle
   const before = othersDown ? { ...withoutLastFallen(battle), othersDown: othersDown - 1 } : battle

@@ -5,7 +5,7 @@ import { cardRules, ktTeamRules } from '../data/rules'
 import { ktOperative, ktTeam } from '../data/teams'
 import type { KTBattle, KTBattleOp, KTCard, KTHands, KTSideName } from '../lists/records'
 
-/** The strategy phase: initiative, the ready step, and the cards for the side without the initiative. */
+// The strategy phase: initiative, the ready step, and the cards for the side without the initiative.
 
 const NO_HANDS: KTHands = { us: [], them: [] }
 
@@ -36,8 +36,8 @@ const CARD_FOR_TP: ReadonlyMap<number, KTCard> = new Map([
 export const isCardForLater = ({ tp }: KTBattle, card: KTCard): boolean => card === CARD_FOR_TP.get(tp)
 
 /**
- * Readies an operative. A fallen one would return with the wounds that a rule of its team gives it; without such a
- * rule, with those it had, since it was taken out by mistake.
+ * Readies an operative. A fallen one gets the wounds with which a rule of its team brings it back. Without such a rule
+ * it was taken out by mistake, so it gets back those it had.
  */
 function readied({ teamId }: KTBattle): (op: KTBattleOp) => KTBattleOp {
   const rules = ktTeamRules(teamId)
@@ -101,7 +101,7 @@ export function dropInitiative(battle: KTBattle): KTBattle {
   })
 }
 
-/** The winner takes the initiative, unless it is then given to the other side. */
+/** Records who won the roll-off. The winner has the initiative until it is given to the other side. */
 export const setRollOff = (battle: KTBattle, winner: KTSideName): KTBattle =>
   setInitiative({ ...battle, rollOff: { tp: battle.tp, winner } }, winner)
 

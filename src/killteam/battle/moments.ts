@@ -61,7 +61,9 @@ export function withSpentMarks(reminders: readonly KTReminder[], battle: KTBattl
 
 export interface ReachedMoment {
   battle: KTBattle
-  /** Reminders to show automatically. Absent if they were already shown this turning point, or with manual tracking. */
+  /**
+   * Reminders to show automatically. Missing if they were already shown this turning point, or with manual tracking.
+   */
   reminders?: KTReminder[]
 }
 
@@ -75,7 +77,7 @@ export function reach(
   const battle = change(before)
   const key = opId === undefined ? moment : `${moment}:${opId}`
   if (isManualTracking(battle) || wasSeen(battle.seen, battle.tp, key)) return { battle }
-  // Whoever falls still has the rules that say what happens then.
+  // An operative that falls still has the rules that apply when it falls.
   const source = moment === 'incapacitated' ? before : battle
   const reminders = remindersNow(source, moment, opId)
   if (!reminders.length) return { battle }

@@ -27,7 +27,7 @@ export function rulesMakingFree(battle: KTBattle, { source, name }: KTPloy): KTR
   return [...new Set(inPlay.filter(frees))]
 }
 
-/** What a ploy can cost now, the least first. */
+/** What a ploy can cost now, cheapest first. */
 export function pricesOf(battle: KTBattle, ploy: KTPloy): number[] {
   const more = Array.from({ length: ploy.dearer ?? 0 }, (_, at) => PLOY_COST + at + 1)
   return [...(rulesMakingFree(battle, ploy).length ? [0] : []), PLOY_COST, ...more]

@@ -59,7 +59,7 @@ test('each moment brings up its rules, ploys, equipment and what the standing op
   expect(at('setup', { rules: undefined })).toEqual([])
 })
 
-test('used ploys stay in effect: all strategy ploys while one of ours acts, and what protects while the enemy does', () => {
+test('used ploys stay in effect: while one of ours acts, all strategy ploys; while the enemy does, the protective ones', () => {
   const inEffect = (moment: KTMoment, ploysUsed: string[]) =>
     remindersAt(moment, { ...context, ploysUsed }).flatMap((row) => (row.inEffect ? row.name : []))
   const both = ['Rush', 'Take Cover']
@@ -102,26 +102,29 @@ test('used rules and ploys are no longer open; a ploy is only used up by paying 
   expect(open({ spent: { 'equipment:Mines': 'battle' } }, 'enemy')).toContain('Mines')
 })
 
-test.each(ktTeams().map((team) => [team.name, team] as const))('%s: every rule comes up', (_, team) => {
-  const own = ktTeamRules(team.id)!
-  const battle: KTReminderContext = {
-    ...context,
-    team,
-    rules: own,
-    standing: team.operatives.map(({ id, name }) => ({ opId: id, name })),
-    equipment: team.equipment,
-    universal: ktRulesData().universal,
-  }
-  const shown = (Object.keys(KT_MOMENTS) as KTMoment[]).flatMap((moment) => remindersAt(moment, battle))
-  const names = (source: string) =>
-    new Set(shown.filter((row) => row.source === source).map(({ name }) => name))
-  const named = (list: readonly KTRule[]) => list.filter(({ when }) => when.join() !== 'always')
-  expect(names('strategy')).toEqual(new Set(own.strategy.map(({ name }) => name)))
-  expect(names('ability')).toEqual(new Set(named(Object.values(own.abilities)).map(({ name }) => name)))
-  expect(names('action')).toEqual(new Set(Object.values(own.actions).map(({ name }) => name)))
-  expect(names('equipment')).toEqual(new Set(named(own.equipment).map(({ name }) => name)))
-  expect(remindersAt('enemy', battle).length).toBeGreaterThan(1)
-})
+test.each(ktTeams().map((team) => [team.name, team] as const))(
+  '%s: every rule comes up at some moment',
+  (_, team) => {
+    const own = ktTeamRules(team.id)!
+    const battle: KTReminderContext = {
+      ...context,
+      team,
+      rules: own,
+      standing: team.operatives.map(({ id, name }) => ({ opId: id, name })),
+      equipment: team.equipment,
+      universal: ktRulesData().universal,
+    }
+    const shown = (Object.keys(KT_MOMENTS) as KTMoment[]).flatMap((moment) => remindersAt(moment, battle))
+    const names = (source: string) =>
+      new Set(shown.filter((row) => row.source === source).map(({ name }) => name))
+    const named = (list: readonly KTRule[]) => list.filter(({ when }) => when.join() !== 'always')
+    expect(names('strategy')).toEqual(new Set(own.strategy.map(({ name }) => name)))
+    expect(names('ability')).toEqual(new Set(named(Object.values(own.abilities)).map(({ name }) => name)))
+    expect(names('action')).toEqual(new Set(Object.values(own.actions).map(({ name }) => name)))
+    expect(names('equipment')).toEqual(new Set(named(own.equipment).map(({ name }) => name)))
+    expect(remindersAt('enemy', battle).length).toBeGreaterThan(1)
+  },
+)
 
 test.each([
   ['in effect', undefined, ['Mobile']],

@@ -27,9 +27,9 @@ export interface KTReminderContext {
   standing: readonly { opId: string; name: string }[]
   equipment: readonly string[]
   universal: { firefight: readonly KTRule[]; equipment: readonly KTRule[] }
-  /** Used up, by the keys of the reminders. */
+  /** Rules that have been used up, by the keys of their reminders. */
   spent: Readonly<Record<string, 'tp' | 'battle'>>
-  /** In this turning point. */
+  /** Names of the ploys used in this turning point. */
   ploysUsed: readonly string[]
   choices: KTChoices
 }
@@ -48,13 +48,13 @@ export interface KTReminder {
   spent?: true
   ap?: number
   options?: KTRuleOption[]
-  /** Those of its options that are picked. */
+  /** The options that the player has picked. */
   picked?: KTRuleOption[]
-  /** For ploys only, in command points. */
+  /** Cost of a ploy in command points. */
   cost?: number
-  /** It can cost up to this many command points more. */
+  /** How many more command points the ploy can cost. */
   dearer?: number
-  /** It can't be used in the first turning point. */
+  /** The ploy can't be used in the first turning point. */
   later?: true
   /** A ploy that was used this turning point and still works. */
   inEffect?: true
@@ -128,7 +128,7 @@ export function remindersAt(moment: KTMoment, context: KTReminderContext, opId?:
 
   const activation = moment === 'activation'
   const isUsed = ({ name }: KTRule) => ploysUsed.includes(name)
-  // Any strategy ploy can help whoever acts.
+  // Any strategy ploy can help an operative of ours while it acts.
   const weAct = activation || moment === 'counteract'
   const strategy = rules.strategy.filter((ploy) => isUsed(ploy) && (weAct || hits(ploy)))
   const lasting = rules.firefight.filter((ploy) => isUsed(ploy) && ploy.lasts && moment === 'enemy')

@@ -3,7 +3,7 @@ import type { KTRule, KTTeamRules } from '../data/records'
 import { COMMAND_REROLL, ktTeamRules, PLOY_COST, picksOf, selectionRules } from '../data/rules'
 import type { KTBattle, KTPloysUsed } from '../lists/records'
 
-/** Which ploys and rules are used, which options are picked, and what the team counts. */
+// Keeps track of used ploys and rules, picked options and the team's counters.
 
 type PloyFields = Pick<KTBattle, 'tp' | 'ploys'>
 
@@ -42,7 +42,7 @@ export function usePloy(battle: KTBattle, name: string, cost = PLOY_COST): KTBat
   }
 }
 
-/** Refunds what the last use has cost. */
+/** Undoes the last use of a ploy, and refunds its cost. */
 export function unusePloy(battle: KTBattle, name: string): KTBattle {
   const now = ploysNow(battle)
   const again = name === COMMAND_REROLL
@@ -90,7 +90,7 @@ export const setChoice = (battle: KTBattle, rule: string, names: string[]): KTBa
   choices: { ...battle.choices, [rule]: names },
 })
 
-/** What stays picked when a turning point ends: not the gambits and ploys of that turning point. */
+/** The picks that are kept when a turning point ends: all but those for that turning point's gambits and ploys. */
 export function choicesKept({ teamId, choices = {} }: KTBattle): KTBattle['choices'] {
   const { rules = [], strategy = [] } = ktTeamRules(teamId) ?? {}
   const gambits = rules.filter(({ when, lasts }) => when.includes('gambit') && !lasts)

@@ -80,7 +80,7 @@ export function changeOpScore(battle: KTBattle, side: KTSideName, op: ScoredOp, 
   const total = capOp(battle[side][op] + by)
   const byTp = [...scoredBefore(battle), { tp: battle.tp, ...scoredNow(battle) }]
   let missing = total - byTp.reduce((sum, entry) => sum + pointsOf(entry, side, op), 0)
-  // What is too much is taken from the newest entries first.
+  // Take the excess from the newest entries first.
   for (let at = byTp.length - 1; missing && at >= 0; at--) {
     const points = pointsOf(byTp[at]!, side, op)
     const change = Math.max(missing, -points)
@@ -90,7 +90,7 @@ export function changeOpScore(battle: KTBattle, side: KTSideName, op: ScoredOp, 
   return { ...battle, byTp, [side]: { ...battle[side], [op]: total } }
 }
 
-/** Choosing the same primary op again clears it. */
+/** Sets a side's primary op. Choosing the same one again clears it. */
 export const togglePrimary = (battle: KTBattle, side: KTSideName, op: KTOpId): KTBattle => ({
   ...battle,
   [side]: withFields(battle[side], { primary: battle[side].primary === op ? undefined : op }),
@@ -106,7 +106,9 @@ export function scoredNow({ tp, byTp = [] }: KTBattle): ScoreEntry {
   return { us, them } as ScoreEntry
 }
 
-/** A turning point has one entry; the totals become the sums of them all. */
+/**
+ * Records the score of a turning point, which replaces an earlier one. The totals are the sums over all turning points.
+ */
 export function scoreTurningPoint(battle: KTBattle, { us, them }: ScoreEntry): KTBattle {
   const { tp } = battle
   const byTp = [...scoredBefore(battle), { tp, us, them }]
@@ -128,7 +130,7 @@ export function changeTurningPointScore(
   return scoreTurningPoint(battle, withPoints(now, side, op, Math.max(0, pointsOf(now, side, op) + by)))
 }
 
-/** The finished battle, as the roster remembers it. */
+/** The record of a finished battle, to be kept with its roster. */
 export function gameOf(battle: KTBattle, at: string): KTGameRecord {
   const { id, opponent, opponentTeamId, critOp, killzone } = battle
   const { us, them } = scores(battle, true)

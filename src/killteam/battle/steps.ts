@@ -7,7 +7,7 @@ import { canUndoLast, firefightDone, undoLastActivation } from './firefight'
 import { dropInitiative } from './initiative'
 import { choicesKept, dropPloys } from './ruleState'
 
-/** The way through a turning point, and from one to the next. */
+// Moves a battle from step to step, and from one turning point to the next.
 
 export const isLastTurningPoint = ({ tp }: KTBattle): boolean => tp >= TURNING_POINTS
 
@@ -23,14 +23,14 @@ export const mayActivate = (battle: KTBattle, { out, expended }: KTBattleOp): bo
   !out &&
   !expended
 
-/** After the last one, a new turning point begins. */
+/** The step after this one. The last one leads to a new turning point. */
 const stepAfter = (step: KTStep): KTStep => KT_STEPS[KT_STEPS.indexOf(step) + 1] ?? 'initiative'
 
 export const leaveStep =
   (step: KTStep) =>
   (battle: KTBattle): KTBattle => ({ ...battle, step: stepAfter(step) })
 
-/** Needs somebody with the initiative. */
+/** Starts the firefight phase; does nothing until a side has the initiative. */
 export function startFirefight(battle: KTBattle): KTBattle {
   if (!battle.initiative) return battle
   if (isManualTracking(battle)) return { ...battle, phase: 'firefight' }
@@ -59,7 +59,7 @@ const WITHOUT: { [K in keyof TurningPointEnd & keyof KTBattle]: undefined } = {
   seen: undefined,
 }
 
-/** Operatives stay expended until the next ready step. */
+/** Ends the turning point. Operatives stay expended until the next ready step. */
 export function endTurningPoint(battle: KTBattle): KTBattle {
   if (isLastTurningPoint(battle)) return battle
   const { ops, cards, lastInitiative, ready, rollOff, ploys, spent = {}, choices = {} } = battle

@@ -13,14 +13,14 @@ import {
   weaponRuleOf,
 } from './game'
 
-test('kill grades: the number that fell against the number that started', () => {
+test('the kill grade depends on how many operatives fell and how many started', () => {
   expect(killGradeRow(10)).toEqual([2, 4, 6, 8, 10])
   expect([0, 3, 10].map((fallen) => killGrade(fallen, 10))).toEqual([0, 1, 5])
   expect([killGradeRow(3), killGradeRow(20)]).toEqual([killGradeRow(5), killGradeRow(14)])
   expect([toNextGrade(2, 10), toNextGrade(10, 10)]).toEqual([2, undefined])
 })
 
-test('points: the better kill grade counts at the end alone, and no op passes its cap', () => {
+test('the better kill grade scores a point at the end only, and no op exceeds its cap', () => {
   expect([killOpVp(5, 3, false), killOpVp(5, 3, true), killOpVp(3, 3, true)]).toEqual([5, 6, 3])
   expect([0, 1, 5, 9].map(primaryBonus)).toEqual([0, 1, 3, 3])
   expect([cpGain(1, false), cpGain(2, true), cpGain(2, false)]).toEqual([1, 1, 2])
@@ -46,7 +46,7 @@ test('weapon rules are recognised after a distance and in any variant, but only 
   expect(weaponRuleEntries("Hot, Poison*, Wreathed', -")).toEqual(['Hot', 'Poison', 'Wreathed'])
 })
 
-test('limits in words', () => {
+test('limits are put into words', () => {
   expect(['Three of:', 'Operative', 'Leader'].map(limitName)).toEqual(['Three more', 'Operatives', 'Leader'])
   const ranges = [{ min: 5, max: 5 }, { min: 7, max: 10 }, { max: 3 }, { min: 1 }, {}]
   expect(ranges.map(limitWords)).toEqual(['5', '7 to 10', 'up to 3', 'at least 1', ''])

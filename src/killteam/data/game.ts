@@ -1,7 +1,7 @@
 import { tr, trk } from '@/i18n/tr'
 import type { KTLimit } from './records'
 
-/** The fixed numbers and words of a Kill Team game. */
+// The fixed numbers and words of a Kill Team game.
 
 export const TURNING_POINTS = 4
 export const STARTING_CP = 2
@@ -245,7 +245,7 @@ export function killGradeRow(operatives: number): readonly number[] {
 export const killGrade = (fallen: number, started: number): number =>
   killGradeRow(started).filter((threshold) => fallen >= threshold).length
 
-/** How many more have to fall for the next grade. */
+/** How many more operatives have to fall for the next kill grade. */
 export function toNextGrade(fallen: number, started: number): number | undefined {
   const next = killGradeRow(started).find((threshold) => threshold > fallen)
   return next === undefined ? undefined : next - fallen
@@ -258,7 +258,7 @@ export const killOpVp = (own: number, theirs: number, final: boolean): number =>
 
 export const primaryBonus = (points: number): number => Math.ceil(capOp(points) / 2)
 
-/** The glossary's row of an entry such as `1" Devastating 3` or "Seek Light". */
+/** The glossary's row for an entry such as `1" Devastating 3` or "Seek Light". */
 export function weaponRuleOf(entry: string): KTWeaponRule | undefined {
   const plain = entry
     .replace(/^\s*\d+"\s*/, '')

@@ -1,7 +1,5 @@
-/**
- * The records of the Kill Team data. Nobody writes to them. Rosters, battles and codes hold the ids of teams,
- * datacards, choices and options, and the names of rules and equipment: none of them ever changes.
- */
+// The records of the Kill Team data. Nobody writes to them. Rosters, battles and codes hold the ids of teams,
+// datacards, choices and options, and the names of rules and equipment: none of them ever changes.
 
 export type KTAlliance = 'imperium' | 'chaos' | 'xenos'
 
@@ -9,7 +7,7 @@ export interface KTTeam {
   id: string
   name: string
   alliance: KTAlliance
-  /** Names alone, for a team that the rules data lacks. */
+  /** Names of its rules, for a team that the rules data lacks. */
   rules: string[]
   equipment: string[]
   operatives: KTOperative[]
@@ -29,13 +27,13 @@ export interface KTOperative {
   weapons: KTWeapon[]
   abilities?: string[]
   actions?: KTAction[]
-  /** The categories as which the limits count it. */
+  /** Categories under which the team's limits count the operative. */
   cats: string[]
   choices?: KTChoice[]
   min?: number
   max?: number
   catRules?: KTCatRule[]
-  /** It fills one of these limits: the first with room. */
+  /** Limits that the operative can fill. It counts for the first one with room. */
   slots?: string[]
   rules?: KTAdjustRule[]
 }
@@ -54,9 +52,9 @@ export interface KTWeapon {
   hit: string
   /** Normal and critical damage, as "3/5". */
   dmg: string
-  /** Its rules joined by ", ", or nothing. */
+  /** Its weapon rules, joined by ", "; empty if it has none. */
   wr: string
-  /** The choice whose options bring it. */
+  /** The choice through which an operative gets this weapon. */
   group?: string
 }
 
@@ -74,7 +72,7 @@ export interface KTChoiceOption {
   name: string
   weapons: string[]
   teamMax?: number
-  /** Takes the place of the datacard's save. */
+  /** Replaces the datacard's save. */
   save?: string
   rules?: KTAdjustRule[]
 }
@@ -155,7 +153,7 @@ export type KTTag =
   | 'always'
 
 export interface KTRule {
-  /** Its identity too: rosters and battles store it. */
+  /** Also identifies the rule: rosters and battles store it. */
   name: string
   when: KTTag[]
   line: string
@@ -184,11 +182,11 @@ export interface KTRule {
   below?: number
   /** A strategy ploy that changes what was picked before the battle, until the turning point ends. */
   swaps?: true
-  /** With it the team takes one more piece of equipment. */
+  /** The rule lets the team take one more piece of equipment. */
   gear?: true
-  /** Whoever has it, or is of `killOpCat`, carries nothing but the weapons of its datacard. */
+  /** Operatives with this rule, or of `killOpCat`, carry only the weapons of their datacard. */
   cardWeapons?: true
-  /** Those of `killOpCat` are activated twice in each turning point. */
+  /** Operatives of `killOpCat` activate twice in each turning point. */
   twice?: true
   /** An ability or action whose effects are for the whole team. */
   forTeam?: true

@@ -1,6 +1,6 @@
 import { trk } from '@/i18n/tr'
 
-/** Texts of the rules page, one thought per line. */
+// Texts of the rules page, one statement per line.
 
 export const KT_SEQUENCE: readonly string[] = [
   trk('Initiative: settle who has it. From the second turning point on, both players roll for it.'),

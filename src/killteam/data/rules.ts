@@ -9,7 +9,7 @@ interface KillTeamRules {
 
 let read: KillTeamRules | undefined
 
-/** The rules of every team in our words; they are read when they are first asked for. */
+/** The rules of every team in our own words, loaded on first use. */
 export function ktRulesData(): KillTeamRules {
   if (!read) {
     const [universal, ...teams]: string[] = require('./rules.json')
@@ -25,11 +25,11 @@ export const ktUniversalPloys = (): readonly KTRule[] => ktRulesData().universal
 
 export const ktUniversalEquipmentRules = (): readonly KTRule[] => ktRulesData().universal.equipment
 
-/** A rule's own entry in a map that is keyed by names. */
+/** Looks up a rule by its name. Ignores names that every object inherits. */
 export const ruleNamed = (rules: Record<string, KTRule> | undefined, name: string): KTRule | undefined =>
   rules && Object.hasOwn(rules, name) ? rules[name] : undefined
 
-/** The rules that a datacard names. An action costs what this very card says: some pay less than others. */
+/** The rules that a datacard names. An action costs what this card says, which can be less than on others. */
 export const cardRules = (
   rules: KTTeamRules | undefined,
   { abilities = [], actions = [] }: Pick<KTOperative, 'abilities' | 'actions'> = {},
@@ -108,7 +108,7 @@ export const KT_ARCHETYPES: readonly { id: string; name: string }[] = [
   { id: 'any', name: trk('Any archetype') },
 ]
 
-/** Those that the team may choose from; "any" stands for all of them. */
+/** The archetypes that the team may choose from; "any" stands for all of them. */
 export function archetypesOf(rules: KTTeamRules | undefined): string[] {
   const own = rules?.archetypes ?? []
   return own.includes(ANY) ? KT_ARCHETYPES.map(({ id }) => id).filter((id) => id !== ANY) : own

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { abilitiesForTeam, ktTeamRules, pickRuleOptions, teamEquipmentNames, unpickedOptions } from './rules'
 import { ktOperative, ktTeam, ktTeams } from './teams'
 
-test('teams and datacards are found by their own ids alone', () => {
+test('only the id of a team or datacard finds it, and no name that every object inherits', () => {
   expect(ktTeams().map(({ id }) => ktTeam(id))).toEqual(ktTeams())
   expect([ktTeam(''), ktTeam('constructor'), ktTeam(undefined)]).toEqual([undefined, undefined, undefined])
   expect([ktOperative(undefined, 'x'), ktOperative(ktTeam('kommandos'), 'constructor')]).toEqual([
@@ -26,7 +26,7 @@ test.each([
   ['pathfinders', 'shasui-pathfinder', 'Pulse carbine', { atk: '4', hit: '3+' }],
   ['wrecka-krew', 'tankbusta-rokkiteer', 'Pulsa rokkit', { dmg: '0/0' }],
   ['kommandos', 'kommando-burna-boy', 'Burna (deluge)', { wr: 'Range 4", Saturate, Seek, Torrent 0"' }],
-])('%s, %s: %s', (team, op, name, figures) => {
+])('the data has the printed values for %s, %s: %s', (team, op, name, figures) => {
   const weapon = ktOperative(ktTeam(team), op)?.weapons.find((each) => each.name === name)
   expect(weapon).toMatchObject(figures)
 })
@@ -53,7 +53,7 @@ test('fallen operatives no longer affect their team, unless the ability lasts', 
   ])
 })
 
-test('a team without rules data shows the names that its data has', () => {
+test('a team that the rules data lacks still shows the names of its rules', () => {
   const team = { ...ktTeam('kommandos')!, id: 'none', equipment: ['Rope'] }
   expect(teamEquipmentNames(team)).toEqual(['Rope'])
 })

@@ -9,7 +9,7 @@ interface KillTeamData {
 
 let read: KillTeamData | undefined
 
-/** The whole data set; it is read when it is first asked for. */
+/** The whole data set, loaded on first use. */
 export function killTeamData(): KillTeamData {
   if (!read) {
     const [head, ...teams]: string[] = require('./teams.json')

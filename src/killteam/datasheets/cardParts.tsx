@@ -104,7 +104,7 @@ const Num = ({ label, value }: { label: string; value: string }) => (
   </View>
 )
 
-/** What the rules of these weapons mean. */
+/** Explains the rules of these weapons. */
 export function KTWeaponRulesUsed({ weapons, accent }: { weapons: readonly KTWeapon[]; accent: string }) {
   useThemeRepaint()
   const entries = [...new Set(weapons.flatMap(({ wr }) => weaponRuleEntries(wr)))]

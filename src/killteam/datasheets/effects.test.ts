@@ -124,7 +124,7 @@ const rules: KTTeamRules = {
   actions: {},
 }
 
-test('in force: picked options, ploys used, equipment carried, abilities that no pick left out', () => {
+test('the rules in force are the picked options, used ploys, carried equipment and abilities that no pick rules out', () => {
   const names = (force: Parameters<typeof sourcesFor>[2]) =>
     sourcesFor(rules, card, force).map(({ name }) => name)
   expect(names({})).toEqual(['Stealthy'])

@@ -3,7 +3,7 @@ import { isInjured } from '../data/game'
 import type { KTEffect, KTOperative, KTRule, KTTeamRules, KTWeapon } from '../data/records'
 import { cardRules, categoryRulesOf, type KTChoices, picksOf, unpickedOptions } from '../data/rules'
 
-/** What rules change on a datacard, and the card after them. */
+// Applies the effects of rules to a datacard.
 
 export interface KTEffectSource {
   name: string
@@ -12,7 +12,7 @@ export interface KTEffectSource {
 
 export interface KTInForce {
   choices?: KTChoices
-  /** Used this turning point. */
+  /** Names of the ploys used in this turning point. */
   ploys?: readonly string[]
   equipment?: readonly string[]
   /** Abilities of any team member that affect the whole team. */
@@ -116,13 +116,13 @@ export function improveTarget(target: string, steps: number, best = 2): string {
   return now ? `${Math.min(6, Math.max(best, now - steps))}+` : target
 }
 
-/** The kind and the figure of a rule such as "Lethal 5+" or `2" Devastating 1`; most have no figure. */
+/** Reads the kind and the figure from a rule such as "Lethal 5+" or `2" Devastating 1`; most have no figure. */
 function readRule(rule: string): { kind: string; figure: number } {
   const [, name = rule, figure = 0] = /^(?:\d+" )?(.+) (\d+)["+]?$/.exec(rule) ?? []
   return { kind: name.toLowerCase(), figure: Number(figure) }
 }
 
-/** Which of two rules of one kind counts. */
+/** The better of two rules of one kind. */
 function betterRule(had: string, rule: string): string {
   const [{ kind, figure: before }, { figure }] = [readRule(had), readRule(rule)]
   if (kind === 'accurate') return `Accurate ${Math.max(2, before, figure)}`
@@ -252,7 +252,7 @@ const rerollWords = (attack: boolean, how: KTEffect['how']): string => {
   return attack ? tr('Re-roll attack dice of one result') : tr('Re-roll defence dice of one result')
 }
 
-/** An effect in a few words, by the first thing that it changes. */
+/** An effect in a few words, which name the first thing that it changes. */
 export function fxWords(fx: KTEffect): string {
   const damage = fx.normal ?? fx.dmg ?? (typeof fx.crit === 'number' ? fx.crit : undefined)
   if (fx.wr) return fx.wr

@@ -46,7 +46,7 @@ test.each([
   expect(linesOf(team, ...Array(count).fill('ogryn'))).toEqual([[0, max]])
 })
 
-test('a limit tells who in the team has changed it', () => {
+test('a changed limit names the operatives that have changed it', () => {
   const changed = (...ids: string[]) =>
     composition(ktTeam('kommandos')!, opsOf(...ids)).lines.flatMap(({ changedBy = [] }) => changedBy)
   const [squig, grot] = ['Bomb Squig', 'Grot'].map(
@@ -103,7 +103,7 @@ test.each([
   ['blooded', ['traitor-chieftain'], 14],
   // Its two machines take the room of one.
   ['imperial-navy-breachers', ['navis-c-a-t-unit'], 12],
-])('team size and unmet checks of %s', (id, ops, size) => {
+])('%s has the right team size and unmet checks', (id, ops, size) => {
   const team = ktTeam(id)!
   expect(teamFieldedCount(team)).toBe(size)
   const { checks, ok } = composition(team, opsOf(...ops))

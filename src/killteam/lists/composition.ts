@@ -13,7 +13,7 @@ import { ktOperative } from '../data/teams'
 import { pickOf } from './loadout'
 import type { KTRosterOp } from './records'
 
-/** Whether a roster is a kill team that the rules allow. */
+// Checks whether the rules allow a roster as a kill team.
 
 export interface KTComposition {
   /** Operatives whose datacards are known. */
@@ -79,7 +79,7 @@ function applies(
 const inRange = (count: number, min = 0, max = Number.POSITIVE_INFINITY): boolean =>
   count >= min && count <= max
 
-/** The categories as which a datacard counts, after rules that depend on the rest of the team. */
+/** The categories under which a datacard counts, after rules that depend on the rest of the team. */
 function categoriesOf({ cats, catRules = [] }: KTOperative, count: Count): readonly string[] {
   let now = cats
   for (const rule of catRules) {
@@ -223,7 +223,7 @@ export function canAddMore(team: KTTeam, ops: readonly KTRosterOp[], op: KTOpera
 const moreOnDemand = (rules: readonly KTAdjustRule[] = []): number =>
   rules.reduce((sum, { field, when, by = 0 }) => sum + (field === 'max' && when ? by : 0), 0)
 
-/** How many operatives a team takes to a battle, with those for which others make room. */
+/** Number of operatives that a team takes to a battle, including those for which other operatives make room. */
 export const teamFieldedCount = ({ limits, operatives }: KTTeam): number =>
   limits
     // The others only count some of the same operatives, or those that can be left out.

@@ -3,7 +3,7 @@ import { stampWithoutEdit } from '@/lists/stamps'
 import { instant } from '@/sync/times'
 import { GAMES_MAX, type KTGameRecord, type KTRoster } from './records'
 
-/** Puts the game first, replacing an older record of it. */
+/** Adds a game at the front, in place of an older record of the same game. */
 export const recordGame = (roster: KTRoster, game: KTGameRecord): KTRoster => ({
   ...roster,
   games: [game, ...(roster.games ?? []).filter(({ id }) => id !== game.id)].slice(0, GAMES_MAX),

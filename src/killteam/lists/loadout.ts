@@ -2,7 +2,7 @@ import { ownValue } from '@/basics/ownValue'
 import type { KTChoice, KTChoiceOption, KTOperative, KTWeapon } from '../data/records'
 import type { KTPicks } from './records'
 
-/** What an operative carries under the player's picks. */
+// The weapons that an operative carries, as picked by the player.
 
 type Names = ReadonlySet<string>
 
@@ -25,7 +25,7 @@ export const defaultPicks = ({ choices = [] }: KTOperative): KTPicks =>
     }),
   )
 
-/** Its weapons, without those of options that it has not picked. `hidden` options bring none. */
+/** An operative's weapons, without those of options that it hasn't picked. `hidden` options bring none. */
 export function loadoutOf(op: KTOperative, picks?: KTPicks, hidden = NONE): KTWeapon[] {
   const governed = new Set(
     (op.choices ?? []).flatMap(({ options }) => options.flatMap((each) => each.weapons)),

@@ -5,7 +5,7 @@ import { ktOperative, ktTeam } from '../data/teams'
 import { defaultPicks } from './loadout'
 import type { KTRoster, KTRosterOp } from './records'
 
-/** The changes that a player makes to a roster. A change that is refused returns the same object. */
+// The changes that a player makes to a roster. A change that is refused returns the same object.
 
 const EQUIPMENT_MAX = 4
 

@@ -9,7 +9,7 @@ import { ROSTERS } from './savedRosters'
 export const rosters = createSystemShelf(storage, ROSTERS)
 subscribeToAccount(rosters.follow)
 
-/** Changes are made through `rosters`. */
+/** Reads the state of `rosters`, which also has the functions that change it. */
 export const useKillTeam = <S>(select: (state: ShelfState<KTRoster, KTBattle>) => S): S =>
   useShelf(rosters, select)
 

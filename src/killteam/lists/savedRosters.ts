@@ -45,7 +45,7 @@ import {
   type TurningPointEnd,
 } from './records'
 
-/** Validates rosters and battles from the device, the account and codes. */
+// Validates rosters and battles from the device, the account and codes.
 
 export const OPERATIVE_NAME_MAX = 40
 

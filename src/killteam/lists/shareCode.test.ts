@@ -21,7 +21,7 @@ roster = pickOption(roster, 'g', choice, options.at(-1)!.id)
 roster = toggleEquipment(roster, 'Mines')
 roster = pickForTeam(roster, 'Doctrine', () => ['Siege'])
 
-test('the whole shared text gives the roster back, without notes and games', () => {
+test('the whole shared text can be read back as the roster, without its notes and games', () => {
   const text = rosterText({ ...roster, notes: 'secret', games: [testGame('a')] })
   expect(text.split('\n').slice(0, 3)).toEqual(['Siege', 'Death Korps', ''])
   expect(text).toContain(`Żaba 💀 (${gunner.name}): `)
@@ -48,7 +48,7 @@ test.each([
   ['a later form', code({ v: 2 }), 'That is not a Kill Team roster code.'],
   ['thousands of operatives', code({ o: Array(5000).fill(7) }), 'That is not a Kill Team roster code.'],
   ['another team', code({ t: 'constructor' }), 'That roster’s kill team is not in this version of the app.'],
-])('a text that holds %s is refused with the reason', (_, text, error) => {
+])('a text with %s is refused with the reason', (_, text, error) => {
   expect(decoded(text)).toEqual({ error })
 })
 

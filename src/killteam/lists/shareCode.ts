@@ -11,7 +11,7 @@ import { readRoster } from './savedRosters'
 
 const MAGIC = 'QVKT1'
 
-/** No roster holds as many; more would only keep the phone busy. */
+/** No real roster has this many; more would only keep the phone busy. */
 const MAX_OPERATIVES = 100
 const LONGEST_NAME = 120
 
@@ -41,7 +41,7 @@ export type DecodedRoster =
   /** `dropped` counts the operatives that the app doesn't know. */
   | { error?: undefined; roster: KTRoster; dropped: number }
 
-/** A new roster from any text that holds a code. */
+/** Reads a new roster from any text that contains a code. */
 export function decodeRoster(text: string, newId: (prefix: string) => string, time: string): DecodedRoster {
   const code = asRecord(unpackCode(MAGIC, text))
   if (

@@ -1,7 +1,7 @@
 import { decimalsLocal } from '@/i18n/tr'
 import type { KTGameRecord, KTRoster } from './records'
 
-/** What all games of all rosters add up to. */
+// Totals over all games of all rosters.
 
 export interface PlayedGame {
   game: KTGameRecord
@@ -10,7 +10,7 @@ export interface PlayedGame {
   rosterId: string
 }
 
-/** The newest first. */
+/** All games, newest first. */
 export const playedGames = (rosters: readonly KTRoster[]): PlayedGame[] =>
   rosters
     .flatMap(({ id, name, games = [] }) => games.map((game) => ({ game, roster: name, rosterId: id })))

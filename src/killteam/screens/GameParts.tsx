@@ -16,7 +16,7 @@ import { archetypeName, archetypesOf, KT_CRIT_OPS, KT_KILLZONES } from '../data/
 import { ktTeam } from '../data/teams'
 import { TeamPicker } from './TeamPicker'
 
-/** Form fields about a game, whether it is about to begin or was played elsewhere. */
+// Form fields about a game, whether it is about to begin or was played elsewhere.
 
 export interface Opponent {
   name: string

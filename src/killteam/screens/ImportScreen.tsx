@@ -15,7 +15,7 @@ import type { KTRoster } from '../lists/records'
 import { rosters } from '../lists/rosters'
 import { decodeRoster } from '../lists/shareCode'
 
-/** Turns what another player has shared into a roster of one's own. */
+/** Imports a roster that another player has shared. */
 export function ImportScreen() {
   const [text, setText] = useState('')
   const found = useMemo(
@@ -52,7 +52,7 @@ function Found({ roster, dropped }: { roster: KTRoster; dropped: number }) {
   const { id, name, ops, equipment } = roster
   const team = ktTeam(roster.teamId)
   const take = () => {
-    // The page is still there for a second press.
+    // Ignore a second press while the next page is opening.
     if (taken.current) return
     taken.current = true
     const now = new Date().toISOString()

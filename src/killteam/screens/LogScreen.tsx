@@ -21,7 +21,7 @@ import { rosterCaption } from './words'
 
 const MOST_POINTS = 30
 
-/** Writes a game that was played without the tracker into a roster's record. */
+/** Adds a game that was played without the tracker to a roster's record. */
 export function LogScreen() {
   const { items, active, loaded } = useKillTeam((state) => ({
     items: state.items,
@@ -56,7 +56,7 @@ const UNPLAYED = { opponent: { name: '' }, mission: {}, us: 0, them: 0 }
 
 function Game({ items, active }: { items: readonly KTRoster[]; active: KTRoster }) {
   const goBack = useGoBack()
-  // One for the whole visit: pressed twice, the game is logged once.
+  // The same id for the whole visit, so that a second press doesn't log the game twice.
   const id = useRef(newId('game'))
   const draft = useGameDraft<GameForm>('killteam game', { ...UNPLAYED, rosterId: active.id })
   const { change } = draft

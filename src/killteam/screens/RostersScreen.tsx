@@ -48,7 +48,7 @@ export function RostersScreen() {
           <Teams />
         </>
       ) : (
-        // Rosters that came later would move the teams under the finger.
+        // Don't show the teams yet: rosters that load later would push them away from under the finger.
         <Text tone="muted">{tr('Loading…')}</Text>
       )}
     </Screen>

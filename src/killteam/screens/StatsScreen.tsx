@@ -23,7 +23,7 @@ const rateOf = (games: readonly PlayedGame[]) => `${winRate(tallied(games))}%`
 const teamFaced = ({ game }: PlayedGame) => ktTeam(game.opponentTeamId)?.name
 const critOpOf = ({ game }: PlayedGame) => game.critOp && tr(game.critOp)
 
-/** All games of all rosters: what was won, against whom, and each of them. */
+/** All games of all rosters: results, opponents and a list of the games. */
 export function StatsScreen() {
   const games = playedGames(useKillTeam(({ items }) => items))
   return (

@@ -10,7 +10,7 @@ interface TeamPickerProps {
   visible: boolean
   picked: string | undefined
   onClose: () => void
-  /** Gets nothing for "Not picked". */
+  /** Called with undefined for "Not picked". */
   onPick: (id: string | undefined) => void
 }
 
@@ -27,7 +27,7 @@ export const TeamPicker = ({ visible, picked, onClose, onPick }: TeamPickerProps
   </CrusadeSheet>
 )
 
-/** Enough to fill the sheet, even on the tallest tablets. */
+/** Number of teams in the first render: enough to fill the sheet, even on the tallest tablets. */
 const FIRST_TEAMS = 22
 
 function Teams({ picked, onPick }: Pick<TeamPickerProps, 'picked' | 'onPick'>) {

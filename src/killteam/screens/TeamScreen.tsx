@@ -22,7 +22,7 @@ import { newRoster } from '../lists/roster'
 import { rosters } from '../lists/rosters'
 import { FreeRulesLink } from './FreeRulesLink'
 
-/** A kill team: who may be in it, what its rules are called, and all its datacards. */
+/** A kill team: its composition, the names of its rules, and all its datacards. */
 export function TeamScreen() {
   const { id } = useLocalSearchParams<{ id: string }>()
   const team = ktTeam(id)

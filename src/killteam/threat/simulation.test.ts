@@ -12,7 +12,7 @@ const shot = (more: Partial<KTShootInput> = {}) =>
   simulateShoot({ ...weapon(4, '3+', '3/4'), save: '3+', wounds: 8, ...more })
 const to4 = (value: number) => expect.closeTo(value, 4)
 
-test('a shot, in the open, in cover and obscured', () => {
+test('the average damage of a shot is right in the open, in cover and against an obscured target', () => {
   const open = shot()
   expect(open).toMatchObject({ avgDamage: to4(3.2792), pDown: to4(0.0932), pInjured: to4(0.1852) })
   expect(open.spread[0]).toBeCloseTo(0.3608, 4)
@@ -24,12 +24,12 @@ test('a shot, in the open, in cover and obscured', () => {
   expect(shot({ ...punishing, obscured: true }).avgDamage).toBeCloseTo(0.9606, 4)
 })
 
-test('a shot with rules from an injured shooter', () => {
+test('the weapon rules and the injury of a shooter change the average damage of a shot', () => {
   const hot = { ...weapon(4, '3+', '4/5', 'Piercing 1, Hot, Lethal 5+'), save: '4+', injured: true }
   expect(shot(hot)).toMatchObject({ avgDamage: to4(6.4282), pDown: to4(0.431), hotSelf: to4(1.9796) })
 })
 
-test('a fight to the end', () => {
+test('the average damage of both operatives in a fight to the end is right', () => {
   const attacker: KTFighter = { ...weapon(5, '3+', '4/5'), wounds: 15 }
   const defender: KTFighter = { ...weapon(4, '4+', '3/4'), wounds: 8 }
   expect(simulateFight(attacker, defender)).toMatchObject({
@@ -56,11 +56,11 @@ test.each<[string, Parameters<typeof bestBlocks>, number]>([
     [3, 0, 0, 0, { damage: [3, 4], reductions: [{ by: 1, first: true }], brutal: false }],
     8,
   ],
-])('blocks: %s', (_, args, damage) => {
+])('the defender blocks so as to take the least damage: %s', (_, args, damage) => {
   expect(bestBlocks(...args)).toBe(damage)
 })
 
-test('edge cases that no die decides', () => {
+test('the odds are right for attacks without dice, for certain hits, and if both fighters fall', () => {
   expect(shot({ atk: 0 })).toMatchObject({ avgDamage: 0, pDown: 0 })
   const sure = shot({ rules: parseWeaponRules('Accurate 9, Piercing 3'), cover: true })
   expect(sure.avgDamage).toBe(12)
@@ -70,7 +70,7 @@ test('edge cases that no die decides', () => {
   expect(pBothStand).toBeLessThan(0.01)
 })
 
-test('weapon rules as datacards print them', () => {
+test('weapon rules are read as datacards print them', () => {
   expect(
     parseWeaponRules('Range 8", Accurate 1, Accurate 1, 2" Devastating 3, Piercing Crits 1*'),
   ).toMatchObject({

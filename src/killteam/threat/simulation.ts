@@ -1,10 +1,8 @@
 import { seededRandom } from '@/basics/seededRandom'
 import type { KTParsedRules } from './weaponRules'
 
-/**
- * Simulates attacks thousands of times. The dice come in a fixed order from a seed that the inputs give, so that the
- * same attack always shows the same figures.
- */
+// Simulates attacks thousands of times. The dice come in a fixed order from a seed that the inputs give, so that the
+// same attack always shows the same figures.
 
 const RUNS = 5000
 
@@ -44,7 +42,7 @@ const damagesOf = (text: string): [normal: number, critical: number] => {
 }
 
 export interface KTRolled {
-  /** Normal and critical successes. */
+  /** Number of normal successes; `c` is that of critical ones. */
   n: number
   c: number
   fails: number
@@ -103,7 +101,7 @@ export function rollDice(
   return rolled
 }
 
-/** Whether the reduction that counts for one hit has been used up. */
+/** Whether a reduction that applies to a single hit has been used up. */
 interface FirstMark {
   spent: boolean
 }

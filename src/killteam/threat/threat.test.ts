@@ -40,7 +40,7 @@ function attack(weapon: KTWeapon, fx: KTEffect[] = [], more: Partial<KTThreatInp
   })!
 }
 
-test('effects are listed for the side that they serve', () => {
+test('effects are listed for the side that benefits from them', () => {
   const rules = rulesWith({ atk: 1 }, { dr: 1 }, { apl: 1 }, { reroll: 'defence' }, { weapon: blade })
   expect(teamFx(rules, undefined, 'attack').map(({ key }) => key)).toEqual(['Drill#0'])
   expect(teamFx(rules, undefined, 'defence').map(({ key }) => key)).toEqual(['Drill#1', 'Drill#3'])
@@ -55,7 +55,7 @@ test('a team-wide effect of one operative is listed once for each operative of t
   expect(sourcesOf('technoarcheologist')).toEqual(['Achillan Eye', 'Omniscanner'])
 })
 
-test('assists and injuries in a fight', () => {
+test('assisting operatives and injuries change the Hit in a fight', () => {
   const fight = vi.spyOn(simulation, 'simulateFight')
   expect(attack(blade, [], { assists: 2, injured: true }).w.hit).toBe('2+')
   expect(fight.mock.lastCall?.[0]).toMatchObject({ hit: '3+', wounds: 7 })

@@ -21,7 +21,7 @@ import {
 } from './simulation'
 import { parseWeaponRules } from './weaponRules'
 
-/** Turns an operative's weapon, the rules that are switched on and the situation into one simulation. */
+// Turns an operative's weapon, the rules that are switched on and the situation into one simulation.
 
 /** An effect that can be switched on for an attack. */
 export interface KTFxEntry {
@@ -66,17 +66,17 @@ export interface KTThreatInput {
   weapon?: KTWeapon
   attackFx: readonly KTFxEntry[]
   defenceFx: readonly KTFxEntry[]
-  /** The keys of what is switched on. */
+  /** Keys of the effects that are switched on. */
   on: ReadonlySet<string>
   save: string
-  /** The target's wounds, left and full. */
+  /** The wounds that the target has left; `startWounds` is how many it started with. */
   left: number
   startWounds: number
   cover: boolean
   obscured: boolean
   injured: boolean
   attackerWounds: number
-  /** What the target strikes back with. */
+  /** The weapon with which the target strikes back. */
   retaliate?: KTWeapon
   assists: number
   enemyAssists: number
@@ -127,7 +127,7 @@ function defenceSide(printed: string, entries: readonly KTFxEntry[]) {
   return { save, defenceRerolls, coverExtra, kept, defenceCritOn, ignorePiercing, ignoreSaturate, dr }
 }
 
-/** The hit of a fight: each assisting operative makes it better by one, an injury worse. */
+/** The Hit of a weapon in a fight: one better for each assisting operative, one worse if injured. */
 function fightHit(hit: string, assists: number, injured: boolean): string {
   const target = targetOf(hit)
   return target > 6 ? hit : `${Math.max(2, Math.min(6, target - assists + (injured ? 1 : 0)))}+`

@@ -11,10 +11,10 @@ export interface KTParsedRules {
   punishing: boolean
   severe: boolean
   brutal: boolean
-  /** Damage at once for each critical success. */
+  /** Damage that each critical success does at once. */
   devastating: number
   piercing: number
-  /** The same, with a critical success only. */
+  /** Like `piercing`, but only if there is a critical success. */
   piercingCrits: number
   saturate: boolean
   seek: boolean
@@ -47,7 +47,7 @@ const NONE: KTParsedRules = {
 
 type Read = (rules: KTParsedRules, value: number) => Partial<KTParsedRules>
 
-/** The first that fits the beginning of an entry counts. */
+/** The first row that matches the beginning of a weapon rule applies. */
 const ENTRIES: readonly [RegExp, Read][] = [
   [
     /^accurate (\d+)/i,

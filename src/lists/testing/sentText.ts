@@ -1,6 +1,6 @@
 import type { Chance, Move } from '@/platform/testing/courses'
 
-/** Too long for an e-mail to break its line. */
+/** A link that is too long for an e-mail to break. */
 const LINK = `https://example.org/${'unsubscribe/'.repeat(8)}`
 
 /** What chats, mails and their readers do to a text, in the order in which they do it. */
@@ -30,7 +30,7 @@ export const wrapped = (text: string, width: number) =>
   text.replace(new RegExp(`(?=.{${width + 1}})(.{1,${width}}) +`, 'g'), '$1\n')
 
 export interface Sent {
-  /** What happens to the text on its way. */
+  /** The changes that happen to the text on its way. */
   way: Set<string>
 }
 

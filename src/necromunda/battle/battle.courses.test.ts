@@ -75,7 +75,7 @@ interface NecroTruth extends Truth {
   joined: number
   /** The gang's fighters by their ids. */
   fighters: Record<string, { xp: number; injuries: number; paid: number }>
-  /** The crew: its wounds, the round in which a fighter went Out of Action, and whether it has fled. */
+  /** The crew: each fighter's wounds, the round in which it went Out of Action, and whether it has fled. */
   crew: Record<string, { wounds: number; fell?: number; fled?: boolean }>
   /** Credits that each logged battle has brought. */
   games: Record<string, number>
@@ -89,7 +89,7 @@ const fightersOf = (table: NecroTable) => fightersById(gangOf(table).fighters)
 const now = () => new Date().toISOString()
 
 const join: NecroMove = ({ shelf, truth }, chance) => {
-  // Keeps joining times apart: a fighter's entry in the log is found by its time.
+  // Keeps joining times apart, since a fighter's entry in the log is found by its time.
   vi.advanceTimersByTime(1)
   const fighter = newFighter({
     id: `f${truth.joined++}`,
@@ -110,7 +110,7 @@ function begin(table: NecroTable, chance: Chance): void {
   const { shelf, truth } = table
   const isManual = chance.oneIn(4)
   const foes = isManual ? 0 : 1 + chance.below(4)
-  // Whoever was away is ready again.
+  // Fighters that were away are ready again.
   for (const { id, state } of gangOf(table).fighters)
     if (state !== 'ready')
       shelf.edit('mine', (gang) => changeFighter(gang, id, (fighter) => ({ ...fighter, state: 'ready' })))
@@ -203,7 +203,7 @@ const byHand: NecroMove = (table, chance) => {
 const goOn: NecroMove = (table, chance) =>
   (isManualTracking(table.battle) ? byHand : STEPS[stepOf(table.battle)])(table, chance)
 
-// ---- What is noted meanwhile ----
+// ---- Changes between the steps ----
 
 const oneOfCrew = ({ truth }: NecroTable, chance: Chance) =>
   chance.oneOf(Object.keys(truth.crew).filter((id) => truth.fighters[id]))
@@ -223,7 +223,7 @@ const changeStatus: NecroMove = (table, chance) => {
   if (!id) return
   const entry = table.truth.crew[id]!
   const status = chance.oneIn(2) ? 'ooa' : chance.oneOf(BATTLE_STATUSES).id
-  // Whoever is Suppressed shakes it off as the activation ends.
+  // A Suppressed fighter becomes Active as its activation ends.
   if (status === 'active' && id === table.battle.activeId) return
   table.note(reaching(table, 'casualty', (stored) => setStatus(stored, id, status), id))
   entry.fell = status === 'ooa' ? (entry.fell ?? table.truth.rounds.length) : undefined
@@ -309,7 +309,7 @@ const forgetGame: NecroMove = ({ shelf, truth }, chance) => {
   return 'a logged battle was none'
 }
 
-// ---- What holds ----
+// ---- What must always hold ----
 
 /** What a player sees of a battle. */
 const shown = (battle: NecroBattle) => ({

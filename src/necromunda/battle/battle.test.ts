@@ -71,7 +71,7 @@ test.each([
   expect([seen, actionDone(battle)]).toEqual([turns, true])
 })
 
-test('a fighter that began its activation Suppressed shakes it off, one that became so during it does not', () => {
+test('a fighter that began its activation Suppressed is Active at its end, one that became Suppressed during it is not', () => {
   const suppressed = setStatus(battleOf(1), 'f0', 'suppressed')
   expect(entryOf(endActivation(activateFighter(suppressed, 'f0')))).toMatchObject({
     status: 'active',
@@ -155,7 +155,7 @@ test('a forgotten fighter joins the battle, and leaves it again while nothing ha
   expect(toggleCrew(hurt, fighters[1]!)).toBe(hurt)
 })
 
-test('a fighter that has left the gang doesn’t hold up the battle', () => {
+test('the turn passes on even if a fighter of the crew has left the gang', () => {
   const fighters = fightersById(gangOf(1).fighters)
   const battle = activateFighter(battleOf(2, { turn: 'us' }), 'f1')
   expect([activeFighter(battle, fighters), mayActivate(battle, entryOf(battle), fighters)]).toEqual([
@@ -187,7 +187,7 @@ test('an enemy that fell after its activation takes none from the others, once t
   expect(theirFighterComes(withLastFallenActivated(fallen))).toEqual(acting)
 })
 
-test('a fighter that comes back after the last activation can still be activated', () => {
+test('a fighter that comes back after everybody has activated can still be activated', () => {
   const fled = toggleFled(battleOf(2), 'f1')
   const over = endActivation(activateFighter(fled, 'f0'))
   expect([over.turn, actionDone(over)]).toEqual([undefined, true])
@@ -208,15 +208,15 @@ test('a fall counts for the round in which it happened', () => {
   expect(fallenThisRound(takeBack(early))).toBe(1)
 })
 
-test('the gang may bottle out once a third of those who began the battle have fallen, whoever joins later', () => {
+test('the gang may bottle out once a third of those who began the battle have fallen, however many join later', () => {
   const begun = nextRound(setStatus(battleOf(6), 'f0', 'ooa'))
   const joined = toggleCrew(begun, testFighter('late'))
   expect(startingCrew(setStatus(joined, 'late', 'ooa'))).toEqual({ size: 6, fallen: 1 })
   expect(canBottleOut(setStatus(joined, 'f1', 'ooa'))).toBe(true)
-  // Taken out by mistake and put back, a fighter is still one of them.
+  // A fighter that was removed by mistake and put back is still one of those who began.
   const last = gangOf(6).fighters[5]!
   expect(startingCrew(toggleCrew(toggleCrew(begun, last), last)).size).toBe(6)
-  // Once the next round is undone, whoever joins counts among those who began.
+  // Once the next round is undone, fighters who join count among those who began.
   expect(startingCrew(toggleCrew(takeBack(begun), testFighter('forgotten'))).size).toBe(7)
 })
 
@@ -242,7 +242,7 @@ test('wounds stay within their bounds; losing the last one makes a fighter Injur
   expect(entryOf(changeWounds(hurt, 'f0', 1, 1))).toMatchObject({ wounds: 1, conditions: [] })
 })
 
-test('three presses bring a weapon back to loaded', () => {
+test('three presses change a weapon’s ammunition back to loaded', () => {
   let battle = battleOf(1)
   const states = [1, 2, 3].map(() => {
     battle = cycleAmmo(battle, 'f0', 'gun')
@@ -251,7 +251,7 @@ test('three presses bring a weapon back to loaded', () => {
   expect(states).toEqual(['out', 'jammed', 'loaded'])
 })
 
-test('a new round readies everybody and forgets the turns; tracked by hand it has no step', () => {
+test('a new round readies everybody and clears the activations; with manual tracking it has no step', () => {
   const busy = activateFighter(battleOf(2, { theirCrew: 2, priority: 'us', seen: ['1|setup'] }), 'f0')
   const next = nextRound(theyActivated(endActivation(busy)))
   expect(next).toMatchObject({ round: 2, step: 'priority', theirActivations: 0, seen: [] })
@@ -264,7 +264,7 @@ test('a new round readies everybody and forgets the turns; tracked by hand it ha
   expect(nextRound(manual)).not.toHaveProperty('step')
 })
 
-test('their fighters are counted from 0 to 40, and an activation can be taken back', () => {
+test('enemy fighters are counted from 0 to 40, and an activation of theirs can be undone', () => {
   const none = battleOf(1, { theirCrew: 0 })
   expect([theirFighterFalls(none), theirFighterComes(none).theirCrew]).toEqual([none, 1])
   expect(theirFighterComes(battleOf(1, { theirCrew: 40 })).theirCrew).toBe(40)

@@ -3,7 +3,7 @@ import { toggled } from '@/basics/toggled'
 import { type BattleCondition, type BattleStatus, mayBottleOut } from '../data/statuses'
 import type { NecroBattle, NecroCrewEntry, NecroFighter, NecroWeapon } from '../lists/records'
 
-/** The crew of a battle, one fighter at a time. */
+// The crew of a battle: changes to one fighter at a time.
 
 /** The gang's fighters by their ids. */
 export type FightersById = ReadonlyMap<string, NecroFighter>
@@ -15,10 +15,10 @@ export const fightersById = memoize(
 
 export const isOut = ({ status }: NecroCrewEntry): boolean => status === 'ooa'
 
-/** Out of Action or fled. */
+/** Whether a fighter is no longer on the table: Out of Action or fled. */
 export const hasLeft = (entry: NecroCrewEntry): boolean => isOut(entry) || entry.fled === true
 
-/** Has no wounds left, or was marked as Injured by hand. Its skills then do nothing. */
+/** Whether a fighter has no wounds left, or was marked as Injured by hand. Its skills then do nothing. */
 export const isInjured = ({ wounds, conditions }: NecroCrewEntry): boolean =>
   wounds === 0 || conditions.includes('injured')
 
@@ -33,7 +33,7 @@ export function changeEntry(
   return { ...battle, crew: battle.crew.map((entry) => (entry === before ? after! : entry)) }
 }
 
-/** Also keeps the round in which a fighter goes Out of Action. */
+/** Sets a fighter's status. If it goes Out of Action, also records the round. */
 export const setStatus = (battle: NecroBattle, fighterId: string, status: BattleStatus): NecroBattle =>
   changeEntry(battle, fighterId, (entry) => {
     if (entry.status === status) return entry
@@ -41,7 +41,7 @@ export const setStatus = (battle: NecroBattle, fighterId: string, status: Battle
     return { ...rest, status, ...(status === 'ooa' && { ooaRound: battle.round }) }
   })
 
-/** Without wounds a fighter is Injured, and with one it no longer is. */
+/** Changes a fighter's wounds by a number. Without any left it becomes Injured, and with one it no longer is. */
 export const changeWounds = (battle: NecroBattle, fighterId: string, by: number, most: number): NecroBattle =>
   changeEntry(battle, fighterId, (entry) => {
     const wounds = Math.min(most, Math.max(0, entry.wounds + by))
@@ -77,7 +77,7 @@ export type AmmoState = 'loaded' | 'out' | 'jammed'
 export const ammoState = ({ out, jammed }: NecroCrewEntry, weaponId: string): AmmoState =>
   jammed.includes(weaponId) ? 'jammed' : out.includes(weaponId) ? 'out' : 'loaded'
 
-/** From loaded to out of ammunition, to jammed, to loaded again. */
+/** Changes a weapon from loaded to out of ammunition, then to jammed, then back to loaded. */
 export const cycleAmmo = (battle: NecroBattle, fighterId: string, weaponId: string): NecroBattle =>
   changeEntry(battle, fighterId, (entry) => {
     const state = ammoState(entry, weaponId)
@@ -101,8 +101,8 @@ export const fallenThisRound = ({ crew, round }: NecroBattle): number =>
   crew.filter((entry) => isOut(entry) && entry.ooaRound === round).length
 
 /**
- * The fighters that began the battle. How many of them fall decides whether the gang may bottle out; later arrivals
- * don't count.
+ * Number of fighters that began the battle, and how many of them have fallen. This decides whether the gang may bottle
+ * out, so later arrivals don't count.
  */
 export function startingCrew({ crew, first }: NecroBattle): { size: number; fallen: number } {
   const began = first ? crew.filter(({ fighterId }) => first.includes(fighterId)) : crew
@@ -114,9 +114,7 @@ export function canBottleOut(battle: NecroBattle): boolean {
   return mayBottleOut(size, fallen)
 }
 
-/**
- * The fighter that takes the Bottle check: the one with the best Leadership still on the table, the first of several.
- */
+/** The fighter that takes the Bottle check: of those still on the table, the first with the best Leadership. */
 export function bottleTester(battle: NecroBattle, fighters: FightersById): NecroFighter | undefined {
   const standing = onTable(battle, fighters)
   const best = Math.max(...standing.map(({ profile }) => profile.Ld))

@@ -22,7 +22,7 @@ export const MOMENT_TITLES: Readonly<Record<NecroMoment, string>> = {
 
 export interface ReachedMoment {
   battle: NecroBattle
-  /** Reminders to show automatically. Absent if they were already shown this round, or with manual tracking. */
+  /** Reminders to show automatically. Missing if they were already shown this round, or with manual tracking. */
   reminders?: NecroReminder[]
 }
 

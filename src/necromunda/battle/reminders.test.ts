@@ -13,7 +13,7 @@ const crewOf = (...fighters: Partial<NecroFighter>[]) => {
 
 const names = (rows: readonly { name: string }[]) => rows.map(({ name }) => name)
 
-test('a skill of several fighters is one reminder, without those who are down', () => {
+test('a skill that several fighters have is a single reminder, without those who are down', () => {
   const cat = { skills: ['catfall', 'no-such-skill'] }
   const { battle, fighters } = crewOf(cat, cat, cat)
   const now = setStatus(battle, 'f1', 'ooa')

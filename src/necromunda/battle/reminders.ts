@@ -6,7 +6,7 @@ import { fighterName } from '../lists/gang'
 import type { NecroBattle, NecroCrewEntry } from '../lists/records'
 import { type FightersById, hasLeft, isInjured } from './crew'
 
-/** What comes into play at a moment of the battle: the crew's skills and states, a few core rules, and tactics. */
+// Works out the reminders for a moment of the battle: the crew's skills and states, a few core rules, and tactics.
 
 export type NecroMoment =
   | 'setup'
@@ -22,16 +22,16 @@ export type NecroMoment =
   | 'after'
 
 export interface NecroReminder {
-  /** Unique among those of one moment. */
+  /** Unique among the reminders of one moment. */
   key: string
   name: string
   line: string
   kind: 'rule' | 'skill' | 'status' | 'condition' | 'tactic'
   /** The names of the fighters that it concerns. */
   who?: string[]
-  /** Listed, but never brings up a sheet by itself. */
+  /** The reminder is listed, but doesn't open the sheet by itself. */
   quiet?: true
-  /** The line is the player's own. */
+  /** The player has written the text. */
   custom?: true
 }
 
@@ -144,7 +144,7 @@ function ruleRows(moment: NecroMoment, battle: NecroBattle, only: string | undef
   }))
 }
 
-/** A status or a condition of one fighter. */
+/** Reminder of a status or condition of one fighter. */
 const stateRow = (
   kind: 'status' | 'condition',
   { id, name, text }: { id: string; name: string; text: string },
@@ -230,7 +230,7 @@ export function remindersAt(
 
 // ---- A fighter's card in battle ----
 
-/** The profile with what the conditions change, and whether they change its Attacks. */
+/** The profile as changed by the fighter's conditions, and whether they change its Attacks. */
 export const liveProfile = (
   profile: NecroProfile,
   { conditions }: Pick<NecroCrewEntry, 'conditions'>,

@@ -18,11 +18,11 @@ import type { NecroBattle, NecroCrewEntry } from '../lists/records'
 import { changeEntry, type FightersById, hasLeft } from './crew'
 import { THEIR_CREW_MAX } from './startBattle'
 
-/** A round of a battle: who has priority, and whose turn it is to activate. */
+// A round of a battle: who has priority, and whose turn it is to activate.
 
 export type Step = NonNullable<NecroBattle['step']>
 
-/** The current step; the action phase if the battle doesn't say. */
+/** The current step. Battles that don't record one are in the action phase. */
 export const stepOf = ({ step = 'action' }: NecroBattle): Step => step
 
 export const setStep = (battle: NecroBattle, step: Step): NecroBattle => ({ ...battle, step })
@@ -30,7 +30,7 @@ export const setStep = (battle: NecroBattle, step: Step): NecroBattle => ({ ...b
 export const setPriority = (battle: NecroBattle, priority: ActingSide): NecroBattle =>
   battle.priority === priority ? battle : { ...battle, priority }
 
-/** The side with priority begins. */
+/** Begins the action phase. The side with priority has the first turn. */
 export const beginAction = (battle: NecroBattle): NecroBattle =>
   battle.priority
     ? { ...battle, step: 'action', turn: battle.priority, theirActivations: 0, acted: [], theirFallen: [] }
@@ -55,7 +55,7 @@ export function nextRound(battle: NecroBattle): NecroBattle {
   }
 }
 
-/** Goes back to the round before. Fighters that have fallen since count as fallen in that one. */
+/** Goes back to the previous round. Fighters that have fallen since then count as fallen in that round. */
 function roundBack(battle: NecroBattle): NecroBattle {
   if (!battle.lastRound) return battle
   const { lastRound, priority: _, ...rest } = battle
@@ -123,7 +123,7 @@ export const mayActivate = (battle: NecroBattle, entry: NecroCrewEntry, fighters
   !activeFighter(battle, fighters) &&
   isReady(entry)
 
-/** Who is activating; nobody, once that fighter has left the gang. */
+/** Our fighter that is activating; undefined if there is none, or if it has left the gang. */
 export const activeFighter = ({ activeId }: NecroBattle, fighters: FightersById) =>
   activeId === undefined ? undefined : fighters.get(activeId)
 
@@ -152,7 +152,7 @@ function cancelActivation({ activeId: _, activeStart: __, ...battle }: NecroBatt
   return battle
 }
 
-/** A fighter that began its activation Suppressed, and still is, shakes it off. */
+/** Ends the current activation. A fighter that began it Suppressed, and still is, becomes Active. */
 export function endActivation(battle: NecroBattle, fighters?: FightersById): NecroBattle {
   const { activeId, activeStart, ...rest } = battle
   if (activeId === undefined) return battle
@@ -168,7 +168,10 @@ export function endActivation(battle: NecroBattle, fighters?: FightersById): Nec
 export const theyActivated = (battle: NecroBattle, fighters?: FightersById): NecroBattle =>
   countTheirActivation(battle, modelsOf(battle, fighters))
 
-/** If it was one of ours, that fighter is activating again, and Suppressed again if it was. */
+/**
+ * Undoes the last activation. If it was one of ours, that fighter is activating again, and is Suppressed again if it
+ * was before.
+ */
 const undoLastActivation = (battle: NecroBattle): NecroBattle =>
   undoLast(battle, modelsOf(battle), battle.priority, (before, activeId) => {
     const status = entryOf(before, activeId)?.began
@@ -180,7 +183,7 @@ const undoLastActivation = (battle: NecroBattle): NecroBattle =>
     return { ...activateFighter(again, activeId), ...(status && { activeStart: { status } }) }
   })
 
-// ---- Their fighters ----
+// ---- Enemy fighters ----
 
 /** Whether an enemy that falls now had already activated; undefined if only the player can tell. */
 export function fallsActivated(battle: NecroBattle): boolean | undefined {
@@ -195,13 +198,13 @@ export const theirFighterFalls = (battle: NecroBattle): NecroBattle =>
     ? { ...withFallen(battle, fallsActivated(battle)), theirCrew: battle.theirCrew - 1 }
     : battle
 
-/** For an enemy fighter that was taken out by mistake, or that arrives late. */
+/** Adds an enemy fighter that was removed by mistake, or that arrives late. */
 export const theirFighterComes = (battle: NecroBattle): NecroBattle => ({
   ...withoutLastFallen(battle),
   theirCrew: Math.min(THEIR_CREW_MAX, (battle.theirCrew ?? 0) + 1),
 })
 
-/** Plays all tactics of this name, or takes them back. */
+/** Marks all tactics of this name as played, or as not played. */
 export const toggleTactic = (battle: NecroBattle, name: string): NecroBattle => ({
   ...battle,
   tactics: battle.tactics?.map((tactic) => {

@@ -8,7 +8,7 @@ import type {
   NecroTactic,
 } from '../lists/records'
 
-/** As many fighters as an opponent can bring. */
+/** The most fighters that an opponent can bring. */
 export const THEIR_CREW_MAX = 40
 
 interface BattlePlan {
@@ -23,7 +23,7 @@ interface BattlePlan {
   tactics?: readonly NecroTactic[]
 }
 
-/** A fighter as it comes to the table. */
+/** A fighter's state when it joins the battle. */
 const fresh = ({ id, profile }: NecroFighter): NecroCrewEntry => ({
   fighterId: id,
   status: 'active',
@@ -56,9 +56,9 @@ export function startBattle(gang: NecroGang, plan: BattlePlan): NecroBattle {
   }
 }
 
-// ---- Once it runs ----
+// ---- Changes to a running battle ----
 
-/** Whether a fighter can still join the battle, or leave it as if it had never come. */
+/** Whether a fighter can still join the battle, or leave it because nothing has happened to it yet. */
 export function mayToggleCrew({ crew, activeId }: NecroBattle, fighter: NecroFighter): boolean {
   const entry = crew.find(({ fighterId }) => fighterId === fighter.id)
   return !entry || (activeId !== fighter.id && JSON.stringify(entry) === JSON.stringify(fresh(fighter)))

@@ -5,13 +5,13 @@ export interface AdvanceBand {
   from: number
   to: number
   text: string
-  /** The player raises one of these; with a roll of 2, both. */
+  /** Characteristics of which the player raises one; with a roll of 2, all. */
   stats?: readonly NecroStat[]
-  /** Also, or instead, the fighter may learn a skill. */
+  /** The fighter may learn a skill, either in addition or instead. */
   skill?: true
 }
 
-/** What a 2D6 roll lets a fighter choose from: its own band and all lower ones. */
+/** The results of a 2D6 roll for an advance. A fighter can choose from its own band and all lower ones. */
 export const ADVANCE_BANDS: readonly AdvanceBand[] = [
   {
     from: 2,
@@ -35,7 +35,7 @@ export const ADVANCE_BANDS: readonly AdvanceBand[] = [
   { from: 12, to: 12, text: trk('Any skill in the game'), skill: true },
 ]
 
-/** Whether all characteristics of a band rise together. */
+/** Whether the advance raises all characteristics of a band, not just one. */
 export const raisesAll = ({ from }: AdvanceBand): boolean => from === 2
 
 export const advanceChoices = (roll: number): AdvanceBand[] =>

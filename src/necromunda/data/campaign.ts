@@ -1,26 +1,26 @@
 import type { FighterRole, FighterState } from './fighters'
 
-/** The figures of a campaign between its battles, in credits unless noted. */
+// Costs and incomes of a campaign between battles, in credits unless noted.
 
 export const DOC_FEE = 30
-/** For each +1 on the doc's roll. */
+/** Price of each +1 on the doc's roll. */
 export const DOC_BONUS_FEE = 50
-/** For working one territory. */
+/** Income from working one territory. */
 export const WORK_INCOME = 15
-/** In one cycle. */
+/** Maximum income from territories in one cycle. */
 export const WORK_INCOME_MAX = 75
-/** In experience. */
+/** Experience that a fighter gains by training. */
 export const TRAIN_XP = 2
 
 export const docCost = (bonus: number): number => DOC_FEE + DOC_BONUS_FEE * Math.max(0, bonus)
 
-/** What the doc's D6 does, with `bonus` times +1 bought. */
+/** The result of the doc's D6, to which the player has bought a bonus. */
 export function docOutcome(roll: number, bonus: number): 'dies' | 'lasting' | 'recovers' {
   const total = roll + Math.max(0, bonus)
   return total <= 1 ? 'dies' : total <= 3 ? 'lasting' : 'recovers'
 }
 
-/** What becomes of a captured fighter on a D6. */
+/** What happens to a captured fighter, by a D6 roll. */
 export const captureFate = (roll: number): 'dies' | 'ransom' | 'escapes' =>
   roll <= 1 ? 'dies' : roll <= 4 ? 'ransom' : 'escapes'
 

@@ -22,6 +22,6 @@ export const NECRO_FACTIONS = [
   { id: 'other', name: trk('Other Gang'), book: 'other' },
 ] as const
 
-/** In English; a type that the app doesn't know is shown by its id. */
+/** English name of a gang type. A type that the app doesn't know is shown by its id. */
 export const factionName = (factionId: string): string =>
   NECRO_FACTIONS.find(({ id }) => id === factionId)?.name ?? factionId

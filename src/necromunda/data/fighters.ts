@@ -1,6 +1,6 @@
 import { trk } from '@/i18n/tr'
 
-/** Who a fighter is in its gang, and how it fares. */
+// Roles and states of fighters, and their advances.
 
 export const FIGHTER_ROLES = [
   { id: 'leader', name: trk('Leader') },
@@ -29,10 +29,10 @@ export type FighterState = (typeof FIGHTER_STATES)[number]['id']
 
 export const isGone = ({ state }: { state: FighterState }): boolean => state === 'dead' || state === 'retired'
 
-/** In English, as all names of these tables. */
+/** English name of a role, as in all of these tables. */
 export const roleName = (role: FighterRole): string => FIGHTER_ROLES.find(({ id }) => id === role)!.name
 
-/** The experience that fighters of a role come with. */
+/** The experience with which fighters of a role begin. */
 export const STARTING_XP: Readonly<Partial<Record<FighterRole, number>>> = {
   prospect: 1,
   ganger: 13,
@@ -40,7 +40,7 @@ export const STARTING_XP: Readonly<Partial<Record<FighterRole, number>>> = {
   champion: 37,
 }
 
-/** The skills that they come with. */
+/** The skills with which fighters of a role begin. */
 export const INHERENT_SKILLS: Readonly<Partial<Record<FighterRole, readonly string[]>>> = {
   leader: ['inspiring'],
   champion: ['inspiring'],
@@ -59,7 +59,7 @@ export const CHAMPION_AT = 37
 
 export const advancesEarned = (xp: number): number => ADVANCE_AT.filter((at) => at <= xp).length
 
-/** None once every advance is earned. */
+/** The experience needed for the next advance; undefined once all are earned. */
 export const nextAdvanceAt = (xp: number): number | undefined => ADVANCE_AT.find((at) => at > xp)
 
 interface Experienced {
@@ -69,11 +69,13 @@ interface Experienced {
   state?: FighterState
 }
 
-/** Earned since the fighter joined, and not taken yet. Whoever has left the gang is owed nothing. */
+/**
+ * Advances that the fighter has earned since joining but not taken yet. A fighter that has left the gang is owed none.
+ */
 export const advancesOwed = ({ xp, startXp = 0, advances, state = 'ready' }: Experienced): number =>
   isGone({ state }) ? 0 : Math.max(0, advancesEarned(xp) - advancesEarned(startXp) - advances.length)
 
-/** What the fighter may rise to. */
+/** The role to which a fighter can be promoted. */
 export function promotionDue(role: FighterRole, xp: number): 'specialist' | 'champion' | undefined {
   if (role === 'prospect') return xp >= SPECIALIST_AT ? 'specialist' : undefined
   return (role === 'ganger' || role === 'specialist') && xp >= CHAMPION_AT ? 'champion' : undefined

@@ -7,13 +7,13 @@ interface InjuryBand {
   id: string
   name: string
   text: string
-  /** What the player has to do for it. */
+  /** What the player has to do themselves, since the app doesn't. */
   byHand?: string
-  /** Absent if the injury doesn't change the fighter's state. */
+  /** Missing if the injury doesn't change the fighter's state. */
   state?: FighterState
 }
 
-/** What a D66 roll does to a fighter that was taken Out of Action. */
+/** The injuries that a D66 roll gives a fighter who was taken Out of Action. */
 export const INJURY_BANDS: readonly InjuryBand[] = [
   {
     from: 11,
@@ -66,13 +66,13 @@ export const INJURY_BANDS: readonly InjuryBand[] = [
   },
 ]
 
-/** None for a number that two dice can't show. */
+/** The injury for a D66 roll; undefined for a number that two dice can't show. */
 export function injuryBand(d66: number): InjuryBand | undefined {
   const units = d66 % 10
   return units >= 1 && units <= 6 ? INJURY_BANDS.find(({ from, to }) => from <= d66 && d66 <= to) : undefined
 }
 
-/** In English; an injury that the app doesn't know is shown by its id. */
+/** English name of an injury. One that the app doesn't know is shown by its id. */
 export const injuryName = (band: string): string => INJURY_BANDS.find(({ id }) => id === band)?.name ?? band
 
 /** The state in which an injury leaves a fighter; undefined if it doesn't change it. */

@@ -10,7 +10,7 @@ interface StatRow {
   /** The same in every language, as `NECRO_SKILLS` are. */
   label: string
   name: () => string
-  /** A target is rolled on a die: the lower, the better. */
+  /** A target is the number to roll on a die, so lower is better. */
   kind: 'inches' | 'target' | 'number'
   best: number
   worst: number
@@ -25,7 +25,7 @@ const number = (key: NecroStat, label: string, name: () => string): StatRow => (
   worst: 1,
 })
 
-/** In the order in which a profile is read. */
+/** In the order in which a profile lists them. */
 export const NECRO_STATS: readonly StatRow[] = [
   { key: 'M', label: 'M', name: () => tr('Movement'), kind: 'inches', best: 12, worst: 1 },
   { key: 'WS', label: 'WS', name: () => tr('Weapon Skill'), kind: 'target', best: 2, worst: 6 },
@@ -64,13 +64,13 @@ export const BLANK_PROFILE: Readonly<NecroProfile> = {
 
 export const statLabel = (key: NecroStat): string => rowOf(key).label
 
-/** 5", 3+ or 7 */
+/** A characteristic as it is printed: 5", 3+ or 7 */
 export function statText(key: NecroStat, value: number): string {
   const { kind } = rowOf(key)
   return kind === 'inches' ? `${value}"` : kind === 'target' ? `${value}+` : String(value)
 }
 
-/** One better for a step of 1, one worse for a step of -1, never beyond the bounds. */
+/** Makes a characteristic one better (1) or one worse (-1), within its limits. */
 export function stepStat(key: NecroStat, value: number, step: 1 | -1): number {
   const { kind, best, worst } = rowOf(key)
   const next = kind === 'target' ? value - step : value + step
@@ -81,7 +81,7 @@ export const atMax = (key: NecroStat, value: number): boolean => value === rowOf
 
 // ---- How far a fighter moves, in inches ----
 
-/** `sprints` with the skill of that name. */
+/** How far a fighter dashes. `sprints`: it has the skill Sprint. */
 export const dashDistance = ({ M, I }: NecroProfile, sprints = false): number => M + (sprints ? 2 : 1) * I
 
 export const retreatDistance = ({ I }: NecroProfile): number => I

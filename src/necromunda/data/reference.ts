@@ -1,10 +1,10 @@
 import { trk } from '@/i18n/tr'
 
-/** The rules in short, for use at the table. Their figures are part of the texts. */
+// The rules in short, for use at the table. Their figures are part of the texts.
 
 export interface NecroAction {
   name: string
-  /** Absent for what is part of another action. */
+  /** Missing if it is part of another action. */
   cost?: 'single' | 'double' | 'free'
   text: string
 }

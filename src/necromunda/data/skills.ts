@@ -1,7 +1,7 @@
 import { lettersOf } from '@/basics/names'
 import { trk } from '@/i18n/tr'
 
-/** Names of skills are the same in every language. */
+// Names of skills are the same in every language.
 
 export const SKILL_SETS = [
   { id: 'agility', name: trk('Agility') },
@@ -19,7 +19,7 @@ export interface NecroSkill {
   id: string
   name: string
   set: SkillSet
-  /** Who can have it, from the fewest to the most: fighters but no vehicles, walkers as well, or everybody. */
+  /** Who can have the skill: fighters only, walkers as well, or all vehicles too. */
   users: 'fighters' | 'walkers' | 'vehicles'
   summary: string
 }
@@ -125,7 +125,7 @@ const CUSTOM = 'custom:'
 
 const nameKey = (name: string): string => lettersOf(name.replace(/\band\b/i, ''))
 
-/** The entry in a fighter's skills for a typed name: a skill of the table by its id, else one of the player's own. */
+/** The stored entry for a skill whose name was typed: the id of a skill in the table, else a custom skill. */
 export const typedSkill = (name: string): string =>
   NECRO_SKILLS.find((skill) => nameKey(skill.name) === nameKey(name))?.id ?? CUSTOM + name
 
@@ -134,5 +134,5 @@ export const isCustomSkill = (id: string): boolean => id.startsWith(CUSTOM)
 export const skillName = (id: string): string =>
   isCustomSkill(id) ? id.slice(CUSTOM.length) : (skillById(id)?.name ?? id)
 
-/** Updates a stored entry: names typed in earlier versions of the app weren't looked up in the table. */
+/** Updates a stored skill: earlier versions of the app didn't look up typed names in the table. */
 export const migratedSkill = (id: string): string => (isCustomSkill(id) ? typedSkill(skillName(id)) : id)

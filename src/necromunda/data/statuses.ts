@@ -1,6 +1,6 @@
 import { trk } from '@/i18n/tr'
 
-/** Statuses and conditions of a fighter in a battle. */
+// Statuses and conditions of a fighter in a battle.
 
 export const BATTLE_STATUSES = [
   { id: 'active', name: trk('Active'), short: trk('ACT'), text: trk('No restriction.') },
@@ -36,7 +36,7 @@ export const BATTLE_STATUSES = [
 
 export type BattleStatus = (typeof BATTLE_STATUSES)[number]['id']
 
-/** They come on top of a status, several at once. */
+/** Conditions are added to a fighter's status, and it can have several. */
 export const BATTLE_CONDITIONS = [
   { id: 'injured', name: trk('Injured'), text: trk('At 0 Wounds: its skills do nothing.') },
   {
@@ -61,7 +61,7 @@ export const BATTLE_CONDITIONS = [
 
 export type BattleCondition = (typeof BATTLE_CONDITIONS)[number]['id']
 
-/** How many of a crew have to be Out of Action before the gang may choose to bottle out. */
+/** How many of a crew have to be Out of Action before the gang may bottle out. */
 export const voluntaryBottleAt = (crewSize: number): number => Math.ceil(crewSize / 3)
 
 export const mayBottleOut = (crewSize: number, fallen: number): boolean =>

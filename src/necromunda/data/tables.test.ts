@@ -30,7 +30,7 @@ test.each([
   expect(advancesOwed({ xp, startXp, advances: Array(taken) })).toBe(owed)
 })
 
-test('advances come at twenty thresholds, promotions at two of them', () => {
+test('there are twenty thresholds for advances, and two of them bring promotions', () => {
   expect([ADVANCE_AT.length, nextAdvanceAt(228), nextAdvanceAt(229)]).toEqual([20, 229, undefined])
   expect([promotionDue('prospect', 40), promotionDue('ganger', 37), promotionDue('leader', 99)]).toEqual([
     'specialist',
@@ -40,7 +40,7 @@ test('advances come at twenty thresholds, promotions at two of them', () => {
   expect(advanceChoices(7).map(({ from }) => from)).toEqual([2, 3, 5, 6, 7])
 })
 
-test('every roll of two dice is an injury, and no other number is', () => {
+test('every roll of two dice gives an injury, and no other number does', () => {
   const rolls = Array.from({ length: 100 }, (_, d66) => d66).filter((d66) => injuryBand(d66))
   expect(rolls).toEqual(
     [1, 2, 3, 4, 5, 6].flatMap((tens) => [1, 2, 3, 4, 5, 6].map((one) => tens * 10 + one)),
@@ -48,7 +48,7 @@ test('every roll of two dice is an injury, and no other number is', () => {
   expect(rolls.filter((d66) => !injuryBand(d66)!.state).at(-1)).toBe(26)
 })
 
-test('a third of the crew, rounded up, lets the gang bottle out', () => {
+test('the gang may bottle out once a third of its crew, rounded up, has fallen', () => {
   const counts = [
     [7, 2],
     [7, 3],
@@ -58,14 +58,14 @@ test('a third of the crew, rounded up, lets the gang bottle out', () => {
   expect(counts.map(([crew, fallen]) => mayBottleOut(crew, fallen))).toEqual([false, true, true, false])
 })
 
-test('each skill has a moment, and six of each set can be learnt', () => {
+test('each skill has a moment for its reminder, and each set has its full number of skills', () => {
   expect(NECRO_SKILLS.map(({ id }) => id).sort()).toEqual([...SKILL_WHEN.keys()].sort())
   const counts = SKILL_SETS.map(({ id }) => NECRO_SKILLS.filter(({ set }) => set === id).length)
   expect(counts).toEqual([6, 6, 6, 6, 6, 6, 3])
   expect(NECRO_SKILLS.filter(({ summary }) => summary.length > 140)).toEqual([])
 })
 
-test('a typed name that is in the table gives that skill', () => {
+test('a typed name of a skill in the table is stored as that skill', () => {
   expect(['Hit & Run', 'hit and run', 'Counter Attack', 'Hand of God'].map(typedSkill)).toEqual([
     'hit-and-run',
     'hit-and-run',
@@ -74,7 +74,7 @@ test('a typed name that is in the table gives that skill', () => {
   ])
 })
 
-test('the reference says what the tables say', () => {
+test('the reference page shows the same numbers as the tables', () => {
   const line = (word: string) => NECRO_CAMPAIGN.find((text) => text.includes(word))
   expect(line('doc costs')).toContain(`${campaign.docCost(0)} credits, and ${campaign.DOC_BONUS_FEE} more`)
   expect(line('Training')).toContain(

@@ -10,9 +10,9 @@ import type { NecroFighter } from './records'
 interface Table {
   fighter: NecroFighter
   entries: number
-  /** What each has raised or taught. */
+  /** What each advance has raised or taught. */
   advances: { id: string; raised?: NecroStat; skill?: string }[]
-  /** What each has made of the fighter, if anything. */
+  /** The state that each injury has put the fighter into, if any. */
   injuries: { id: string; state?: FighterState }[]
 }
 

@@ -3,7 +3,7 @@ import { injuryState } from '../data/injuries'
 import { NECRO_STATS, type NecroStat, statLabel, stepStat } from '../data/profile'
 import type { NecroAdvance, NecroFighter, NecroWeapon } from './records'
 
-/** What a player changes about one fighter between its battles. */
+// A player's changes to one fighter between battles.
 
 export function stepProfile(fighter: NecroFighter, key: NecroStat, step: 1 | -1): NecroFighter {
   const before = fighter.profile[key]
@@ -59,7 +59,7 @@ export function promote(fighter: NecroFighter): NecroFighter {
 export const raisedLine = (stats: readonly NecroStat[]): string =>
   stats.map((key) => `+1 ${statLabel(key)}`).join(', ')
 
-/** Raises the characteristics of an advance, if it has any, and notes it. */
+/** Records an advance, and raises its characteristics if it has any. */
 export const takeAdvance = (
   fighter: NecroFighter,
   stats: readonly NecroStat[],
@@ -69,7 +69,7 @@ export const takeAdvance = (
   advances: [...fighter.advances, advance],
 })
 
-/** Takes an advance that is a skill, and notes which one it has taught. */
+/** Records an advance that is a skill, and adds the skill. */
 export const takeSkill = (fighter: NecroFighter, skill: string, advance: NecroAdvance): NecroFighter =>
   takeAdvance(
     learnSkill(fighter, skill),
@@ -77,13 +77,13 @@ export const takeSkill = (fighter: NecroFighter, skill: string, advance: NecroAd
     fighter.skills.includes(skill) ? advance : { ...advance, skill },
   )
 
-/** The characteristics that an advance has raised, read from its line, which names them alike in every language. */
+/** The characteristics that an advance has raised, read from its text, which names them alike in every language. */
 export function raisedBy({ line }: NecroAdvance): NecroStat[] {
   const raised = line.split(', ')
   return NECRO_STATS.map(({ key }) => key).filter((key) => raised.includes(raisedLine([key])))
 }
 
-/** Removes an advance that was entered by mistake, with what it has raised or taught. */
+/** Removes an advance that was entered by mistake, and undoes the characteristics it raised or the skill it taught. */
 export function dropAdvance(fighter: NecroFighter, id: string): NecroFighter {
   const advance = fighter.advances.find((each) => each.id === id)
   if (!advance) return fighter
@@ -106,14 +106,15 @@ export function dropInjury(fighter: NecroFighter, id: string): NecroFighter {
   const isOf = (state?: FighterState) => was !== undefined && state === injuryState(band)
   const later = injuries.slice(at).find((each) => each.was)
   if (!later) return { ...fighter, injuries, state: isOf(fighter.state) ? was! : fighter.state }
-  // The later injury keeps the fighter in its state; without it, the state from before this one must come back.
+  // The later injury keeps the fighter in its state. Once that is removed too, the state from before this one must come
+  // back.
   const leadsBack = isOf(later.was) ? { ...later, was } : later
   return { ...fighter, injuries: injuries.map((each) => (each === later ? leadsBack : each)) }
 }
 
 /**
- * The list without the entry at a place, if it is still there: the second of two quick presses would remove the next
- * one.
+ * Removes the entry at a position, if it is still there: otherwise the second of two quick presses would remove the
+ * next one.
  */
 export const withoutEntry = (list: string[], at: number, entry: string): string[] =>
   list[at] === entry ? list.filter((_, place) => place !== at) : list

@@ -52,14 +52,14 @@ test('a gang’s name is trimmed, and its first Champion may cost more than it h
   expect(recruit(gang, champion, false, entry)).toMatchObject({ credits: 100 })
 })
 
-test('recruits of one type are told apart', () => {
+test('new fighters of the same type get different names', () => {
   const recruited = testFighter('new', { name: '' })
   const others = ['', 'Ganger 2', 'Kira'].map((name) => testFighter('f', { name }))
   expect([1, 2].map((from) => withUniqueName(recruited, others.slice(from)).name)).toEqual(['', ''])
   expect(withUniqueName(recruited, others).name).toBe('Ganger 3')
 })
 
-test('the battle that hurt a fighter is not yet the one that it misses', () => {
+test('a fighter misses the battle after the one in which it was hurt', () => {
   const gang = testGang('g', { fighters: [testFighter('f')] })
   const hurt = settleBattle(gang, testBattle(gang), testOutcome({ injuries: { f: 33 } }), ids(), entry.at)
   const game = { opponent: 'Ann', result: 'win', credits: 0, reputation: 0 } as const
@@ -68,10 +68,10 @@ test('the battle that hurt a fighter is not yet the one that it misses', () => {
   const setOn = (day: number, now: NecroGang, state: FighterState) =>
     setFighterState(now, 'f', state, `2026-05-${day}T10:00:00.000Z`)
   const keeps = (now: NecroGang) => injuryBehindState(setOn(12, now, 'recovery').fighters[0]!)?.d66
-  // Marked as ready by mistake, it is still away for the same injury.
+  // A fighter that was marked as ready by mistake is still away for the same injury.
   const back = setOn(10, later, 'ready')
   expect([setOn(10, hurt, 'ready'), back].map(keeps)).toEqual([33, 33])
-  // If it could have fought in between, it is away for something else.
+  // If it could have fought in between, it is now away for another reason.
   const fought = logGame(back, game, { id: 'ev-3', at: '2026-05-11T10:00:00.000Z' })
   expect(keeps(fought)).toBeUndefined()
 })
@@ -86,11 +86,11 @@ test.each<[string, Partial<NecroFighter>[], string[]]>([
     [{ role: 'leader', state: 'captured' }, { role: 'champion' }, { role: 'champion' }],
     ['More Champions, Brutes and Hangers-on than other fighters.'],
   ],
-])('the makeup of a gang with %s', (_, fighters, issues) => {
+])('a gang with %s is checked against the rules for founding one', (_, fighters, issues) => {
   expect(gangMakeupIssues(fighters.map((more, at) => testFighter(`${at}`, more)))).toEqual(issues)
 })
 
-test('a battle is settled once, with its log in order', () => {
+test('a battle is added to the gang only once, and its log entries are in order', () => {
   const gang = testGang('g', {
     fighters: [
       testFighter('Hanna'),
@@ -126,7 +126,7 @@ test('a battle is settled once, with its log in order', () => {
   expect(settleBattle(after, battle, outcome, ids(), entry.at)).toBe(after)
 })
 
-test('a game that brought nothing still counts; money moved by hand does not', () => {
+test('a game that brought no credits or reputation still counts as played; credits changed by hand do not', () => {
   const game = { opponent: ' Ann ', scenario: '  ', result: 'draw', credits: 0, reputation: 0 } as const
   const logged = logGame(testGang('g'), game, entry)
   expect(logged.log).toEqual([{ ...entry, kind: 'battle', text: 'Ann', result: 'draw' }])
@@ -157,7 +157,7 @@ test('a promotion, an advance or a changed starting XP leaves everything else ab
   expect(changeFighter(gang, 'gone', promote)).toBe(gang)
 })
 
-test('removing an entry made by mistake undoes all that it did', () => {
+test('removing an entry made by mistake undoes everything that it did', () => {
   const fighter = testFighter('f', { state: 'captured' })
   const raised = takeAdvance(fighter, ['WS'], { id: 'adv', at: LONG_AGO, line: '+1 WS', roll: 9 })
   expect(raised.profile.WS).toBe(3)
@@ -184,7 +184,7 @@ test('removing an entry made by mistake undoes all that it did', () => {
   expect(dropBattle(gang, entry.id)).toBe(gang)
 })
 
-test('of two equal entries the pressed one is removed, and a second press removes no other', () => {
+test('of two equal entries, the pressed one is removed, and a second press removes nothing else', () => {
   const stash = ['rope', 'lamp', 'rope']
   const once = withoutEntry(stash, 2, 'rope')
   expect([once, withoutEntry(once, 2, 'rope'), withoutEntry(stash, 0, 'lamp')]).toEqual([
@@ -194,7 +194,7 @@ test('of two equal entries the pressed one is removed, and a second press remove
   ])
 })
 
-test('a damaged record gives a gang that every page can show', () => {
+test('a damaged record is read as a gang that every page can show', () => {
   const damaged = {
     id: 'g',
     factionId: 'escher',

@@ -21,7 +21,7 @@ import type {
   NecroOutcome,
 } from './records'
 
-/** A gang and what happens to it. The store notes the time of every change. */
+// A gang and what happens to it. The store notes the time of every change.
 
 /** Maximum length of names that a player types. */
 export const NAME_MAX = 60
@@ -82,10 +82,10 @@ export function newFighter({ id, role, type, cost, time }: NewFighter): NecroFig
 export const fighterName = ({ name, type, role }: Pick<NecroFighter, 'name' | 'type' | 'role'>): string =>
   name || type || tr(roleName(role))
 
-/** Whether a name says by itself what the fighter is, as "Ghost 2" does and "Ghostface" doesn't. */
+/** Whether a name already says what the fighter is: "Ghost 2" does, but "Ghostface" doesn't. */
 export const nameSays = (name: string, kind: string): boolean => `${name} `.startsWith(`${kind} `)
 
-/** A new fighter who would be called like another one gets a number. */
+/** Numbers a new fighter if another one has the same name. */
 export function withUniqueName(fighter: NecroFighter, others: readonly NecroFighter[]): NecroFighter {
   const taken = others.map(fighterName)
   const name = fighterName(fighter)
@@ -98,7 +98,7 @@ export function withUniqueName(fighter: NecroFighter, others: readonly NecroFigh
 /** The id and the time of an entry in the log. */
 type Entry = Pick<NecroGangEvent, 'id' | 'at'>
 
-/** The fighter joins; its price may take the credits below 0. */
+/** Adds a fighter to the gang. Its price may take the credits below 0. */
 export const recruit = (gang: NecroGang, fighter: NecroFighter, pays: boolean, entry: Entry): NecroGang => ({
   ...gang,
   credits: gang.credits - (pays ? fighter.cost : 0),
@@ -132,10 +132,10 @@ function joining({ fighters, log }: NecroGang, id: string): NecroGangEvent | und
   return log.find(({ kind, at }) => kind === 'recruit' && at === fighter?.createdAt)
 }
 
-/** What the gang has paid for a fighter when it joined. */
+/** The credits that the gang paid when a fighter joined. */
 export const paidFor = (gang: NecroGang, id: string): number => Math.abs(joining(gang, id)?.credits ?? 0)
 
-/** As if the fighter had never joined. */
+/** Removes a fighter as if it had never joined: its price is refunded, and the log forgets it. */
 export function undoRecruit(gang: NecroGang, id: string): NecroGang {
   const entry = joining(gang, id)
   return {
@@ -147,7 +147,7 @@ export function undoRecruit(gang: NecroGang, id: string): NecroGang {
 
 export type GangFunds = 'credits' | 'reputation'
 
-/** Moves credits or reputation by hand, and says why in the log. */
+/** Changes credits or reputation by hand, with a reason for the log. */
 export const adjust = (
   gang: NecroGang,
   field: GangFunds,
@@ -168,7 +168,7 @@ export const nextCycle = (gang: NecroGang, entry: Entry): NecroGang => {
   return { ...gang, cycle, log: [...gang.log, { ...entry, kind: 'cycle', text: String(cycle) }] }
 }
 
-/** `id` is for the new tactic; an empty note is left out. */
+/** Adds a tactic with this `id`. An empty note is left out. */
 export function addTactic(gang: NecroGang, id: string, name: string, note = ''): NecroGang {
   const line = note.trim()
   return {
@@ -224,7 +224,7 @@ export function dropBattle(gang: NecroGang, id: string): NecroGang {
   }
 }
 
-/** What a D66 roll does to a fighter; a number that two dice can't show does nothing. */
+/** Applies a D66 roll for a lasting injury to a fighter. A number that two dice can't show does nothing. */
 export function injure(fighter: NecroFighter, d66: number | undefined, { id, at }: Entry): NecroFighter {
   const band = d66 === undefined ? undefined : injuryBand(d66)
   if (!band) return fighter
@@ -238,7 +238,7 @@ export function injure(fighter: NecroFighter, d66: number | undefined, { id, at 
   }
 }
 
-/** Writes a finished battle into the gang, once: what it brought, who learnt from it and who was hurt. */
+/** Enters a finished battle in the gang's log, once, and applies its income, experience and injuries. */
 export function settleBattle(
   gang: NecroGang,
   battle: Pick<NecroBattle, 'id' | 'opponent' | 'scenario'>,
@@ -246,7 +246,7 @@ export function settleBattle(
   newId: () => string,
   at: string,
 ): NecroGang {
-  // If the app is closed right after this, the battle may still be there at its next start.
+  // The id comes from the battle, so that it isn't logged twice if the app closes before the battle is removed.
   const game = { id: `ev-${battle.id}`, at }
   if (gang.log.some(({ id }) => id === game.id)) return gang
   const log: NecroGangEvent[] = []
@@ -266,11 +266,11 @@ export function settleBattle(
   return logGame({ ...gang, fighters }, { ...outcome, ...battle }, game, log)
 }
 
-// ---- What follows from it ----
+// ---- Derived from the gang ----
 
 type Fighters = readonly NecroFighter[]
 
-/** What the fighters still in the gang are worth. */
+/** The total value of the fighters still in the gang. */
 export const gangRating = memoize((fighters: Fighters): number =>
   fighters.reduce((sum, fighter) => sum + (isGone(fighter) ? 0 : fighter.cost), 0),
 )
@@ -279,7 +279,7 @@ export const availableFighters = memoize((fighters: Fighters): NecroFighter[] =>
   fighters.filter(({ state }) => state === 'ready'),
 )
 
-/** Still in the gang, but unable to fight. */
+/** Fighters that are still in the gang but can't fight. */
 export const awayFighters = memoize((fighters: Fighters): NecroFighter[] =>
   fighters.filter((fighter) => fighter.state !== 'ready' && !isGone(fighter)),
 )

@@ -31,7 +31,7 @@ interface Table {
   device: ReturnType<typeof createDevice<NecroGang, NecroBattle>>
   made: number
   credits: number
-  /** What each has cost, and what was paid for it. */
+  /** The value of each fighter, and what the gang paid for it. */
   fighters: Map<string, { cost: number; paid: number }>
 }
 
@@ -39,7 +39,7 @@ const gangOn = ({ device }: Table) => device.shelf.get('gang')!
 
 const change = ({ device }: Table, next: (gang: NecroGang) => NecroGang) => device.shelf.edit('gang', next)
 
-/** The id and the time of what happens now. */
+/** An id and a time for the next entry in the log. */
 function entryOn(table: Table) {
   vi.advanceTimersByTime(60_000)
   return { id: `n${table.made++}`, at: new Date().toISOString() }

@@ -37,7 +37,7 @@ test('a gang changed on two offline phones is kept in both versions, a battle st
   const [a, b] = phones as [(typeof phones)[0], (typeof phones)[0]]
   const synced = (expected: () => void) => syncedUntil(phones, user, expected)
   await synced(() => expect(phones.every((phone) => phone.view().loaded)).toBe(true))
-  // What another player has shared reaches the account, whatever its name holds.
+  // A gang shared by another player reaches the account, whatever characters its name contains.
   const shared = testGang('r', { name: `Rust\0 Kin ${'x'.repeat(50)}🔥`, credits: 100 })
   const { gang } = decodeGang(encodeGang(shared), (prefix) => `${prefix}-1`, new Date().toISOString())
   a.add(gang!)

@@ -9,7 +9,7 @@ import { GANGS } from './savedGangs'
 export const gangs = createSystemShelf(storage, GANGS)
 subscribeToAccount(gangs.follow)
 
-/** Changes are made through `gangs`. */
+/** Reads the state of `gangs`, which also has the functions that change it. */
 export const useNecromunda = <S>(select: (state: ShelfState<NecroGang, NecroBattle>) => S): S =>
   useShelf(gangs, select)
 

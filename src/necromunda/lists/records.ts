@@ -3,14 +3,14 @@ import type { FighterRole, FighterState } from '../data/fighters'
 import type { NecroProfile, NecroStat } from '../data/profile'
 import type { BattleCondition, BattleStatus } from '../data/statuses'
 
-/** The records of a gang and its battle. Never changed in place. */
+// The records of a gang and its battle. Never changed in place.
 
 export interface NecroGang {
   id: string
   name: string
-  /** A gang type; one that the app doesn't know is shown by this id. */
+  /** Id of the gang type; shown as it is if the app doesn't know it. */
   factionId: string
-  /** May fall below 0, as may `reputation`. */
+  /** Can be negative, and so can `reputation`. */
   credits: number
   reputation: number
   /** The campaign cycle, from 1. */
@@ -32,7 +32,7 @@ export interface NecroGang {
 export interface NecroFighter {
   id: string
   name: string
-  /** What it is, as the gang's list names it; stands in for an empty name. */
+  /** The fighter's type, as the gang's list names it. Shown if the name is empty. */
   type: string
   role: FighterRole
   cost: number
@@ -42,7 +42,7 @@ export interface NecroFighter {
   /** Ids of skills, or "custom:" and the name of one of the player's own. */
   skills: string[]
   xp: number
-  /** The experience it came with; absent for 0. */
+  /** The experience with which the fighter joined; missing if 0. */
   startXp?: number
   advances: NecroAdvance[]
   injuries: NecroInjury[]
@@ -51,7 +51,7 @@ export interface NecroFighter {
   createdAt: string
 }
 
-/** Its values are texts, as printed on the fighter's card. */
+/** The values are texts, as printed on the fighter's card. */
 export interface NecroWeapon {
   id: string
   name: string
@@ -80,11 +80,11 @@ export interface NecroInjury {
   band: string
   d66?: number
   note?: string
-  /** The fighter's state before, if the injury changed it. */
+  /** The fighter's previous state, if the injury changed it. */
   was?: FighterState
   /** When the player last said that the fighter is ready again. */
   back?: string
-  /** The fighter came back from it, and is away for something else. */
+  /** The fighter has recovered from this injury, and is away for another reason. */
   healed?: boolean
 }
 
@@ -100,29 +100,29 @@ export interface NecroGangEvent {
   kind: 'battle' | 'recruit' | 'xp' | 'injury' | 'cycle' | 'credits' | 'reputation'
   text: string
   result?: GameResult
-  /** Signed, as `reputation`; absent for 0. */
+  /** The change in credits, negative if the gang paid; missing if 0. `reputation` is the same. */
   credits?: number
   reputation?: number
 }
 
-/** What a finished battle leaves to the gang. */
+/** The result of a battle: what the gang has gained, and which fighters were injured. */
 export interface NecroOutcome {
   result: GameResult
   credits: number
   reputation: number
-  /** By the ids of fighters. */
+  /** Experience gained, by fighter id. */
   xp: Record<string, number>
-  /** D66 by the ids of those that were taken Out of Action. */
+  /** D66 rolls, by the ids of fighters that were taken Out of Action. */
   injuries: Record<string, number>
 }
 
-/** Two dice, of which the first is the tens. */
+/** A roll of two dice, of which the first gives the tens. */
 export interface D66 {
   tens?: number
   units?: number
 }
 
-/** What has been entered of an outcome so far. */
+/** The parts of an outcome that the player has entered so far. */
 export interface NecroAftermath extends Partial<Omit<NecroOutcome, 'injuries'>> {
   dice?: Record<string, D66>
 }
@@ -139,10 +139,10 @@ export interface NecroBattle {
   startedAt: string
   /** In the gang's order; fighters that joined later come last. */
   crew: NecroCrewEntry[]
-  /** The ids of those who began it, once its first round is over. */
+  /** Ids of the fighters that began the battle; set once its first round is over. */
   first?: string[]
   log: { round: number; text: string }[]
-  /** Absent for automatic tracking. */
+  /** Missing for automatic tracking. */
   tracking?: 'manual'
   step?: (typeof NECRO_STEPS)[number]
   /** Enemies still standing. */
@@ -162,7 +162,7 @@ export interface NecroBattle {
   tactics?: BattleTactic[]
   /** Reminders that have been shown: the round, "|" and a key. */
   seen?: string[]
-  /** Kept until the battle is written into its gang. */
+  /** The player's entries after the battle, kept until it is added to the gang's log. */
   after?: NecroAftermath
 }
 
@@ -185,13 +185,13 @@ export interface NecroCrewEntry {
   status: BattleStatus
   wounds: number
   activated: boolean
-  /** Its status when its last activation began. */
+  /** The fighter's status when its last activation began. */
   began?: BattleStatus
   conditions: BattleCondition[]
-  /** Weapons without ammunition; a jammed one isn't among them. */
+  /** Ids of weapons without ammunition. Jammed ones are only in `jammed`. */
   out: string[]
   jammed: string[]
   fled?: boolean
-  /** Only while the status is "ooa". */
+  /** The round in which the fighter went Out of Action, while it is. */
   ooaRound?: number
 }

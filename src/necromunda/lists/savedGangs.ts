@@ -49,7 +49,7 @@ import {
   type RoundEnd,
 } from './records'
 
-/** Validates gangs and battles from the device, the account and codes. */
+// Validates gangs and battles from the device, the account and codes.
 
 const isFlag = (value: unknown) => typeof value === 'boolean'
 const areFlags = isListOf(isFlag)
@@ -246,7 +246,7 @@ export function readBattle(value: unknown): NecroBattle | undefined {
   return battle as unknown as NecroBattle
 }
 
-/** Of two conflicting versions both are kept, since money spent on two devices can't be added up. */
+/** If two versions conflict, both are kept, since money spent on two devices can't be added up. */
 export const GANGS: ShelfConfig<NecroGang, NecroBattle> = {
   system: 'necromunda',
   items: 'gangs',

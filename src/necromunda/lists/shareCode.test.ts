@@ -39,7 +39,7 @@ const gang = testGang('g', {
   ],
 })
 
-/** Without what a code never carries. */
+/** The gang without the parts that a code leaves out. */
 const bare = ({ log: _, notes: __, ...rest }: NecroGang) =>
   JSON.parse(
     JSON.stringify(rest, (key, value) => (/^(id|createdAt|updatedAt)$/.test(key) ? undefined : value)),
@@ -50,11 +50,11 @@ test.each([
   ['Ganger 2', 'Ganger 2'],
   ['Gangerella', 'Gangerella (Ganger)'],
   ['', 'Ganger'],
-])('a fighter called "%s" reads "%s"', (name, label) => {
+])('a fighter named "%s" is listed as "%s"', (name, label) => {
   expect(fighterLabel(testFighter('f', { name, type: 'Ganger' }))).toBe(label)
 })
 
-test('the whole shared text gives the same gang again, each time a new one', () => {
+test('the whole shared text can be read back as the same gang, each time with new ids', () => {
   const text = gangText(gang)
   expect(text.split('\n').slice(0, 5)).toEqual([
     'Rust Kin',
@@ -77,11 +77,11 @@ test.each([
   ['a text that swells', packCode('QVNE1', { v: 1, x: [], n: 'a'.repeat(5_000_000) })],
   ['a lost end', encodeGang(gang).slice(0, -40)],
   ['no code', 'Hello'],
-])('refused: %s', (_, text) => {
+])('a text with %s is refused', (_, text) => {
   expect(decode(text)).toEqual({ error: NOT_A_GANG })
 })
 
-test('wrong values become harmless ones', () => {
+test('invalid values in a code are replaced by harmless ones', () => {
   const found = decodeValue({ x: [{}, null], y: 0, c: '100', f: 'constructor', k: 5 })
   expect(found).toMatchObject({ name: 'Shared Gang', factionId: 'other', cycle: 1, credits: 0, tactics: [] })
   expect(found.fighters).toHaveLength(1)
@@ -96,7 +96,7 @@ test('a skill typed in an earlier version becomes the one in the table when read
   expect(decodeValue({ x: [{ skills: ['custom:Hit & Run'] }] }).fighters[0]!.skills).toEqual(['hit-and-run'])
 })
 
-test('names are cut between whole letters, and hold nothing that the account refuses', () => {
+test('names are cut without splitting a character, and contain nothing that the account refuses', () => {
   expect(decodeValue({ n: `${'a'.repeat(29)}\0${'b'.repeat(30)}🔥` }).name).toBe(
     'a'.repeat(29) + 'b'.repeat(30),
   )

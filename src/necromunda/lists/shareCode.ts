@@ -12,7 +12,7 @@ import { readGang } from './savedGangs'
 
 const MAGIC = 'QVNE1'
 
-/** No gang holds as many; more would only keep the phone busy. */
+/** No real gang has this many; more would only keep the phone busy. */
 const MAX_FIGHTERS = 200
 const MAX_ENTRIES = 500
 
@@ -23,7 +23,7 @@ const VALUE_MAX = 12
 const SKILL_MAX = 80
 const ID_MAX = 40
 
-// ---- Out ----
+// ---- Writing ----
 
 const withoutId = <T extends { id: string }>({ id: _, ...rest }: T) => rest
 
@@ -51,7 +51,7 @@ export const encodeGang = (gang: NecroGang): string =>
     x: gang.fighters.map(shared),
   })
 
-// ---- In ----
+// ---- Reading ----
 
 const textOf = (value: unknown, longest = LINE_MAX): string =>
   isText(value) ? cutText(value as string, longest) : ''
@@ -71,7 +71,7 @@ const recordsOf = (value: unknown): Fields[] =>
 const idIn = <Id extends string>(rows: readonly { id: Id }[], value: unknown, otherwise: Id): Id =>
   rows.find(({ id }) => id === value)?.id ?? otherwise
 
-/** Those of the named fields that hold a text. */
+/** Those of the named fields that contain a text. */
 function textsIn<Name extends string>(record: Fields, names: readonly Name[], longest: number) {
   const found = names.map((name) => [name, textOf(record[name], longest)] as const)
   return Object.fromEntries(found.filter(([, text]) => text)) as Partial<Record<Name, string>>
@@ -142,7 +142,7 @@ function fighterOf(entry: Fields, newId: NewId, time: string): NecroFighter {
 
 export type DecodedGang = { error: string; gang?: undefined } | { error?: undefined; gang: NecroGang }
 
-/** A new gang from any text that holds a code. Whatever is wrong in it is left out or made harmless. */
+/** Reads a new gang from any text that contains a code. Invalid parts are left out or made harmless. */
 export function decodeGang(text: string, newId: NewId, time: string): DecodedGang {
   const code = asRecord(unpackCode(MAGIC, text))
   if (code?.v !== 1 || !Array.isArray(code.x) || code.x.length > MAX_FIGHTERS) {
@@ -172,7 +172,7 @@ export function decodeGang(text: string, newId: NewId, time: string): DecodedGan
   }
 }
 
-// ---- To read ----
+// ---- Readable text ----
 
 /** "House Escher · Rating 840" */
 export const gangLine = ({ factionId, fighters }: NecroGang): string =>

@@ -8,7 +8,7 @@ export interface LoggedBattle {
   gang: Pick<NecroGang, 'id' | 'name'>
 }
 
-/** The battles of all gangs, the newest first. Two versions of a gang share their earlier battles, which count once. */
+/** The battles of all gangs, newest first. If a gang exists in two versions, the battles that they share count once. */
 export const loggedBattles = memoize((gangs: readonly NecroGang[]): LoggedBattle[] =>
   distinctBy(
     gangs.flatMap((gang) => battlesOf(gang.log).map((event) => ({ event, gang }))),
@@ -16,7 +16,7 @@ export const loggedBattles = memoize((gangs: readonly NecroGang[]): LoggedBattle
   ).sort((a, b) => (a.event.at < b.event.at ? 1 : a.event.at > b.event.at ? -1 : 0)),
 )
 
-/** What battles have brought, with its sign. */
+/** The total that battles have brought, with its sign. */
 export function signedTotal(battles: readonly LoggedBattle[], field: 'credits' | 'reputation'): string {
   return signed(battles.reduce((sum, { event }) => sum + (event[field] ?? 0), 0))
 }

@@ -11,13 +11,15 @@ import { NAME_MAX } from '../lists/gang'
 interface AddFieldProps {
   label: string
   placeholder: string
-  /** Gets the trimmed text, never an empty one. */
+  /** Called with the trimmed text, which is never empty. */
   onAdd: (text: string) => void
-  /** What is typed stays until "Add" is pressed; else it is added when the field or its page is left. */
+  /**
+   * Adds the text only when "Add" is pressed. Otherwise it is also added when the player leaves the field or the page.
+   */
   onlyByButton?: boolean
 }
 
-/** Adds what is typed to a list. */
+/** Field that adds the typed text to a list. */
 export function AddField({ label, placeholder, onAdd, onlyByButton = false }: AddFieldProps) {
   const [text, setText] = useState('')
   // Also in a ref: the field can be left more than once before the next render, and its text must be added once.

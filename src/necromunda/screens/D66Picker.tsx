@@ -14,11 +14,11 @@ export const d66Of = ({ tens, units }: D66): number | undefined =>
 interface D66PickerProps {
   value: D66
   onChange: (dice: D66) => void
-  /** Whose roll it is, for the spoken labels. */
+  /** Name of the fighter who rolls, for screen readers. */
   who?: string
 }
 
-/** Takes a roll on the table of lasting injuries, and says what it does. */
+/** Lets the player enter a roll for a lasting injury, and shows the result. */
 export function D66Picker({ value, onChange, who }: D66PickerProps) {
   const spoken = (dice: string) => (who ? joinWithColon(who, dice) : dice)
   const d66 = d66Of(value)

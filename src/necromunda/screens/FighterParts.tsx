@@ -12,7 +12,7 @@ import { fighterName } from '../lists/gang'
 import type { NecroFighter } from '../lists/records'
 import { creditsText, fighterCaption } from './words'
 
-/** Form fields about a fighter, used when it joins and on its page. */
+// Form fields about a fighter, used when it joins and on its page.
 
 const CREDIT_STEP = 5
 const LONG_STEP = 50
@@ -20,11 +20,11 @@ const LONG_STEP = 50
 interface CreditsRowProps {
   label: string
   value: number
-  /** Gets a function, so that two quick presses both count. */
+  /** Called with a function, so that two quick presses both count. */
   onChange: (next: (value: number) => number) => void
 }
 
-/** What a fighter is worth. */
+/** Shows a fighter's value, and lets the player change it. */
 export function CreditsRow({ label, value, onChange }: CreditsRowProps) {
   const step = (by: number) => () => onChange((now) => Math.max(0, now + by))
   return (
@@ -50,7 +50,7 @@ interface FighterChoiceProps {
   onPress: () => void
 }
 
-/** Whether a fighter goes into a battle. */
+/** Lets the player choose a fighter for a battle. */
 export const FighterChoice = ({ fighter, chosen, disabled, onPress }: FighterChoiceProps) => (
   <ChoiceRow selected={chosen} dim={disabled} onPress={onPress}>
     <View style={rowStyles.name}>

@@ -8,7 +8,7 @@ import { Text } from '@/ui/Text'
 import type { NecroOutcome } from '../lists/records'
 import { resultName } from './words'
 
-/** Form fields about a battle that is over, whether it was tracked here or not. */
+// Form fields about a battle that is over, whether it was tracked here or not.
 
 interface ResultPillsProps {
   result: GameResult | undefined
@@ -33,7 +33,7 @@ interface FundsRowsProps {
 const CREDIT_STEP = 5
 const LONG_STEP = 50
 
-/** What the battle brought, or cost. */
+/** Fields for the credits and reputation that a battle has brought or cost. */
 export function FundsRows({ funds, onChange }: FundsRowsProps) {
   const step = (field: keyof Funds, by: number) => () =>
     onChange((now) => ({ ...now, [field]: now[field] + by }))

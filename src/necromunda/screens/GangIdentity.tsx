@@ -8,7 +8,7 @@ import { Text } from '@/ui/Text'
 import { NECRO_FACTIONS } from '../data/factions'
 import { NAME_MAX } from '../lists/gang'
 
-/** Form fields for a gang's name and type, used when it is founded and to correct them later. */
+// Form fields for a gang's name and type, used when it is founded and to correct them later.
 
 interface GangNameFieldProps {
   name: string
@@ -26,7 +26,7 @@ export const GangNameField = ({ name, onChange }: GangNameFieldProps) => (
   </Labelled>
 )
 
-/** The books are called so in every language. */
+/** The titles of the books are the same in every language. */
 const books = () =>
   [
     { id: 'underhive', title: 'Gangs of the Underhive' },

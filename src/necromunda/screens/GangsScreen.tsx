@@ -19,7 +19,7 @@ import { GangOffer } from './GangOffer'
 import { NewGangSheet } from './NewGangSheet'
 import { gangCaption } from './words'
 
-/** The player's gangs, and the ways to a new one. */
+/** The player's gangs, with buttons to found or import one. */
 export function GangsScreen() {
   const wayTo = useWayTo()
   const { items, loaded, trouble } = useNecromunda((state) => ({

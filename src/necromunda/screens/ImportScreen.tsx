@@ -16,7 +16,7 @@ import type { NecroGang } from '../lists/records'
 import { decodeGang, fighterLabel, gangLine } from '../lists/shareCode'
 import { fightersText } from './words'
 
-/** Turns what another player has shared into a gang of one's own. */
+/** Imports a gang that another player has shared. */
 export function ImportScreen() {
   const [text, setText] = useState('')
   const found = useMemo(
@@ -48,7 +48,7 @@ function Found({ gang }: { gang: NecroGang }) {
   const taken = useRef(false)
   const { id, name, fighters } = gang
   const take = () => {
-    // The page is still there for a second press.
+    // Ignore a second press while the next page is opening.
     if (taken.current) return
     taken.current = true
     gangs.add(gang)

@@ -21,7 +21,7 @@ import type { NecroGang } from '../lists/records'
 import { type Funds, FundsRows, ResultPills } from './GameParts'
 import { OpponentFields } from './OpponentFields'
 
-/** Writes a battle that was fought without the tracker into a gang's log. */
+/** Adds a battle that was fought without the tracker to a gang's log. */
 export function LogScreen() {
   const { items, active, loaded } = useNecromunda((state) => ({
     items: state.items,
@@ -56,7 +56,7 @@ const UNPLAYED = { opponent: '', scenario: '', funds: { credits: 0, reputation: 
 
 function Game({ items, active }: { items: readonly NecroGang[]; active: NecroGang }) {
   const goBack = useGoBack()
-  // One for the whole visit: pressed twice, the game is logged once.
+  // The same id for the whole visit, so that a second press doesn't log the game twice.
   const id = useRef(newId('ev'))
   const draft = useGameDraft<GameForm>('necromunda game', { ...UNPLAYED, gangId: active.id })
   const { change } = draft

@@ -21,7 +21,7 @@ interface NewGangSheetProps {
   onClose: () => void
 }
 
-/** Asks for all that a new gang needs. */
+/** Asks for everything that a new gang needs. */
 export function NewGangSheet({ visible, onClose }: NewGangSheetProps) {
   const router = useRouter()
   const [name, setName] = useState('')

@@ -8,7 +8,7 @@ import { NECRO_STATS, type NecroProfile, type NecroStat, statText } from '../dat
 
 interface ProfileGridProps {
   profile: NecroProfile
-  /** Which values stand out. */
+  /** Whether to highlight a value. */
   isMarked: (key: NecroStat) => boolean
 }
 
@@ -36,7 +36,7 @@ export const ProfileGrid = memo(function ProfileGrid({ profile, isMarked }: Prof
 
 const styles = themedSheet(() => ({
   grid: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.one },
-  // Seven in a row on a phone, so that the characteristics of the mind have a row of their own.
+  // Seven in a row on a phone, so that the mental characteristics have a row of their own.
   cell: {
     flexGrow: 1,
     flexBasis: '13%',

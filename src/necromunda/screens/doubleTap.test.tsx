@@ -44,7 +44,7 @@ test.each<[string, () => ReactNode, string, () => readonly unknown[]]>([
     'PLAYED IT',
     () => gangs.view().battle!.tactics!.filter(({ played }) => played === undefined),
   ],
-])('a double tap takes away %s, and not the next one too', async (_, Part, button, left) => {
+])('a double tap removes %s, but not the next one too', async (_, Part, button, left) => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
   gangs.follow('anon', null)
   await vi.waitFor(() => expect(gangs.view().loaded).toBe(true))

@@ -26,7 +26,7 @@ test('the same attack always has the same odds', () => {
   expect([pHit, pWound, avgWoundsLost]).toEqual([0.999125, 0.6515, 1.303])
 })
 
-test('saves: none with a bonus is a 6, and a 2 never saves', () => {
+test('a fighter without armour saves on a 6 if it has a bonus, and a 2 never saves', () => {
   const woundsWith = (more: Partial<NecroAttackInput>) => odds({ strength: 6, skill: 2, ...more }).pWound
   const unsaved = woundsWith({ save: 7 })
   expect(woundsWith({ save: 7, saveBonus: 1 }) / unsaved).toBeCloseTo(5 / 6, 1)
@@ -43,11 +43,11 @@ test.each([
   ['5', 5],
   ['4+', 4],
   ['-1', -1],
-])('"%s" on a Strength of 3 is %i', (text, value) => {
+])('the weapon characteristic "%s" on a Strength of 3 is read as %i', (text, value) => {
   expect(printedNumber(text, 3, 3)).toBe(value)
 })
 
-test('figures from a code cannot stop the app', () => {
+test('huge or invalid figures from a share code can’t freeze the app', () => {
   const working = measureCpuTime(() => {
     const { pHit } = odds({ attacks: 1_000_000_000, lethality: 99_999_999, wounds: 10 })
     expect(pHit).toBe(1)

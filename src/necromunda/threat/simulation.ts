@@ -2,24 +2,22 @@ import { woundThreshold } from '@/basics/dice'
 import { seededRandom } from '@/basics/seededRandom'
 import type { NecroFighter, NecroWeapon } from '../lists/records'
 
-/**
- * Simulates an attack thousands of times. The dice come in a fixed order from a seed that the inputs give, so that the
- * same attack always shows the same figures.
- */
+// Simulates an attack thousands of times. The dice come in a fixed order from a seed that the inputs give, so that the
+// same attack always shows the same figures.
 
 export interface NecroAttack {
   attacks: number
-  /** 4 stands for "4+". */
+  /** The number to roll: 4 stands for "4+". */
   skill: number
   strength: number
-  /** 1 stands for "-1". */
+  /** Armour piercing: 1 stands for "-1". */
   ap: number
-  /** The Injury dice when the target goes to 0 wounds. */
+  /** Number of Injury dice that are rolled when the target drops to 0 wounds. */
   lethality: number
   damage: number
 }
 
-/** What a characteristic of a weapon stands for: "S+2", "-1", "4+". */
+/** The number behind a weapon's printed characteristic, such as "S+2", "-1" or "4+". */
 export function printedNumber(text: string | undefined, strength: number, fallback: number): number {
   const printed = text?.trim() ?? ''
   const ofBearer = /^s(?:\s*([+-])\s*(\d+))?$/i.exec(printed)
@@ -45,19 +43,19 @@ export function necroAttackBase(fighter?: NecroFighter, weapon?: NecroWeapon): N
 
 export interface NecroAttackInput extends NecroAttack {
   hitMod: number
-  /** Hatred. */
+  /** Whether missed hits are re-rolled, as with Hatred. */
   rerollMisses: boolean
   toughness: number
   wounds: number
   /** 7 or more means no save. */
   save: number
-  /** Cover, range. */
+  /** Bonus to the save, for example from cover or range. */
   saveBonus: number
   runs?: number
 }
 
 export interface NecroAttackOdds {
-  /** At least one hit, and one wound that isn't saved. */
+  /** Chance of at least one hit; `pWound` is that of at least one wound that isn't saved. */
   pHit: number
   pWound: number
   avgWoundsLost: number

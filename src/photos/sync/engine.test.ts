@@ -48,7 +48,7 @@ function channel(carry: (said: Said) => number[] = () => [10]) {
       return true
     },
   })
-  /** Says something in the name of another device. */
+  /** Sends a message as if it came from another device. */
   const say = (header: object, body?: Uint8Array) => {
     for (const handle of members.values()) handle(seal(KEY, frame(header, body)))
   }
@@ -85,7 +85,7 @@ async function device(id: string, { wireOf }: Channel) {
     files.picks.set(from, bytes)
     return store.put(key, from, details)
   }
-  /** All that the device holds, with what is in the files. */
+  /** Everything that the device has stored, including the contents of its files. */
   const held = () => ({
     photos: [...store.data.getState().index.values()]
       .map(({ key, addedAt, file, unitName, band }) => [
@@ -153,7 +153,7 @@ test.each(Array.from({ length: 25 }, (_, seed) => seed))(
   },
 )
 
-test('a device announces in pages which pictures it has', async () => {
+test('a device splits the list of its pictures into several messages', async () => {
   const net = channel()
   const { store, put, engine } = await device('phone', net)
   for (let at = 0; at < 301; at++) await put(`orks:u${at}`, picture(3, 1))
@@ -239,7 +239,7 @@ test('a device that was cut off in the middle of a picture, and is back, gets it
   expect([before, net.ofKind('part').length - before]).toEqual([8, 16])
 })
 
-test('pictures for a device that was put away wait until it is back, those for another one don’t', async () => {
+test('pictures for a device that has gone away wait until it is back, those for another device don’t', async () => {
   const net = channel()
   const [phone, tablet] = [await device('phone', net), await device('tablet', net)]
   const keys = Array.from({ length: 200 }, (_, at) => `orks:u${at}`)
@@ -260,7 +260,7 @@ test('pictures for a device that was put away wait until it is back, those for a
   expect([sent(), phone.engine.idle()]).toEqual([200, true])
 })
 
-test('a device that was put away before its last picture came is not up to date', async () => {
+test('a device that went away before its last picture arrived doesn’t count as up to date', async () => {
   const net = channel()
   const { engine, put, shown } = await device('phone', net)
   await put(BOYZ, picture(3, 1))
@@ -288,7 +288,7 @@ test('a lost piece is requested again even if the clock has been set back in the
   expect(tablet.held().photos).toEqual(phone.held().photos)
 })
 
-test('a device that never answers is asked three times, and counts as away then', async () => {
+test('a device that never answers is asked three times, and then counts as away', async () => {
   const net = channel()
   const { engine, shown } = await device('phone', net)
   engine.start()
@@ -357,7 +357,7 @@ test.each([
   ['another device’s piece', { to: 'tablet' }],
   ['another content', { sha: '00' }],
   ['an older version', { at: START - 10 }],
-])('nothing is stored of %s', async (_, wrong) => {
+])('a message with %s stores nothing', async (_, wrong) => {
   const net = channel()
   const { engine, store, put, held } = await device('phone', net)
   await put(BOYZ, picture(5, 1))
@@ -374,7 +374,7 @@ test.each([
   await wait(100)
   expect(held()).toEqual(before)
   expect(store.tombstones().size).toBe(0)
-  // It still answers.
+  // The device still works after that.
   net.say({ ...part, at: START + 20, name: 'n'.repeat(1_000_000), band: 'wide' }, ONE)
   await wait(100)
   expect(store.resolve(BOYZ)).toMatchObject({ bytes: 1, width: 1 })
@@ -406,7 +406,7 @@ test('pieces of two versions never become one picture', async () => {
   expect(engine.status().rejected).toBe(1)
 })
 
-test('whoever listens on the channel can read neither keys nor names nor pictures', async () => {
+test('nobody else on the channel can read keys, names or pictures', async () => {
   const heard: string[] = []
   const net = channel()
   const { engine, put } = await device('phone', net)

@@ -55,9 +55,9 @@ export interface PhotoSyncStatus {
 }
 
 export interface SyncWire {
-  /** Answers whether the channel took the message. */
+  /** Returns whether the channel accepted the message. */
   send(envelope: Envelope): Promise<boolean>
-  /** Returns the function that ends it. */
+  /** Calls `handle` for each message, until the returned function is called. */
   listen(handle: (envelope: unknown) => void): () => void
 }
 
@@ -123,7 +123,7 @@ export function createPhotoSyncEngine({ deviceId, label, key, wire, store, onSta
   const heardAt = new Map<string, number>()
   const repliedAt = new Map<string, number>()
   const queue: Job[] = []
-  /** Devices that still have pictures to come, or have said nothing since the last one. */
+  /** Devices that are still due pictures, or haven't been heard from since their last one. */
   const owed = new Set<string>()
   let pumping = false
   const incoming = new Map<string, Transfer>()
@@ -148,7 +148,7 @@ export function createPhotoSyncEngine({ deviceId, label, key, wire, store, onSta
   })
   const report = () => onStatus?.(status())
 
-  // ---- Saying ----
+  // ---- Sending messages ----
 
   async function send(message: Hello | Want | Part, body?: Uint8Array): Promise<boolean> {
     if (closed) return false
@@ -285,7 +285,7 @@ export function createPhotoSyncEngine({ deviceId, label, key, wire, store, onSta
     report()
   }
 
-  // ---- Hearing ----
+  // ---- Receiving ----
 
   async function receive(envelope: unknown): Promise<void> {
     if (closed) return
@@ -391,7 +391,7 @@ export function createPhotoSyncEngine({ deviceId, label, key, wire, store, onSta
     announce()
   }
 
-  // ---- Asking again ----
+  // ---- Requesting again ----
 
   async function lookAfter(): Promise<void> {
     const now = performance.now()

@@ -3,7 +3,7 @@ import { parsePhotoKey } from '@/basics/photoKeys'
 import { asRecord, type Fields } from '@/basics/readers'
 import { MOST_PHOTO_BYTES } from '../records'
 
-/** The messages that a player's devices exchange about their pictures, and the checks on incoming ones. */
+// The messages that a player's devices exchange about their pictures, and the checks on incoming ones.
 
 export const PIECE_BYTES = 131_072
 /** The most pictures, and the most deletions, in one message. */
@@ -47,7 +47,7 @@ export interface Part {
   to: string
   k: string
   at: number
-  /** Which piece, of how many. */
+  /** Number of this piece, out of `n`. */
   i: number
   n: number
   /** Bytes of the whole picture. */
@@ -77,7 +77,7 @@ const nameOf = (value: unknown): string | undefined =>
 
 const listOf = (value: unknown, most: number): unknown[] => (Array.isArray(value) ? value.slice(0, most) : [])
 
-/** The versions that another device tells of, by their keys. */
+/** The versions that another device announces, by their keys. */
 function versionsOf(value: unknown, check: (entry: unknown[]) => boolean): Map<string, number> {
   const versions = new Map<string, number>()
   for (const entry of listOf(value, PAGE)) {

@@ -29,7 +29,7 @@ test('a secret is 32 bytes, in either alphabet', () => {
   expect(wrong.map(parseSecret)).toEqual(wrong.map(() => null))
 })
 
-test('what was changed, cut or sealed by others is not opened', () => {
+test('a message that was changed, cut short or sealed by others can’t be opened', () => {
   const { key } = deriveSyncKeys(bytes(0, 31))
   const sound = seal(key, frame({ t: 'x' }, bytes(1, 9)))
   const flipped = `${sound.c[0] === 'A' ? 'B' : 'A'}${sound.c.slice(1)}`

@@ -7,7 +7,7 @@ import { bytesToHex } from '@noble/hashes/utils.js'
 import { fromBase64, toBase64 } from '@/basics/base64'
 import { asRecord, type Fields } from '@/basics/readers'
 
-/** Seals messages between a player's own devices, so that whoever carries them learns nothing of what is inside. */
+// Seals messages between a player's own devices, so that the service in between can't read them.
 
 const SECRET_BYTES = 32
 const NONCE_BYTES = 24
@@ -49,12 +49,12 @@ export function parseSecret(text: unknown): Uint8Array | null {
   return secret?.length === SECRET_BYTES ? secret : null
 }
 
-/** Throws where the device has no secure source of random bytes. */
+/** Encrypts a message. Throws if the device has no secure source of random bytes. */
 export function seal(key: Uint8Array, plain: Uint8Array, nonce = randomBytes(NONCE_BYTES)): Envelope {
   return { v: VERSION, n: toBase64(nonce), c: toBase64(xchacha20poly1305(key, nonce).encrypt(plain)) }
 }
 
-/** Null for whatever was not sealed with this key. */
+/** Decrypts a message; null if it was not sealed with this key. */
 export function open(key: Uint8Array, envelope: unknown): Uint8Array | null {
   const { v, n, c } = asRecord(envelope) ?? {}
   if (v !== VERSION) return null

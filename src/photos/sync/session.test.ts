@@ -133,7 +133,7 @@ test('while somebody watches, the channel is opened again after the connection b
   expect(sync.data.getState().phase).toBe('looking')
 })
 
-test('a device that is cut off while it looks for the others looks again for the rest of the time', async () => {
+test('if the connection breaks while a device looks for the others, it goes on looking for the rest of the time', async () => {
   const { service, sync } = await ofKim()
   await wait(10_000)
   service.cut()
@@ -240,7 +240,7 @@ test('a new secret is made only if the backend says that there is none', async (
   await sync.setEnabled(true)
   expect(service.secrets.alex).toMatch(/^[\w-]{43}$/)
   await wait(100)
-  // It is kept by the account alone, and told to nobody.
+  // Only the account keeps the secret; no message or stored text contains it.
   const told = JSON.stringify([service.events, [...texts], said.flatMap(({ mock }) => mock.calls)])
   expect(told).not.toContain(SECRET)
   expect(told).not.toContain(service.secrets.alex)
@@ -249,7 +249,7 @@ test('a new secret is made only if the backend says that there is none', async (
   expect(sync.data.getState()).toMatchObject({ phase: 'off', status: null })
 })
 
-test('a switch that is pressed before the stored one was read stays as it was pressed', async () => {
+test('a switch that is pressed before its stored state has been read keeps the state that was pressed', async () => {
   const service = backend({ kim: SECRET })
   service.state.signedIn = 'kim'
   const store = createPhotoStore({ storage: createMemoryStore(), files: memoryFiles() })
@@ -264,7 +264,7 @@ test('a switch that is pressed before the stored one was read stays as it was pr
   expect([sync.data.getState().enabled, texts.get('quorvel.photoSync.on.v1')]).toEqual([true, '1'])
 })
 
-test('of two windows of one browser, one holds the channel', async () => {
+test('if Photo Sync is open in two windows of one browser, only one of them uses the channel', async () => {
   texts.set('quorvel.photoSync.on.v1', '1')
   const service = backend({ kim: SECRET })
   service.state.signedIn = 'kim'

@@ -13,7 +13,7 @@ import type { PhotoStore } from '../photoStore'
 import { createPhotoSyncEngine, type PhotoSyncEngine, type PhotoSyncStatus, type SyncWire } from './engine'
 import { deriveSyncKeys, newSecret, parseSecret } from './seal'
 
-/** The switch of Photo Sync, and the spans of time in which this device looks for the player's others. */
+// The switch of Photo Sync, and the spans of time in which this device looks for the player's others.
 
 const ON_KEY = 'quorvel.photoSync.on.v1'
 /** Who switched it on last. It stays off for others who sign in here: they have their own devices and pictures. */
@@ -30,12 +30,12 @@ const CHECK_MS = 2000
 const AGAIN_MS = 5000
 
 export interface PhotoSyncState {
-  /** The stored switch has been read. */
+  /** True once the stored switch has been read. */
   loaded: boolean
   enabled: boolean
   signedIn: boolean
   phase: 'off' | 'signed-out' | 'ready' | 'looking' | 'connected' | 'syncing'
-  /** While a channel is open. */
+  /** Null while no channel is open. */
   status: PhotoSyncStatus | null
   /** When this device was last in sync with others, and their names. */
   last?: { at: number; label: string }
@@ -75,7 +75,7 @@ function readLast(text: string | null): PhotoSyncState['last'] {
 
 const secretOf = (user: User): Uint8Array | null => parseSecret(user.user_metadata?.[SECRET_FIELD])
 
-/** `label` is the name of this device on the others. */
+/** Creates Photo Sync. `label` is the name that the player's other devices show for this one. */
 export function createPhotoSync(client: LazyBackend, store: PhotoStore, label: string) {
   const data = createStore<PhotoSyncState>(() => ({
     loaded: false,
@@ -178,11 +178,11 @@ export function createPhotoSync(client: LazyBackend, store: PhotoStore, label: s
       const secret = await sharedSecret(present)
       if (secret) await join(secret, present, ms)
     } catch {
-      // The next occasion tries again.
+      // Ignored, since it is tried again below.
     } finally {
       isOpening = false
       if (!session) lookAgain()
-      // Somebody else has signed in meanwhile.
+      // Another user has signed in in the meantime.
       if (!session && user && user.id !== present.id) void look(WINDOW_MS.opened)
     }
   }
@@ -272,7 +272,7 @@ export function createPhotoSync(client: LazyBackend, store: PhotoStore, label: s
     closing = client.removeChannel(ended.channel).catch(() => {})
   }
 
-  // ---- Occasions ----
+  // ---- When to look for other devices ----
 
   store.changed.on((where) => {
     session?.engine.announce()

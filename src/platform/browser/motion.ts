@@ -17,9 +17,9 @@ interface Moving {
 }
 
 /**
- * Animates an element that appears and disappears; one that is closed while still appearing turns back from there.
- * React removes what is built ahead from the layout until it opens; here it stays in it, hidden, so that it opens
- * faster.
+ * Animates an element that appears and disappears. If it is closed while it still appears, the animation reverses from
+ * there. React takes anything that is rendered in advance out of the layout until it opens; here it stays in the
+ * layout, hidden, so that it opens faster.
  */
 export function useMotion({ visible, motion, duration, onStill }: Moving) {
   const id = useId()
@@ -43,7 +43,7 @@ export function useMotion({ visible, motion, duration, onStill }: Moving) {
     if (!motion) return
     moving.current ??= element.animate(MOTIONS[motion], { duration, easing: 'ease-out', fill: 'both' })
     const moves = moving.current
-    // What has never come into view is gone at once.
+    // An element that was never visible disappears without an animation.
     if (!visible && !moves.currentTime) {
       moves.pause()
       return still.current?.()

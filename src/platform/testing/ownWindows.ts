@@ -1,8 +1,8 @@
 import { threadId } from 'node:worker_threads'
 
 /**
- * Separates the channels of test files: they run in threads of one process, and would hear each other like windows of
- * one browser.
+ * Gives each test file its own channels: test files run in threads of one process, and would receive each other's
+ * messages like windows of one browser.
  */
 const Shared = globalThis.BroadcastChannel
 

@@ -32,7 +32,10 @@ interface CommunityProfilePanelProps {
   username?: string | null
 }
 
-/** What others see of the player. Needs a `key` for each user, so that no answer for one reaches another's fields. */
+/**
+ * The profile that other players see. Needs a `key` for each user, so that an answer for one can't fill another's
+ * fields.
+ */
 export function CommunityProfilePanel({ userId, username }: CommunityProfilePanelProps) {
   const community = useCommunityProfile(userId)
   const { fields, homes, message, saving, unread, readAgain, hasSettings, canSave, edit, save, letGo } =

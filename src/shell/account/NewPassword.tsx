@@ -8,7 +8,7 @@ import { CodeField, LinkRow, MIN_CODE, MIN_PASSWORD, PasswordField, useOperation
 import { FormPage } from './FormPage'
 
 interface NewPasswordProps {
-  /** "reset" after a recovery code, which is proof enough. */
+  /** "reset" after a recovery code, which counts as proof instead of the current password. */
   reason: 'change' | 'reset'
   onDone: (updated: boolean) => void
 }

@@ -45,7 +45,7 @@ export function SignedIn({ onChangePassword, onLeft }: SignedInProps) {
   usePageEffect(() => void clubAdminsAvailable().then(setClubsPassOn), [])
 
   const filled = useRef({ username, displayName })
-  // The stored names may come while somebody types: what was typed stays.
+  // The stored names may arrive while the player types: keep what was typed.
   usePageEffect(() => {
     const before = filled.current
     const next = { username: profile?.username ?? '', displayName: profile?.displayName ?? '' }

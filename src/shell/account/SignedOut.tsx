@@ -46,7 +46,7 @@ const BACK_TO: Record<Mode, Mode> = {
   forgot: 'forgot',
 }
 
-/** Stored as a draft: while the player reads the email, a phone may close the page that waits for its code. */
+/** Kept as a draft, because the phone may close the page while the player is away reading the email. */
 const SENT_CODE = 'code'
 /** How long a code is valid, as its email says. */
 const GOOD_MS = 60 * 60_000
@@ -60,7 +60,10 @@ function sentCode(): { mode: Mode; email: string } | undefined {
 
 const toldSent = (email: string) => tr('We emailed a sign-in code to {trim}.', { trim: email.trim() })
 
-/** How the player has left their account: it is deleted, or lacks what was changed here last. */
+/**
+ * What the player has to know after leaving their account: that it is deleted, or that it lacks their last changes
+ * here.
+ */
 export type AccountExit = 'deleted' | 'unsent'
 
 const LEFT_WORDS: Record<AccountExit, string> = {

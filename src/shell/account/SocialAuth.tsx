@@ -26,7 +26,7 @@ export function SocialAuth() {
   usePageEffect(() => {
     offeredProviders().then(
       (isOffered) => setOffered(PROVIDERS.filter(({ id }) => isOffered(id))),
-      // Without an answer all are shown: pressed, they say that the server can't be reached.
+      // If there is no answer, show all providers: when pressed, they report that the server can't be reached.
       () => setOffered(PROVIDERS),
     )
   }, [])

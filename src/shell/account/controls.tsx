@@ -12,7 +12,7 @@ export const MIN_PASSWORD = 6
 export const MIN_CODE = 6
 const MAX_CODE = 8
 
-/** One operation of a form at a time; a failure is shown, and the fields keep what was typed. */
+/** Runs one operation of a form at a time. If it fails, the error is shown, and the fields keep their text. */
 export function useOperation() {
   const [busy, setBusy] = useState(false)
   const [error, setError] = useState<string>()

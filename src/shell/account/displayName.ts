@@ -11,7 +11,7 @@ interface NamedProfile {
   username: string | null
 }
 
-/** What is wrong with a display name, in words for the user; null when nothing is. */
+/** The error in a display name, in words for the user; null if it is valid. */
 export function displayNameError(name: string): string | null {
   const trimmed = name.trim()
   if (trimmed === '') return tr('Enter a display name.')

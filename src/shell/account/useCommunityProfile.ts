@@ -37,14 +37,14 @@ export interface Message {
 }
 
 /**
- * What others see of the player, as it is being edited. Edits lie over what was read, so that a late answer overwrites
- * nothing that was typed. What could not be read is not written either.
+ * The profile that other players see, while it is being edited. Edits are kept apart from the profile that was read, so
+ * that a late answer doesn't overwrite what was typed. Whatever couldn't be read is not written either.
  */
 export function useCommunityProfile(userId: string) {
   const { refreshProfile } = useAuth()
   const [profile, setProfile] = useState<Profile>()
   const [settings, setSettings] = useState<CommunitySettings>()
-  /** The settings keep their room until the service says that it has none. */
+  /** False once the service has said that it has none; until then, the page keeps room for them. */
   const [hasSettings, setHasSettings] = useState(true)
   const [homes, setHomes] = useState<HomeBase[]>()
   const [edits, setEdits] = useState<Partial<Fields>>({})
@@ -66,7 +66,7 @@ export function useCommunityProfile(userId: string) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: read anew each time that the player asks for it
   usePageEffect(() => {
     let gone = false
-    /** Hands over what was read, unless the page has been left. */
+    /** Applies data that was read, unless the page has been left. */
     const apply = <T>(read: Promise<{ data: T | null }>, take: (data: T) => void) =>
       void read.then(({ data }) => {
         if (data && !gone) take(data)
@@ -104,7 +104,7 @@ export function useCommunityProfile(userId: string) {
   const profileChanges = changesOf(newProfile, profile ?? newProfile)
   const settingsChanges = changesOf(newSettings, settings ?? newSettings)
 
-  /** Only what is typed meanwhile still counts as changed afterwards. */
+  /** Only what was typed during the save still counts as changed. */
   const settle = (saved: Partial<Fields>) => {
     setBegun(false)
     setEdits((now) => changesOf(now, saved))

@@ -6,7 +6,8 @@ import type { TextStore } from '@/platform/textStore'
 import type { PulledRow, SyncedItem } from '../records'
 import type { ItemCloud } from '../syncedStore'
 
-// For random courses: one account on two phones and in two windows of a browser, with any store that follows it.
+// Devices for random courses: one account on two phones and in two windows of a browser, with any store that follows
+// it.
 
 const USER = 'ann'
 const ANON = 'anon'
@@ -56,7 +57,7 @@ export interface Line {
   call<T>(ask: () => Promise<T>, failed: T): Promise<T>
 }
 
-/** Leaves nothing to chance, for single tests. */
+/** Makes no random choices, for tests of a single case. */
 export const FIXED_CHANCE: Chance = { below: () => 0, oneIn: () => false, oneOf: ([first]) => first! }
 
 const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms)
@@ -209,7 +210,7 @@ export async function accountWith<Modules, Store extends AppStore>(
     device.identity = identity
     for (const app of apps) {
       if (app.device !== device) continue
-      // A frozen window hears of it once it runs again.
+      // A frozen window is told once it runs again.
       if (app.window?.isFrozen) app.window.hear(() => tellUser(app, identity))
       else await sync(app)
     }

@@ -19,7 +19,7 @@ const LIFT_MS = 120
 const LIFT_SCALE = 1.03
 const SLIDE_MS = 160
 const SETTLE_MS = 140
-/** A drag that begins with the same touch ends the long press too: it gets this long to claim the item. */
+/** Dragging ends the long press too, so a drag that begins with the same touch gets this long to claim the item. */
 const CLAIM_MS = 40
 /** How long the owner may take to answer a move before the items go back to their places. */
 const ANSWER_MS = 250
@@ -120,8 +120,8 @@ export function HoldSection({
 }
 
 /**
- * How far the items are drawn from their places. After a drop, the new order gets a motion of its own, which begins at
- * rest.
+ * How far each item is drawn from its place. After a drop, the new order gets its own animated values, which begin at
+ * zero.
  */
 function createMotion() {
   const shifts = new Map<string, Animated.Value>()
@@ -147,7 +147,7 @@ interface ItemHandlers {
 const animate = (value: Animated.Value, toValue: number, duration: number) =>
   Animated.timing(value, { toValue, duration, useNativeDriver: nativeDriver })
 
-/** One item at a time: idle, lifted by a hold, dragged, settling. */
+/** Controls the one item that is being moved: idle, lifted, dragged, settling. */
 function createArranger(props: () => ArrangeListProps, setLifted: (key: string | undefined) => void) {
   const list = createRef<View>()
   const places = new Map<string, Place>()
@@ -292,7 +292,7 @@ function createArranger(props: () => ArrangeListProps, setLifted: (key: string |
 }
 
 const styles = StyleSheet.create({
-  // The lifted item lies over the others, and under what lies over the list.
+  // The dragged item is drawn above the others, but below anything that covers the list.
   list: { position: 'relative', zIndex: 0 },
   hidden: { display: 'none' },
   lifted: {

@@ -55,7 +55,7 @@ interface ArrangeSheetProps {
   switches?: readonly (Omit<SwitchRowProps, 'accent'> & { key: string })[]
 }
 
-/** Where a player orders the parts of a screen and switches them on and off. */
+/** The sheet in which a player orders the parts of a screen and switches them on and off. */
 export function ArrangeSheet(props: ArrangeSheetProps) {
   const { open, onClose, eyebrow, title, caption, rows, keys, arrangement, onChange, accent } = props
   const { turns, switches = [] } = props

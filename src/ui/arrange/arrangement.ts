@@ -15,7 +15,7 @@ export function knownKeys(stored: unknown, keys: readonly string[]): string[] {
   return [...new Set(stored)].filter((key) => keys.includes(key))
 }
 
-/** Turns what was stored, perhaps by another version of the app, into an arrangement of today's keys. */
+/** Turns a stored arrangement, perhaps by another version of the app, into one with today's keys. */
 export function normalizeArrangement(stored: unknown, keys: readonly string[]): Arrangement {
   const { order: storedOrder, hidden } = Object(stored) as Partial<Record<keyof Arrangement, unknown>>
   const order = knownKeys(storedOrder, keys)

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { landingAt, shiftAt, slotAt } from './slots'
 
 const KEYS = ['a', 'b', 'c', 'd']
-/** 40 high, 10 apart. */
+/** Each item is 40 high, with a gap of 10 below it. */
 const PLACES = new Map(KEYS.map((key, index) => [key, { y: index * 50, height: 40 }]))
 
 test.each([
@@ -10,12 +10,15 @@ test.each([
   ['back over its own place', 'b', 70, 1, [0, 0, 0, 0], 0],
   ['above all', 'c', -30, 0, [50, 50, 0, 0], -100],
   ['below all', 'a', 400, 3, [0, -50, -50, -50], 150],
-])('an item held %s', (_, key, centre, slot, shifts, landing) => {
-  const from = KEYS.indexOf(key)
-  expect(slotAt(KEYS, PLACES, key, centre)).toBe(slot)
-  expect(KEYS.map((other, index) => (other === key ? 0 : shiftAt(index, from, slot, 50)))).toEqual(shifts)
-  expect(landingAt(KEYS, PLACES, key, slot, 10)).toBe(landing)
-})
+])(
+  'an item held %s takes the nearest slot, and the others make room',
+  (_, key, centre, slot, shifts, landing) => {
+    const from = KEYS.indexOf(key)
+    expect(slotAt(KEYS, PLACES, key, centre)).toBe(slot)
+    expect(KEYS.map((other, index) => (other === key ? 0 : shiftAt(index, from, slot, 50)))).toEqual(shifts)
+    expect(landingAt(KEYS, PLACES, key, slot, 10)).toBe(landing)
+  },
+)
 
 test('an item that was never drawn doesn’t count as a slot', () => {
   const places = new Map([...PLACES].filter(([key]) => key !== 'c'))

@@ -1,4 +1,4 @@
-/** Where an item stands in its list. */
+/** Where an item is in its list. */
 export interface Place {
   y: number
   height: number

@@ -1,4 +1,4 @@
-/** The sections of the screens that track a battle, in their usual order. */
+// The sections of the screens that track a battle, in their usual order.
 
 /** The key under which the preferences keep the section order of the automatic tracker. */
 export const TRACKER_11E = '11e'

@@ -16,7 +16,7 @@ const SHARES = [0.05, 0.15, 0.3, 0.25, 0.15, 0.1]
 const UNITS = Array.from({ length: 200 }, (_, at) => ({ key: `${at}`, label: `Unit ${at}`, sub: '5 models' }))
 const nothing = () => {}
 
-/** What the simulators of all games are made of. */
+/** The components that the simulators of all games share. */
 export function Simulators() {
   const { accent } = useFactionTheme().faction
   const [skill, setSkill] = useState(4)

@@ -87,7 +87,7 @@ export function HQBanner(props: HQBannerProps) {
             color={onArt ? Palette.onArtDim : undefined}
             style={shadow}
           >
-            {/* No line begins with the dot. */}
+            {/* Keeps a line from beginning with the dot. */}
             {sub.replaceAll(' · ', '\u00a0· ')}
           </Text>
         </View>

@@ -60,7 +60,7 @@ function OfferedCard({ system, onPress }: { system: GameSystem; onPress: () => v
   )
 }
 
-/** The art of a system that has no picture of its own. */
+/** The art of a game system without a picture of its own. */
 export const systemArt = (id: GameSystemId) => (id === 'hh3' ? getHH3HeroBanner() : undefined)
 
 export function useSystemTints() {

@@ -9,6 +9,9 @@ test.each([
   [4, 5, 4, true],
   [3, 4, 2, false],
   [4, 1, 4, true],
-])('the number of columns, with %i preferred, suits %i tiles', (preferred, count, cols, lastAlone) => {
-  expect(quickActionGrid(preferred, count)).toEqual({ cols, lastAlone })
-})
+])(
+  'with %i columns preferred, %i tiles leave as few rows with a gap as possible',
+  (preferred, count, cols, lastAlone) => {
+    expect(quickActionGrid(preferred, count)).toEqual({ cols, lastAlone })
+  },
+)

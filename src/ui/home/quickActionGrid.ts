@@ -1,4 +1,4 @@
-/** How many tiles stand in a row, so that as few rows as possible are left with a gap. */
+/** How many tiles are in a row, so that as few rows as possible are left with a gap. */
 export function quickActionGrid(preferred: number, count: number): { cols: number; lastAlone: boolean } {
   let cols = preferred
   if (preferred !== 2 && count % preferred !== 0) {

@@ -24,7 +24,7 @@ interface AttackerRowProps {
   /** How much of a bar the figure fills. */
   share?: number
   onPress: () => void
-  /** Small buttons behind it. */
+  /** Small buttons at the end of the row. */
   children?: ReactNode
 }
 
@@ -91,7 +91,7 @@ export function RowButton({ icon, upsideDown, label, onPress }: RowButtonProps) 
   )
 }
 
-/** Below the attacker that is being edited. */
+/** The button that adds an attacker, below the one that is being edited. */
 export function AddAttacker({ count, onPress }: { count: number; onPress: () => void }) {
   const { accentBright } = useFactionTheme().faction
   const full = count >= MAX_ATTACKERS

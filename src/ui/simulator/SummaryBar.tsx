@@ -11,7 +11,7 @@ interface SummaryFigure {
   dim?: boolean
 }
 
-/** What an attack comes to, in a few figures that stay in sight. */
+/** The expected result of an attack, in a few figures that stay in view. */
 export function SummaryBar({ figures }: { figures: readonly SummaryFigure[] }) {
   const { accent } = useFactionTheme().faction
   return (

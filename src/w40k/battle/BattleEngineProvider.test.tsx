@@ -56,7 +56,7 @@ const drawIn = (root: Root, content: ReactNode) =>
     ),
   )
 
-/** Makes a change, and returns each text that the page shows on the way. */
+/** Makes a change, and returns every text that the page shows until all of it has updated. */
 async function textsOf(page: Element, change: () => void) {
   const texts: (string | null)[] = []
   const observer = new MutationObserver(() => texts.push(page.textContent))
@@ -88,7 +88,7 @@ async function openBeside(Other: typeof PhaseDeferredBattle) {
   return { page, close }
 }
 
-test('content in FollowsBattle shows a new phase later than content in LeadsBattle, and anything else at once', async () => {
+test('content in PhaseDeferredBattle shows a new phase later than content in ImmediateBattle, and any other change at the same time', async () => {
   const { page, close } = await openBeside(ImmediateBattle)
   await act(async () => start(battle()))
   expect(await textsOf(page, () => engine.advancePhase())).toEqual([
@@ -99,7 +99,7 @@ test('content in FollowsBattle shows a new phase later than content in LeadsBatt
   await close()
 })
 
-test('content in ReportsBattle is there when a battle opens, and shows later changes after everything else', async () => {
+test('content in DeferredBattle is there when a battle opens, and shows later changes after everything else', async () => {
   const { page, close } = await openBeside(DeferredBattle)
   expect(await textsOf(page, () => start(battle()))).toEqual(['command command '])
   expect(await textsOf(page, () => engine.setBattlePoints(true))).toEqual([

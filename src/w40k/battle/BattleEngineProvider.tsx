@@ -51,7 +51,7 @@ const deferred = createDeferredStore(({ session: now }, { session: before }) => 
 const hasMoved = ({ session: now }: BattleEngine, { session: before }: BattleEngine) =>
   Boolean(now && before && !shallow(positionOf(now), positionOf(before)))
 
-/** For changes made in a sheet: `PhaseDeferredBattle` behind it updates a frame later. */
+/** Makes a change from within a sheet: the content of `PhaseDeferredBattle` behind it updates a frame later. */
 export function changeInSheet(change: () => void): void {
   isInSheet = true
   try {
@@ -61,7 +61,10 @@ export function changeInSheet(change: () => void): void {
   }
 }
 
-/** Its content shows a new phase or round a frame later, so that the tap gets its response first: much changes then. */
+/**
+ * Its content shows a new phase or round a frame later: much of the screen changes then, and the tap should get its
+ * response first.
+ */
 export const PhaseDeferredBattle = ({ children }: { children: ReactNode }) => (
   <EngineContext value={phaseDeferred}>{children}</EngineContext>
 )

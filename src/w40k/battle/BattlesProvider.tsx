@@ -21,9 +21,7 @@ export const battles = createBattleStore(storage)
 subscribeToAccount(battles.follow)
 subscribeToAccount(followSetupDraft)
 
-/**
- * Resolves once the battles are loaded if unfinished ones may be waiting beside the running one, and otherwise at once.
- */
+/** Resolves once the battles are loaded, or at once if none can be waiting beside the running one. */
 export async function waitingBattlesRead(): Promise<void> {
   const identity = identityOf(account.getState())
   const kept = await storage.keys(BATTLE_STORE_CONFIG.name).catch(() => [])
@@ -31,7 +29,7 @@ export async function waitingBattlesRead(): Promise<void> {
     await whenLoaded(battles.data)
 }
 
-/** Linked games on which the other phone disagrees. */
+/** Linked games for which the other phone has reported a different result. */
 export const claims = createClaimStore(battles)
 subscribeToAccount(claims.follow)
 

@@ -13,9 +13,9 @@ export interface ForceUnit {
   uid: string
   list?: string
   crusade?: UnitWindows[]
-  /** Keys of the rules that its chosen wargear carries. */
+  /** Keys of the rules that come with its chosen wargear. */
   battlegear?: string[]
-  /** How many pieces it carries, if more than one. Keys as in `battlegear`. */
+  /** How many of each piece it carries, if more than one. Keys as in `battlegear`. */
   pieces?: Readonly<Record<string, number>>
   /** Abilities that a detachment lets it use twice, as normalised by `lettersOf`. */
   usedTwice?: readonly string[]
@@ -23,7 +23,7 @@ export interface ForceUnit {
   warlord?: true
   enhancement?: string
   upgrade?: string
-  /** Present only when there is more than one. */
+  /** Number of models, if more than one. */
   models?: number
   /** The uid of the unit that this one is attached to. */
   leads?: string
@@ -31,16 +31,19 @@ export interface ForceUnit {
   fightsFirst?: true | CardAbility
   givesFightsFirst?: true
   owner?: string
-  /** For an ally: its own faction. */
+  /** An ally's own faction. */
   alliedFactionId?: string
-  /** For a character built by the player, whose datasheet isn't listed by any faction. */
+  /** Id of a character that the player has built, whose datasheet isn't listed by any faction. */
   crucibleId?: string
 }
 
 /** An ability in a section of a unit's card from which the player picks one. */
 export type CardAbility = Pick<PhaseTrigger, 'unit' | 'section' | 'name'>
 
-/** `codexGame`: printed for only one of two games, in an edition with a codex preview beside the current rules. */
+/**
+ * `codexGame`: set if the stratagem is printed only for the codex preview, or only for the current rules, in an edition
+ * that has both.
+ */
 export interface ForceStratagem extends Stratagem {
   codexGame?: 'codex' | 'current'
 }
@@ -52,7 +55,7 @@ export interface BattleArmy {
   edition: EditionId
   detachments: string[]
   units: ForceUnit[]
-  /** The army came from elsewhere, without a list of its units. */
+  /** The army has no list of its units, such as one entered by hand. */
   unitsUnknown?: boolean
   detachmentStratagems: ForceStratagem[]
   triggeredCp: CpClaim[]
@@ -102,9 +105,9 @@ export interface PhaseTrigger {
   once?: 'battle'
   /** The battle rounds in which it applies, if not in all. */
   rounds?: readonly number[]
-  /** Only at the end of a round's last turn. */
+  /** Applies only at the end of a round's last turn. */
   closesRound?: true
-  /** Only in battles with at least this points limit. */
+  /** Applies only in battles with at least this points limit. */
   fromPoints?: number
   unit?: string
   /** The section of the unit's card from which the player picks it. */
@@ -118,7 +121,7 @@ export interface PhaseTrigger {
   enhancement?: string
   upgrade?: string
   cost?: number
-  /** For a stratagem: how often it can be used. */
+  /** How often a stratagem can be used. */
   limit?: StratagemLimit
   amount?: number
 }

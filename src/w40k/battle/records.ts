@@ -8,7 +8,7 @@ import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import type { Roster } from '@/w40k/lists/records'
 import type { UnitMark } from '@/w40k/lists/unitMarks'
 
-/** A battle as the device keeps it: the running one (`BattleSession`) and those of the log (`BattleRecord`). */
+// Battles as the device stores them: the running one (`BattleSession`) and those in the log (`BattleRecord`).
 
 export interface BattlePosition {
   /** 1 to 5. */
@@ -166,7 +166,7 @@ export interface SideScore {
   cp: number
 }
 
-/** What a battle is tagged with when it belongs to an event. */
+/** Tags of a battle that belongs to an event. */
 interface EventTags {
   eventId?: string
   eventPairingId?: string
@@ -200,7 +200,7 @@ export type TickCounts = Readonly<Record<string, number>>
  * rather than false or empty.
  */
 export interface BattleSession extends BattlePosition, EventTags {
-  /** The battle's identity. */
+  /** When the battle began. It also identifies the battle. */
   startedAt: string
   /** The edition of the player's list; absent for the 11th. */
   edition?: EditionId
@@ -255,8 +255,8 @@ export interface BattleSession extends BattlePosition, EventTags {
   /** The tracking mode of the other phone, while linked. */
   oppTracking?: 'manual'
   /**
-   * In linked doubles, once the other pair's phone was heard: whether it has got past the start. It may have left
-   * since.
+   * In linked doubles: whether the other pair's phone has got past the start of the battle; it may have left since.
+   * Absent until that phone is heard.
    */
   oppTracked?: boolean
   battlePoints?: true
@@ -302,8 +302,8 @@ export interface BattleSession extends BattlePosition, EventTags {
   primaryEntered?: Partial<BySide<number[]>>
   cpLog: CpLogEntry[]
   /**
-   * The ticks on scoring forms whose score doesn't tell them, by form. A form without ticks has been answered too, and
-   * isn't shown again. It stays on this phone.
+   * Ticks on scoring forms, by form, if the score alone doesn't show them. A form without ticks counts as answered, and
+   * isn't shown again. Stays on this phone.
    */
   ticks?: Readonly<Record<string, TickCounts>>
   /**
@@ -334,7 +334,7 @@ export interface BattleSession extends BattlePosition, EventTags {
   agreedList?: string
 }
 
-/** Applied over a session: a field that is present without a value is cleared. */
+/** Changes to a session. A field that is present without a value is cleared. */
 export type SessionPatch = { [Field in keyof BattleSession]?: BattleSession[Field] | undefined }
 
 export type BattleResult = GameResult
@@ -365,7 +365,7 @@ export interface BattleRecord extends EventTags {
   opponentDetachments?: string[]
   opponentList?: ArchivedList
   opponentListPrivate?: true
-  /** What the record held before a list was attached after the game. */
+  /** The record's own fields from before a list was attached after the game. */
   opponentListAdded?: { factionId: string; detachments?: string[] }
   doubles?: true
   myPartnerFactionId?: string

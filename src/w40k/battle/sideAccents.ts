@@ -16,7 +16,7 @@ import { type AccentPair, accentPairOf } from '@/theme/themeRecord'
 import { paletteMode } from '@/theme/tokens'
 import type { BattleSession } from './records'
 
-/** The colours by which the two sides of a battle are told apart, on this phone and on the other one. */
+// The colours by which the two sides of a battle are told apart, on this phone and on the other one.
 
 type Opponent = Pick<BattleSession, 'opponentFactionId' | 'opponentArmy'>
 
@@ -43,7 +43,7 @@ function separated(mine: string, theirs: AccentPair) {
   return latest.pair
 }
 
-/** `mine` is the accent of the theme in force; `fallback` colours an opponent of whom nothing is known. */
+/** `mine` is the accent of the current theme; `fallback` is the colour of an opponent about whom nothing is known. */
 export function opponentAccentOnPage(
   battle: Opponent,
   mine: string,

@@ -4,7 +4,7 @@ import { entry, list } from '@/w40k/lists/testing'
 import { UNPLAYED } from './engine/battle'
 import type { BattleSession, CpLogEntry } from './records'
 
-/** Short ways to write battles and armies in tests. */
+// Short ways to write battles and armies in tests.
 
 export const army = (faction: string, units: (Partial<SharedArmyUnit> & { name: string })[]): SharedArmy => ({
   app: 'quorvel',
@@ -36,6 +36,6 @@ export const myList = (factionId: string, units: (Partial<RosterUnit> & { name: 
     { id: 'mine', factionId },
   )
 
-/** "me +1, opponent -2" */
+/** The ledger as text, such as "me +1, opponent -2". */
 export const ledgerSummary = (ledger: readonly CpLogEntry[]): string =>
   ledger.map(({ side, delta }) => `${side} ${delta < 0 ? '' : '+'}${delta}`).join(', ')

@@ -45,7 +45,7 @@ export const lookOf = (mode?: string): 'dark' | 'light' => (mode === 'light' ? '
 export const accentsClash = accentsTooClose
 
 export interface SideAccents {
-  /** Accents as shown on the page. */
+  /** The players' accent colours, as the page shows them. */
   mine: string
   theirs: string
   defender?: 'me' | 'opponent'
@@ -65,5 +65,5 @@ export function arenaSideColours({ mine, theirs, defender, mode }: SideAccents):
   return defender === 'me' ? { attacker: other, defender: mine } : { attacker: mine, defender: other }
 }
 
-/** The pictures of the arena and of its key. */
+/** Caches the pictures of the arena and of its legend. */
 export const cachedArena = pictureCache(6, false)

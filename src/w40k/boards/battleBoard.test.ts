@@ -89,7 +89,7 @@ test('a malformed colour from another phone can’t inject markup', () => {
   for (const board of [layout, arena]) expect(board?.svg()).not.toContain('<script')
 })
 
-test('the arena has all of its terrain', () => {
+test('the arena has all of its objectives and terrain', () => {
   const places = arenaObjectives().map(({ id, leftPct, topPct }) => [
     id,
     leftPct.toFixed(3),
@@ -110,7 +110,7 @@ test('the arena has all of its terrain', () => {
   expect(arenaSvg({ mode: 'light' })).toContain('fill-opacity="0.192"')
 })
 
-test('the keys have the right size', () => {
+test('the map legends have the right size', () => {
   expect([terrainLegendAspect(), arenaLegendAspect()]).toEqual(
     [44 / 36.1, 44 / 39.6].map((n) => expect.closeTo(n, 9)),
   )
@@ -120,7 +120,7 @@ test('the keys have the right size', () => {
 })
 
 test.each(['de', 'es', 'fr', 'it', 'pl'] as const)(
-  'the texts of the layout key fit into it in %s',
+  'the texts of the map legend fit into it in %s',
   async (language) => {
     const { default: texts } = await import(`../../i18n/catalogs/${language}.json`)
     installCatalog(language, new Map(Object.entries(texts)))

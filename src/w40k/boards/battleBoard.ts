@@ -10,7 +10,7 @@ import { terrainLayoutSvg } from './layoutSvg'
 import { layoutObjectives, layoutsForDispositions, layoutsForPatrol } from './layouts'
 import type { BoardObjective, TerrainLayout, Zone } from './records'
 
-/** What a battle's board depends on. */
+/** The choices of a battle that decide which board it has. */
 export interface BattleTable {
   gameType?: string
   doubles?: boolean
@@ -44,7 +44,7 @@ export interface BoardSideInput extends SideAccents {
   names?: { mine?: string; theirs?: string }
 }
 
-/** Empty until somebody is the defender: the boards then use their default colours and labels. */
+/** Colours and labels of the two sides. Empty until there is a defender; until then, boards use their defaults. */
 export interface BoardSideStyle {
   attacker?: string
   defender?: string
@@ -53,7 +53,7 @@ export interface BoardSideStyle {
 }
 
 interface BoardOptions {
-  /** Turned by half a turn. The arena never is. */
+  /** Turns the board by 180°. The arena is never turned. */
   flipped?: boolean
 }
 
@@ -124,7 +124,7 @@ export function boardSides(input: BoardSideInput): BoardSideStyle {
   return { attacker, defender, attackerLabel, defenderLabel }
 }
 
-/** The order of the fields is part of the picture's key. */
+/** Keep the order of the fields: it is part of the picture's cache key. */
 export function arenaOptsFor(input: BoardSideInput): ArenaOptions {
   const { attackerLabel, defenderLabel } = boardSides(input)
   return {

@@ -1,7 +1,7 @@
 import type { Edge, TerrainLayout } from './records'
 import type { Point, Ring } from './rings'
 
-/** The picture shows the board upright: its long side runs down. `flipped` turns it by half a turn. */
+// The picture shows the board upright: its long side runs down. `flipped` turns it by half a turn.
 
 export const MARGIN = { left: 3, top: 3.2, across: 6.4, down: 7 }
 

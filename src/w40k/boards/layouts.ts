@@ -5,7 +5,7 @@ import { boardOf, MARGIN } from './boardView'
 import { patrolLayouts, terrainLayoutIds, terrainLayouts } from './layoutData'
 import type { BoardObjective, ObjectiveKind, TerrainLayout } from './records'
 
-/** Which layouts a pairing of dispositions has, and where their objectives lie. */
+// Finds the layouts for a pairing of dispositions, and the positions of their objectives.
 
 export const DISPOSITION_CODE: Readonly<Record<Disposition, string>> = {
   'Take and Hold': 'TH',

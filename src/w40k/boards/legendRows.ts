@@ -2,7 +2,7 @@ import { tr } from '@/i18n/tr'
 import type { Ring } from './rings'
 import { bigText, f, xmlText } from './svgText'
 
-/** Draws the keys beside the boards: rows with a swatch, a label and a line of text below it. */
+// Draws the legends beside the boards: rows with a swatch, a label and a line of text below it.
 
 export const LEGEND_W = 44
 export const LEGEND_ROW = 3.5

@@ -5,7 +5,7 @@ import type { Measure } from './records'
 import type { Point } from './rings'
 import { bigText, f } from './svgText'
 
-/** The measured distances of a layout, each with its number where it covers nothing else. */
+// Draws the measured distances on a layout, and places each number where it covers nothing else.
 
 export interface MeasureLook {
   board: string
@@ -83,7 +83,7 @@ export function drawMeasures(
     return score
   }
 
-  /** The first of the best places near the wanted one. */
+  /** The best place for a number near the wanted one. If several are equally good, the first. */
   function place([sx, sy]: Point, [zx, zy]: Point, [tx, ty]: Point, halfWidth: number): Chip {
     const length = Math.hypot(zx - sx, zy - sy) || 1
     const [ux, uy] = [(zx - sx) / length, (zy - sy) / length]

@@ -18,5 +18,5 @@ export function pictureCache(size: number, renewsOnUse: boolean) {
   }
 }
 
-/** The pictures of terrain layouts and their key. */
+/** Caches the pictures of terrain layouts and of their legend. */
 export const cached = pictureCache(8, true)

@@ -1,7 +1,7 @@
 import type { Point, Ring } from './rings'
 import type { SculptRole } from './terrainArt'
 
-/** Inches: x runs along the board's long side, y along its short one. */
+// Inches: x runs along the board's long side, y along its short one.
 
 /** Edges of the board. N: x = 0, S: the opposite end; W: y = 0, E: the opposite side. */
 export type Edge = 'N' | 'S' | 'E' | 'W'
@@ -27,7 +27,7 @@ export interface Zone {
   /** Attacker or defender. */
   w: 'A' | 'D'
   p: Ring
-  /** Where its label is; if absent, along the zone's longest side. */
+  /** The edge at which its label is; if absent, along the zone's longest side. */
   edge?: Edge
 }
 

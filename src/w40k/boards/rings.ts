@@ -15,7 +15,7 @@ export function inside(polygon: Ring, x: number, y: number): boolean {
   return within
 }
 
-/** The outline without the points that lie within the tolerance of what is left. */
+/** Simplifies an outline: drops points that lie within the tolerance of the remaining line. */
 export function simplifyRing(ring: Ring, tolerance: number): Ring {
   const [first] = ring
   if (tolerance <= 0 || ring.length < 8 || !first) return ring

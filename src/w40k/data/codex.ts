@@ -6,7 +6,7 @@ export type CodexView = 'all' | 'codex' | 'current'
 
 export const CODEX_VIEWS: readonly CodexView[] = ['all', 'codex', 'current']
 
-/** Tells a preview item from the current item of the same name. */
+/** Ending that tells a preview item from the current item of the same name. */
 export const CODEX_SUFFIX = ' (Codex)'
 
 interface CodexItem {
@@ -73,7 +73,7 @@ export function withoutFactionKeywords(keywords: readonly string[], drop: readon
   return keywords.filter((keyword) => !drop.some((other) => sameFactionKeyword(other, keyword)))
 }
 
-/** The faction keywords on the datasheet of a unit whose character has the Enhancement. */
+/** The datasheet's faction keywords once its character has the Enhancement, which can replace one of them. */
 export function factionKeywordLine(
   datasheet: Pick<Datasheet, 'cardFactionKeywords'> | null | undefined,
   enhancement?: string | null,

@@ -1,11 +1,11 @@
 import chapters from './coreRules.json'
 
-/** Where to find each core rule in the publisher's document. Only the titles of the rules are included. */
+// Where to find each core rule in the publisher's document. Only the titles of the rules are included.
 
 export interface CoreRulesEntry {
   /** Chapter and section: "08.02". */
   ref: string
-  /** The chapter's number again. */
+  /** Chapter number, as in `ref`. */
   section: number
   title: string
   /** Page of the document, if known. */
@@ -16,7 +16,7 @@ export interface CoreRulesChapter {
   n: number
   title: string
   page?: number
-  /** The part of the book. */
+  /** Part of the book that the chapter belongs to. */
   part: string
   entries: CoreRulesEntry[]
 }

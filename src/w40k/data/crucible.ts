@@ -1,11 +1,11 @@
-/** The option trees from which players build their own characters. */
+// The option trees from which players build their own characters.
 
 export interface CrucibleCountSpec {
   scope?: string
   node?: string
   keyword?: string
   any?: boolean
-  /** Counts below the first level too. */
+  /** Whether nested options count too, not only those of the first level. */
   deep?: boolean
 }
 
@@ -34,7 +34,7 @@ export interface CrucibleModifier {
   value?: string | number
   when?: CrucibleCondition
   scope?: string
-  /** Ends with "profiles." and the type of the profiles that it reaches. */
+  /** Path of the profiles that it changes: ends with "profiles." and their type. */
   affects?: string
   join?: string
   repeats?: { count: CrucibleCountSpec; every: number; roundUp?: boolean; times: number }[]
@@ -73,7 +73,7 @@ export interface CrucibleNode {
   name: string
   kind: 'entry' | 'group'
   type?: string
-  /** The shared definition that this node repeats. */
+  /** Id of the shared definition that this node repeats. */
   ref?: string
   children: CrucibleNode[]
   constraints: CrucibleConstraint[]
@@ -88,7 +88,7 @@ export interface CrucibleNode {
 /** The root of a tree. */
 export type CrucibleArchetype = CrucibleNode
 
-/** The rule that every such character carries. */
+/** The rule that every character built by a player has. */
 export const CRUCIBLE_RULE = {
   name: 'Crucible',
   text: 'Up to 3 units in your army can have this ability, and those units cannot be given Enhancements.',
@@ -97,8 +97,8 @@ export const CRUCIBLE_RULE = {
 /** The options from which players of one faction build characters. */
 export interface CrucibleBook {
   archetypes: CrucibleArchetype[]
-  /** By name. A rule without a text never becomes an ability of the datasheet. */
+  /** Rule texts by name. A rule without a text is never listed as an ability of the datasheet. */
   rules: ReadonlyMap<string, string | null>
-  /** By the keys that abilities and Leader notes name. */
+  /** Texts of abilities and Leader notes, by the keys that refer to them. */
   texts: ReadonlyMap<string, string>
 }

@@ -1,9 +1,7 @@
 import { trk } from '@/i18n/tr'
 
-/**
- * The rules of Crusade campaigns: the core ones and those of the Tyrannic War. Lists store only names and ids, and all
- * texts are shown through `tg`.
- */
+// The rules of Crusade campaigns: the core ones and those of the Tyrannic War. Lists store only names and ids, and all
+// texts are shown through `tg`.
 
 export interface CrusadeRule {
   name: string
@@ -26,7 +24,7 @@ export const rowWithId = <T extends { id: string }>(rows: readonly T[], id: stri
 interface CrusadeRank {
   id: string
   name: string
-  /** The XP at which it begins. */
+  /** The XP from which a unit has the rank. */
   from: number
 }
 
@@ -71,7 +69,7 @@ export const OUT_OF_ACTION = {
 interface BattleTraitTable {
   id: string
   name: string
-  /** Which units roll on it. */
+  /** Which units roll on this table. */
   note: string
   rows: readonly RolledRule[]
 }
@@ -248,9 +246,9 @@ export type RelicTierId = 'artificer' | 'antiquity' | 'legendary'
 interface RelicTier {
   id: RelicTierId
   name: string
-  /** Crusade points. */
+  /** What a relic of this tier is worth, in Crusade points. */
   points: number
-  /** The lowest rank that can carry one; absent if any can. */
+  /** The lowest rank at which a unit can carry such a relic; absent if any unit can. */
   rank?: string
 }
 

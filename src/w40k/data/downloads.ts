@@ -8,7 +8,7 @@ import type { EditionId } from './records'
 import { dataVersion, subscribeEditions } from './registry'
 import { TENTH_DOWNLOAD } from './tenth'
 
-/** The editions whose datasheets are downloaded once they are needed. */
+// The editions whose datasheets are downloaded once they are needed.
 
 interface EditionDownload extends OnceLoader {
   fetching: () => string

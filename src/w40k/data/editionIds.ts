@@ -10,6 +10,8 @@ export const UNNAMED_EDITION: EditionId = '11e'
 export const BUILT_IN = '11e' satisfies EditionId
 export type DownloadedEdition = Exclude<EditionId, typeof BUILT_IN>
 
-/** The table's entry for an edition. An unknown one, as in records from a newer app, gets the present edition's. */
+/**
+ * The table's entry for an edition; the present edition's if the edition is unknown, as in records from a newer app.
+ */
 export const ofEdition = <T>(rows: Readonly<Record<EditionId, T>>, edition: EditionId): T =>
   rows[Object.hasOwn(rows, edition) ? edition : PRESENT_EDITION]

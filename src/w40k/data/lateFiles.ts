@@ -4,7 +4,7 @@ type Fetches = ReadonlyMap<string, () => Promise<{ default: string[] }>>
 export function lateFiles(fetches: Fetches) {
   const here = new Map<string, string[]>()
   const coming = new Map<string, Promise<void>>()
-  /** The errors of files that a render has waited for in vain. */
+  /** The errors of files that could not be fetched while a render waited for them. */
   const inVain = new Map<string, unknown>()
 
   const missing = (ids: Iterable<string>): string[] =>

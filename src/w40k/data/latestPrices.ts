@@ -1,13 +1,13 @@
 import { lookupTable } from '@/basics/lookupTable'
 import latest from './latestPrices.json'
 
-/** What the publisher's latest points document changed. The file is large, so only the pages that show it load it. */
+// Price changes in the publisher's latest points document. The file is large, so only the pages that show it load it.
 
 /** The copies of a unit that a price applies to; if `last` is null, all further ones. */
 export type CopiesRange = readonly [first: number, last: number | null]
 
 export interface PriceRow {
-  /** The size of the unit. */
+  /** Number of models in the unit. */
   models: number
   copies: CopiesRange
   points: number
@@ -21,7 +21,7 @@ export interface UnitPriceChange {
   formerly?: string
 }
 
-/** What the points document changed for one faction. */
+/** Price changes for one faction. */
 export interface PriceChanges {
   units?: UnitPriceChange[]
   newUnits?: { name: string; unitId?: string; now: PriceRow[] }[]

@@ -1,7 +1,7 @@
 import { lookupTable } from '@/basics/lookupTable'
 import latest from './latestRules.json'
 
-/** The rules that the publisher's latest update changed. The file is large, so only the pages that show it load it. */
+// The rules that the publisher's latest update changed. The file is large, so only the pages that show it load it.
 
 export type RuleChangeKind =
   'army-rule' | 'detachment' | 'detachment-rule' | 'enhancement' | 'stratagem' | 'datasheet' | 'faq' | 'base'

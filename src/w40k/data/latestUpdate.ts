@@ -1,6 +1,6 @@
 import latest from './latestUpdate.json'
 
-/** What the publisher's latest update changed. The tables beside this file are written by tools/game-data. */
+// Summary of the publisher's latest update. The tables beside this file are written by tools/game-data.
 
 /** The publisher's documents; their names go through `tg`. */
 export const UPDATE_DOCS = {

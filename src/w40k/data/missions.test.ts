@@ -51,9 +51,12 @@ test.each<[string | undefined, true | undefined, Disposition[], object | null]>(
   ['Disruption', true, ['Disruption', 'Reconnaissance'], {}],
   ['Disruption', undefined, ['Disruption', 'Reconnaissance'], null],
   ['Disruption', undefined, ['Reconnaissance'], {}],
-])('disposition %s (set automatically: %s) with %j on offer', (disposition, auto, offered, change) => {
-  expect(resolveDisposition(disposition, auto, offered)).toEqual(change)
-})
+])(
+  'disposition %s (set automatically: %s) is brought in line with %j',
+  (disposition, auto, offered, change) => {
+    expect(resolveDisposition(disposition, auto, offered)).toEqual(change)
+  },
+)
 
 test('an army is Battle Ready unless the flag is false', () => {
   expect([undefined, true, 'x', false].map(isBattleReady)).toEqual([true, true, true, false])

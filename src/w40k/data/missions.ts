@@ -40,7 +40,7 @@ export type SecondaryMission = (typeof SECONDARY_MISSIONS)[number]
 export interface PrimaryMission {
   rules?: string
   action?: string
-  /** The most that one scoring turn gives. */
+  /** The most VP that the mission gives in one scoring turn. */
   perTurnCap?: number
   blocks: PrimaryBlock[]
 }
@@ -51,7 +51,7 @@ export interface PrimaryBlock {
   rounds?: number[]
   when?: string
   timing?: 'command' | 'turn' | 'endgame'
-  /** Scores at the end of the turn in round 5. */
+  /** In round 5, scores at the end of the turn instead of in the Command phase. */
   r5Turn?: boolean
   /** At most one line counts. */
   alt?: boolean
@@ -61,13 +61,13 @@ export interface PrimaryBlock {
 export interface PrimaryLine {
   text: string
   vp: number
-  /** `vp` for each item counted. */
+  /** Scores `vp` for each item counted. */
   per?: boolean
   /** Scores in addition to the line above it. */
   cumulative?: boolean
   /** A stricter form of the line above: whoever fulfils this one fulfils that one too. */
   includesAbove?: boolean
-  /** One of the items counted above never counts here. */
+  /** At least one of the items counted in the line above doesn't count here. */
   butOne?: boolean
 }
 
@@ -97,7 +97,7 @@ export function detachmentObjectives(
   return [...new Set(printed.map(canonDisposition).filter(present))]
 }
 
-/** "DISRUPTION or PURGE THE FOE" */
+/** The detachment's dispositions as text: "DISRUPTION or PURGE THE FOE". */
 export const objectivesLabel = (detachment: Detachment): string =>
   detachmentObjectives(detachment)
     .map((objective) => tg(objective).toUpperCase())

@@ -1,6 +1,6 @@
 import { RECORDS } from '@/w40k/data/editions/11e/records'
 
-/** What a faction's data file holds. */
+/** The contents of a faction's data file. */
 export const packedDataFile = (id: string): string[] => RECORDS.get(id)?.() ?? []
 
 /** Nothing to fetch: the records are part of the app. */

@@ -1,10 +1,8 @@
 import type { EditionId } from '@/prefs/editions'
 
-/**
- * The records of one edition's game content. They never change once they are installed, so anything derived from a
- * record can be cached by the record's identity. Texts are English and are the keys of the game-content translation;
- * characteristics are texts exactly as printed.
- */
+// The records of one edition's game content. They never change once they are installed, so anything derived from a
+// record can be cached by the record's identity. Texts are English and are the keys of the game-content translation;
+// characteristics are texts exactly as printed.
 
 export type { EditionId }
 
@@ -15,7 +13,7 @@ export interface Edition {
   source: string
   factions: Faction[]
   schemaVersion?: number
-  /** What its rules texts change in the simulator, by faction; the built-in edition has files for it. */
+  /** Effects of rules texts in the simulator, by faction; the built-in edition has files for them. */
   effects?: Record<string, object>
 }
 
@@ -129,7 +127,7 @@ export interface ModelKeyword {
 export interface KeywordChoice {
   name: string
   options: string[]
-  /** What each option changes. */
+  /** Changes of characteristics and weapons, by option. */
   mods?: Record<string, StatMod[]>
 }
 
@@ -162,7 +160,7 @@ export interface AttachAllowance {
   joins?: boolean
   alongside: string[]
   maxOthers?: number
-  /** The only bodyguards that it applies to. */
+  /** If set, the rule applies to these bodyguards only. */
   bodyguards?: string[]
   noDuplicates?: boolean
   uniqueName?: string
@@ -239,7 +237,7 @@ export interface DetachmentRule {
   appliesTo?: UnitScope
   keywordGrants?: KeywordGrant[]
   grants?: RuleGrant[]
-  /** Army rules and abilities that no unit of the army has any more, allies included. */
+  /** Army rules and abilities that the detachment takes from all units of the army, allies included. */
   endsArmyRules?: string[]
 }
 
@@ -270,7 +268,7 @@ export interface Enhancement {
   points?: number
   pointsTbd?: boolean
   text?: string
-  /** Who may take it, as clauses; read from the text when absent. An empty list restricts nothing. */
+  /** Clauses that say who may take the card; read from its text if absent. An empty list restricts nothing. */
   restrictedTo?: string[]
   onUnit?: boolean
   granted?: boolean
@@ -449,7 +447,7 @@ export interface SharedCap {
 export interface ModelMigration {
   from: string
   to: string
-  /** Old option key to new one; an empty new key drops the picks. */
+  /** The new key for each old option key; an empty one drops the picks. */
   splitOption?: Record<string, string>
   asOption?: string | string[]
   mergePicks?: boolean

@@ -92,7 +92,7 @@ test('Combat Patrol boxes are added to a built-in faction when it is read, and a
 test.each<[string, string[], string[]]>([
   ['without a preview detachment', ['Old Host'], ['Pact', 'Gift', 'Stays']],
   ['with one, written otherwise', [' new HOST '], ['Stays', 'Pact', 'New (Codex) Gift']],
-])('army rules %s', (_, chosen, names) => {
+])('the right army rules are in force %s', (_, chosen, names) => {
   const armyRules: ArmyRule[] = [
     { name: 'Pact', description: '' },
     { name: 'Gift', description: '' },

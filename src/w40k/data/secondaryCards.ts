@@ -1,10 +1,8 @@
 import { trk } from '@/i18n/tr'
 import type { SecondaryMission } from './missions'
 
-/**
- * The secondary-mission cards. Their texts are shown through `tg`: the cards' own words are translated with the game
- * data, the app's questions in its catalogs.
- */
+// The secondary-mission cards. Their texts are shown through `tg`: the cards' own words are translated with the game
+// data, the app's questions in its catalogs.
 
 export interface SecondaryCard {
   /** An instruction that applies when the card is drawn. */
@@ -23,23 +21,23 @@ export interface CardSwap {
   /** A question for the player. */
   condition: string
   firstRoundOnly?: true
-  /** Only if the player holds that card too. */
+  /** The swap is offered only if the player also holds this card. */
   ifCardActive?: SecondaryMission
-  /** Only if no enemy model has that many Wounds, or no enemy unit that Starting Strength. */
+  /** Offered only if no enemy model has at least that many Wounds, or no enemy unit at least that Starting Strength. */
   unlessEnemy?: { wounds: number } | { strength: number }
   /** This card is discarded instead of going back into the deck. */
   discards?: true
 }
 
-/** What the card asks a player to pick. */
+/** A choice that the card asks a player to make. */
 export interface CardChoice {
   label: string
   prompt: string
   kind: 'objective' | 'units' | 'guardians'
   scope?: 'no-mans-land' | 'any'
-  /** Whose units: the holder's; without it, the other side's. */
+  /** `owner` if the units of the card's holder are picked; absent for those of the other side. */
   from?: 'owner'
-  /** How many units; any number if absent. */
+  /** Number of units to pick; any number if absent. */
   count?: number
   by: 'owner' | 'opponent'
   /** Asked again at the start of each later turn of the holder. */
@@ -47,9 +45,9 @@ export interface CardChoice {
 }
 
 export interface SecondaryVariant {
-  /** As printed. The app reads from it at the end of which turns the card scores. */
+  /** When the card scores, as printed. The app reads from this at the end of which turns it scores. */
   when: string
-  /** The most that it gives in one turn. */
+  /** The most VP that the card gives in one turn. */
   max?: number
   /** The lines add up; otherwise the best one counts. */
   additive?: true
@@ -59,7 +57,7 @@ export interface SecondaryVariant {
 export interface ScoringLine {
   label: string
   vp: number
-  /** `vp` for each item counted. */
+  /** Scores `vp` for each item counted. */
   per?: true
   /** Scores in addition to the line above, for no more items than counted there. */
   cumulative?: true
@@ -67,7 +65,7 @@ export interface ScoringLine {
   end?: TurnEnd
 }
 
-/** Whose turn ends, as seen by the card's holder. */
+/** The player whose turn ends, as seen by the card's holder. */
 export type TurnEnd = 'own' | 'opponent'
 
 const FIRST_ROUND_SWAP = {

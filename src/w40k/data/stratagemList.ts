@@ -3,7 +3,7 @@ import type { Stratagem } from '@/w40k/data/records'
 import { PHASE_IDS, type PhaseId } from './phases'
 import { byTurnThenPhase, phaseRank, stratagemWindows } from './stratagems'
 
-/** How screens list and tag stratagems. */
+// How screens list and tag stratagems.
 
 export type StratagemOrder = 'turn' | 'phase'
 

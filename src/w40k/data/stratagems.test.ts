@@ -19,7 +19,7 @@ test.each<[string, Stratagem['turn'], string[]]>([
     ['movement either', 'shooting either', 'charge either', 'fight either'],
   ],
   ['End of the Command phase. Or in your Fight phase.', 'opponent', ['command opponent']],
-])('%s', (when, turn, windows) => {
+])('turns and phases are read from "%s"', (when, turn, windows) => {
   expect(stratagemWindows({ when, turn }).map((window) => `${window.phase} ${window.turn}`)).toEqual(windows)
 })
 

@@ -2,7 +2,7 @@ import { memoize } from '@/basics/memoize'
 import type { Stratagem } from '@/w40k/data/records'
 import { PHASE_IDS, type PhaseWindow, phaseFromText } from './phases'
 
-/** Reads from their texts when stratagems may be used, and sorts them by that. */
+// Works out from the texts of stratagems when they may be used, and sorts them by that.
 
 type Timed = Pick<Stratagem, 'when' | 'turn'>
 type Turn = PhaseWindow['turn']
@@ -21,7 +21,7 @@ function ownerIn(text: string): Turn | undefined {
   return /\byour\b/i.test(text) ? 'your' : undefined
 }
 
-/** The first sentence up to the event that it waits for. */
+/** The first sentence without the trigger at its end: ", just after an enemy unit has shot". */
 const timingClause = (text: string) =>
   text
     .replace(/\.\s[\s\S]*$/, '.')
@@ -52,7 +52,7 @@ const EXCEPT = new RegExp(
   'i',
 )
 
-/** The windows in which a stratagem may be used; never none. */
+/** The phases and turns in which a stratagem may be used; always at least one. */
 export function stratagemWindows({ when = '', turn = 'either' }: Timed): [PhaseWindow, ...PhaseWindow[]] {
   const [, except] = EXCEPT.exec(when) ?? []
   if (except) {
@@ -78,7 +78,7 @@ export function stratagemWindows({ when = '', turn = 'either' }: Timed): [PhaseW
 
 const TURNS: readonly Turn[] = ['your', 'either', 'opponent']
 
-/** The place of its first phase in the turn; below 0 when it may be used in every phase. */
+/** Position in the turn of the first phase in which the stratagem may be used; -1 if it may be used in every phase. */
 export function phaseRank(stratagem: Stratagem): number {
   if (EVERY_PHASE.test(stratagem.when ?? '')) return -1
   const places = stratagemWindows(stratagem).flatMap(({ phase }) => (phase ? [PHASE_IDS.indexOf(phase)] : []))

@@ -10,7 +10,9 @@ const TENTH_SCHEMA_MESSAGE = trk(
   'The 10th Edition data needs a newer app version. Update Quorvel and try again.',
 )
 
-/** The records inside are trusted: the pack's hash has been checked. */
+/**
+ * Parses the downloaded 10th edition. Its records aren't checked one by one, because the pack's hash has been checked.
+ */
 export function parseTenthPayload(text: string): Edition {
   const data: Partial<Edition> | null = JSON.parse(text)
   if (data?.id !== '10e' || !Array.isArray(data.factions)) throw new Error('10th edition data is malformed')

@@ -9,7 +9,7 @@ import type {
 } from './records'
 import { getFactionData, installEdition } from './registry'
 
-/** Shorthand for building game records in tests. */
+// Shorthand for building game records in tests.
 
 export const weapon = (name: string, kind: WeaponKind = 'ranged'): WeaponProfile => ({
   name,

@@ -16,7 +16,7 @@ export interface Twist {
   weaponEffects?: { kind?: WeaponKind; keywords?: string[]; maxRange?: number }[]
   /** Keywords that every unit gains if the twist applies to it. */
   grantsKeywords?: string[]
-  /** Applies only to units with all of them. */
+  /** The twist applies only to units with all these keywords. */
   unitKeywords?: string[]
   /** The players exchange their primary missions, or share one. */
   affectsPrimary?: 'swap' | 'mirror'
@@ -110,7 +110,7 @@ export const MIRRORED_MISSIONS = [
   'Sabotage',
 ] as const
 
-/** As a D6 that is re-rolled on a 6: each mission has the same chance. */
+/** Like a D6 that is re-rolled on a 6: each mission has the same chance. */
 export const rollMirroredMission = (): string => oneOf(MIRRORED_MISSIONS)
 
 /** The missions to play. `shared` is the one that Mirrored World gives both players. */
@@ -131,7 +131,7 @@ function hasAll(keywords: readonly string[], wanted: readonly string[] = []): bo
   return wanted.every((keyword) => own.has(norm(keyword)))
 }
 
-/** Twists that change the primary missions don't affect any unit. */
+/** Whether the twist affects units with these keywords. Twists that change the primary missions affect no unit. */
 export const twistAppliesToUnit = (twist: Twist | undefined, keywords: readonly string[]): boolean =>
   twist !== undefined && !twist.affectsPrimary && hasAll(keywords, twist.unitKeywords)
 

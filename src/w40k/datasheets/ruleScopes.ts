@@ -10,7 +10,7 @@ import type {
 } from '@/w40k/data/records'
 import { cardKeywords, unitKeywords } from '@/w40k/lists/rules/cards/cardKeywords'
 
-/** Which units a rule, a stratagem or an effect reaches, and the rows that rules add to a datasheet. */
+// Decides which units a rule, a stratagem or an effect reaches, and makes the rows that rules add to a datasheet.
 
 export interface ScopedUnit {
   name: string
@@ -96,7 +96,7 @@ export interface ExtraRow {
   modelsOnly?: boolean
 }
 
-/** The rule, then what it gives; a grant may be for single models only. */
+/** A row for the rule, then one for each thing that it grants. Grants for single models only can be left out. */
 export function detachmentRuleRows(
   { name, description, grants = [] }: Pick<DetachmentRule, 'name' | 'description' | 'grants'>,
   withModelGrants = true,
@@ -116,7 +116,7 @@ function grantSaidInFull(item: Pick<Enhancement, 'text'>, grant: Pick<RuleGrant,
   return words !== '' && plainWords(item.text ?? '').includes(words)
 }
 
-/** An Enhancement or Upgrade, then what it gives beyond its own text. */
+/** A row for the Enhancement or Upgrade, then one for each grant that its own text doesn't describe. */
 export function enhancementRows(
   item: Pick<Enhancement, 'name' | 'text' | 'grants'>,
   kind: 'Enhancement' | 'Upgrade',

@@ -37,7 +37,7 @@ export function unitStatRows({ unit, state: { statBlocks, abilityRows } }: Shown
   for (const block of statBlocks) {
     const { label: model, count, stats, boosts } = block
     const label = model && tgModel(model)
-    // Only some models carry a shield, and a hero's save isn't the squad's.
+    // Look up the save for each profile: only some models carry a shield, and a hero's save isn't the squad's.
     const inv = profileInvuln(block, unit, invuln)
     const part = (key: 'M' | 'T' | 'Sv' | 'W' | 'Ld' | 'OC', head: string) =>
       stats[key] ? [`${head}${stats[key]}${boosts[key] ? buffGlyph(boosts[key]) : ''}`] : []

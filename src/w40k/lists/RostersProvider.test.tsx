@@ -119,7 +119,7 @@ test('a covered page doesn’t re-render, and catches up once it is visible', as
 
 const Count = () => useDeferredRosters((state) => state.rosters.length)
 
-test('a following component updates after the change itself, but at once when its page becomes visible again', async () => {
+test('a component with deferred updates follows a change in a later frame, but at once when its page becomes visible again', async () => {
   const view = await draw(
     <>
       <Whole />

@@ -30,7 +30,7 @@ export interface RostersState extends ListOperations {
   trouble: ListData['trouble']
   /** The edition's active list, or else its first one, ignoring conflicting versions that were saved separately. */
   activeRoster: Roster | null
-  /** As stored; the list may be gone. */
+  /** As stored; the list itself may have been deleted. */
   activeRosterId: string | null
   anonRostersOffer: ListData['offer']
   anonRostersAdopted: number
@@ -94,7 +94,7 @@ export function useLiveRosterSync(id: string): void {
   usePageEffect(() => lists.watch(id), [id])
 }
 
-/** Subscribers that are notified only once the player has seen the change in the place where it was made. */
+/** Subscribers that are notified after the next paint, so that the control that made the change updates first. */
 const deferredListeners = new Set<() => void>()
 
 function notifyDeferred() {

@@ -31,7 +31,7 @@ test('the id is the hash of the canonical text, byte for byte', () => {
   expect(sha256('é')).toBe('4a99557e4033c3539de2eb65472017cad5f9557f7a0625a09f1c3f6e2ba69c4c')
 })
 
-test('a list counts as Battle Ready unless it says otherwise', () => {
+test('a list is archived as Battle Ready unless its flag is false', () => {
   const ready = (battleReady?: boolean) => archiveRoster(list([boyz], { battleReady }), 85).battleReady
   expect([ready(), ready(true), ready(false)]).toEqual([true, true, undefined])
 })

@@ -7,7 +7,7 @@ import type { SharedArmy } from './armyRecord'
 import { unitPointsInRoster } from './loadout/points'
 import type { Roster, RosterUnit, UnitComp } from './records'
 
-/** Snapshots of lists. The same list has the same id on every phone. */
+// Snapshots of lists. The same list has the same id on every phone.
 
 export interface ArchivedList {
   edition?: EditionId
@@ -172,6 +172,6 @@ const formWithoutPrices = (list: Unsigned): string =>
     units: sortedUnits(list.units.map((unit) => ({ ...unit, points: 0 }))),
   })
 
-/** Whether the archived list is this list as it stands, even if prices have changed since. */
+/** Whether the archived list and this list are the same, apart from prices. */
 export const isSameList = (roster: Roster, list: ArchivedList): boolean =>
   formWithoutPrices(toArchivedList(roster, 0, () => 0)) === formWithoutPrices(list)

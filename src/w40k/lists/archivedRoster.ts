@@ -6,7 +6,7 @@ import { PATROL_TYPE, patrolInSelection } from './formats/patrols'
 import { unitPointsInRoster } from './loadout/points'
 import type { Roster, RosterUnit } from './records'
 
-/** Turns an archived list back into a list that the screens can show. */
+// Turns an archived list back into a list that the screens can show.
 
 const uidAt = (place: number): string => `arc-${place}`
 const sum = (numbers: readonly number[]): number => numbers.reduce((total, n) => total + n, 0)

@@ -21,7 +21,7 @@ const entryOf = (eventId: string, more: Partial<Registration> = {}): Registratio
 const heldBy = (rosters: Roster[]) =>
   Object.fromEntries(rosters.map(({ id, submittedTo = [] }) => [id, submittedTo.map((held) => held.eventId)]))
 
-describe('lists held by events', () => {
+describe('a list held by an event', () => {
   test.each<[string, Partial<Roster>, Partial<Roster>]>([
     ['a free list is free again', {}, { locked: undefined, lockedBySubmission: undefined }],
     ['the player’s own lock stays', { locked: true }, { locked: true, lockedBySubmission: undefined }],

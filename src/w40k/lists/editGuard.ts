@@ -5,7 +5,7 @@ import type { Roster } from './records'
 import { isSubmitted, submissionsOf } from './submittedLists'
 import { changedFields } from './undo'
 
-/** Decides whether a list may be changed, and tells the player if it may not. */
+// Decides whether a list may be changed, and tells the player if it may not.
 
 const BATTLE_FIELDS: readonly (keyof Roster)[] = [
   'disposition',

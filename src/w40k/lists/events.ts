@@ -1,7 +1,7 @@
 import { createSignal } from '@/platform/signal'
 import type { Roster, RosterUnit } from './records'
 
-/** What the player has changed in the set of lists, as announced to other stores. */
+/** A change that the player has made to the set of lists, as announced to other stores. */
 export type RosterEvent =
   | { type: 'created' | 'imported' | 'deleted'; roster: Roster }
   /** A version that another device's version has replaced is kept as a separate list. */

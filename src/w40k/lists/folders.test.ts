@@ -11,7 +11,7 @@ test.each([
   ['x'.repeat(50), 'x'.repeat(40)],
   [`${'x'.repeat(39)} y`, 'x'.repeat(39)],
   ['My\n  Lists ', 'My Lists'],
-])('the folder name of %j', (typed, name) => {
+])('%j is cleaned up before it becomes a folder name', (typed, name) => {
   expect(folderName(typed)).toBe(name)
 })
 
@@ -34,7 +34,7 @@ test.each<[RosterSort, string]>([
   ['alpha', 'list,List 2,List 10'],
   ['points', 'List 2,List 10,list'],
   ['disposition', 'List 2,list,List 10'],
-])('lists sorted by %s', (sort, names) => {
+])('lists can be sorted by %s', (sort, names) => {
   const lists = [
     list([entry('u', { points: 9 })], { name: 'List 2', createdAt: '2026-01-01', disposition: 'Disruption' }),
     list([], { name: 'List 10', createdAt: '2026-01-02', disposition: ' ', editedAt: '2026-03-01' }),

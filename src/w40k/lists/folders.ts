@@ -8,7 +8,7 @@ import { isCustomColour } from '@/theme/listColour'
 import { rosterPoints } from './loadout/points'
 import type { Roster } from './records'
 
-/** Folders and colours, by which players organise their lists. */
+// Folders and colours, by which players organise their lists.
 
 export const FOLDER_NAME_MAX = 40
 

@@ -44,7 +44,7 @@ export const rosterItems = (roster: Roster): ListItem[] =>
   })
 
 const anchorOfFamily = (family: Family): ListItem => family[family.length - 1]!
-/** The uid that identifies a family: that of the bodyguard, or of a unit that stands alone. */
+/** The uid that identifies a family: the bodyguard's, or that of a unit without attachments. */
 export const familyKey = (family: Family): string => anchorOfFamily(family).ru.uid
 const nameOf = (item: ListItem): string => norm(item.ru.name)
 

@@ -113,7 +113,7 @@ test('a locked list that survives a deletion from another device is sent again, 
   expect(mergeItems(LISTS, here, [{ ...row, data: { from: mine.updatedAt } }])).toEqual([])
 })
 
-describe('changes', () => {
+describe('changing lists', () => {
   const held: Partial<Roster> = { locked: true, submittedTo: [{ eventId: 'e', event: 'Open' }] }
   const now = '2026-03-01T10:00:00.000Z'
   let refusals: EditRefusal[]

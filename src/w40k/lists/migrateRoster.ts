@@ -11,7 +11,7 @@ import { BORROWED_UNIT_CAPS } from './rules/allies/allies'
 /** Names and ids in the faction's current data, for updating older lists. */
 interface Book {
   detachments: ReadonlySet<string>
-  /** Enhancements and Upgrades. */
+  /** Names of the Enhancements and Upgrades. */
   picks: ReadonlySet<string>
   renames: ReadonlyMap<string, string>
   spellings: ReadonlyMap<string, string>

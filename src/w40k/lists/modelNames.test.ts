@@ -52,7 +52,7 @@ test.each<[string, RosterUnit['modelNames'], RosterUnit['modelNames']]>([
     withModelName(undefined, at(0), `${'a'.repeat(39)}💀💀`),
     { Brother: ['a'.repeat(39)] },
   ],
-])('model names: %s', (_, names, expected) => {
+])('changing one model’s name leaves the others in place: %s', (_, names, expected) => {
   expect(names).toEqual(expected)
 })
 

@@ -7,7 +7,7 @@ import { shapeOf } from './loadout/unitSizes'
 import type { Roster, RosterUnit } from './records'
 import { unitData } from './unitData'
 
-/** Names that players give to single models, stored by model type and by the model's index within that type. */
+// Names that players give to single models, stored by model type and by the model's index within that type.
 
 type ModelNames = RosterUnit['modelNames']
 
@@ -84,7 +84,7 @@ function namedModels(roster: Roster, unit: RosterUnit): NamedModel[] {
   })
 }
 
-/** "Titus (Sergeant), Marek (Brother 2)", as printed under a unit. */
+/** The line with the models' names below a unit: "Titus (Sergeant), Marek (Brother 2)". */
 export const modelNamesLine = (roster: Roster, unit: RosterUnit): string =>
   namedModels(roster, unit)
     .map((named) => `${named.name} (${slotLabel(named)})`)

@@ -10,7 +10,7 @@ import { validateRoster } from './rules/validate'
 import { readRoster } from './savedLists'
 import { entry, list } from './testing'
 
-/** Lists that were saved before their armies got new books. */
+// Lists that were saved before their armies got new books.
 
 const saved = (factionId: string, units: RosterUnit[], more: Partial<Roster> = {}): Roster =>
   readRoster(list(units, { factionId, detachmentNames: ['War Horde'], ...more }))!

@@ -29,7 +29,7 @@ test.each<[string, List, object]>([
     { edition: '12e' as EditionId },
     { edition: '11e', units: 'priced', detachments: many },
   ],
-])('the rules for %s', (_, list, rules) => {
+])('the edition and format decide the rules for %s', (_, list, rules) => {
   expect(playRulesOf(list)).toMatchObject(rules)
 })
 

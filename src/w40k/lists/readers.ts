@@ -3,7 +3,7 @@ import type { EditionId } from '@/w40k/data/records'
 import { getEdition } from '@/w40k/data/registry'
 import type { PickMap, UnitComp } from './records'
 
-/** Validate the fields of a list sent by another phone: each returns a value of the right type, or undefined. */
+// Validate the fields of a list sent by another phone: each returns a value of the right type, or undefined.
 
 export const asEdition = (value: unknown): EditionId | undefined => getEdition(asText(value) ?? '')?.id
 

@@ -11,7 +11,7 @@ const [datasheet] = getFactionData('11e', 'orks')!.units.filter(({ composition }
 const unit = entry('a', unitAsAdded(datasheet!, undefined, { edition: '11e', factionId: 'orks' }))
 
 test.each(['uid', 'unitId', 'name', 'tierIndex', 'points', 'comp', 'wargear'])(
-  'a stored unit whose %s is damaged can be counted and judged, and its neighbours stay',
+  'if the %s of a stored unit is damaged, its list can still be priced and checked, and the other units are unchanged',
   (field) => {
     for (const damaged of [undefined, null, 5, 'x', [null], {}, { counts: {}, weapons: { Boy: 1 } }]) {
       const stored = list([{ ...unit, [field]: damaged }, unit])
@@ -34,7 +34,7 @@ test('damaged texts of a list and its units are left out', () => {
   expect(roster).toEqual(list([unit, unit]))
 })
 
-test('a conflicting version saved as a separate list has the same uids in every window, and an event names its original', () => {
+test('a conflicting version saved as a separate list has the same uids in every window, and the roster event names the list it was split from', () => {
   const events: RosterEvent[] = []
   const stop = onRosterEvent((event) => events.push(event))
   const from = list([entry('u')])

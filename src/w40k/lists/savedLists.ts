@@ -13,7 +13,7 @@ import { repairedUnit } from './repairedUnit'
 import { isSubmitted } from './submittedLists'
 import { duplicateRosterTx } from './transactions'
 
-/** Validates and updates every list that is read from this device or the cloud. */
+// Validates and updates every list that is read from this device or the cloud.
 
 /** Whether every screen can show the record. */
 const showable = (record: Fields): boolean =>
@@ -64,7 +64,7 @@ export function readRoster(value: unknown): Roster | undefined {
   }
 }
 
-/** Lists as the device keeps them, with the active one of each edition. */
+/** How lists are read and stored, with the active list of each edition. */
 export const LISTS: ItemKind<Roster, EditionId> = {
   name: 'quorvel.rosters',
   read: readRoster,

@@ -7,7 +7,7 @@ import { stampWithoutEdit } from '@/lists/stamps'
 import { instant, nextAfter } from '@/sync/times'
 import type { Roster } from './records'
 
-/** Lists handed in for events, which keep them from being changed. */
+// Lists handed in for events, which keep them from being changed.
 
 export const submissionsOf = (roster: Pick<Roster, 'submittedTo'>): Submission[] => roster.submittedTo ?? []
 export const isSubmitted = (roster: Pick<Roster, 'submittedTo'>): boolean => submissionsOf(roster).length > 0
@@ -15,7 +15,7 @@ export const isSubmitted = (roster: Pick<Roster, 'submittedTo'>): boolean => sub
 const isSubmittedTo = (roster: Roster, eventId: string) =>
   submissionsOf(roster).some((submission) => submission.eventId === eventId)
 
-/** The list that a registration stands for: the one submitted already, else the one edited last. */
+/** The list that belongs to a registration: the one already submitted, or else the one edited last. */
 function registeredList(rosters: readonly Roster[], registration: Registration): Roster | undefined {
   const name = registration.armyName?.trim()
   if (!name) return undefined

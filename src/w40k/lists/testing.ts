@@ -9,7 +9,7 @@ import {
 import { startCrusadeTx } from './crusade/transactions'
 import type { Roster, RosterUnit } from './records'
 
-/** Shorthand for building lists in tests. */
+// Shorthand for building lists in tests.
 
 export const entry = (uid: string, more: Partial<RosterUnit> = {}): RosterUnit => ({
   uid,
@@ -43,7 +43,7 @@ export const crusadeForce = (more: Partial<CrusadeForce> = {}): CrusadeForce => 
 
 interface CardInShort extends Partial<Omit<CrusadeCard, 'honours' | 'scars'>> {
   honours?: Partial<BattleHonour>[]
-  /** By name. */
+  /** Names of the scars. */
   scars?: string[]
 }
 

@@ -127,7 +127,7 @@ export function setCharacterUpgradeTx(roster: Roster, uid: string, on: boolean):
   return detachIfIneligible(off, uid)
 }
 
-/** A new choice drops the Enhancement, which may have depended on the old one. */
+/** Sets the unit's keyword choice. A new one drops the Enhancement, which may have depended on the old one. */
 export function setKeywordChoiceTx(roster: Roster, uid: string, choice: string | undefined): Roster {
   const chosen = mapUnits(roster, (unit) =>
     unit.uid !== uid || unit.keywordChoice === choice
@@ -146,7 +146,7 @@ export function toggleUnitWargearTx(roster: Roster, uid: string, item: WargearPi
   })
 }
 
-/** An Enhancement or Upgrade that a unit is to hold. */
+/** An Enhancement or Upgrade chosen for a unit. */
 export interface ChosenCard {
   name: string
   points?: number
@@ -154,7 +154,7 @@ export interface ChosenCard {
   from?: string
 }
 
-/** Without a card, the unit gives up the one that it has. */
+/** Gives the unit an Enhancement; without `card`, removes the one that it has. */
 export function setUnitEnhancementTx(roster: Roster, uid: string, card?: ChosenCard): Roster {
   const fields = card
     ? { enhancementName: card.name, enhancementPoints: card.points, enhancementDetachment: card.from }
@@ -165,11 +165,11 @@ export function setUnitEnhancementTx(roster: Roster, uid: string, card?: ChosenC
 export const setUnitUpgradeTx = (roster: Roster, uid: string, card?: ChosenCard): Roster =>
   detachIfIneligible(updateUnitTx(roster, uid, { upgradeName: card?.name, upgradePoints: card?.points }), uid)
 
-/** The caller must have checked that the target is eligible. */
+/** Attaches the unit; without a target, detaches it. The caller must have checked that the target is eligible. */
 export const setUnitAttachmentTx = (roster: Roster, uid: string, targetUid: string | undefined): Roster =>
   detachStrandedJoins(updateUnitTx(roster, uid, { attachedToUid: targetUid }))
 
-/** The unit's loadout carried over to another size; nothing for a datasheet without composition. */
+/** The unit's loadout adapted to another size; undefined for a datasheet without composition. */
 export function compForTierChange(
   datasheet: Datasheet | undefined,
   unit: RosterUnit,

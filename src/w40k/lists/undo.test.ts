@@ -23,7 +23,7 @@ test.each([
   ['799 ms apart are one step', [1000, 1799], ['L']],
   ['800 ms apart are two', [1000, 1800], ['L!', 'L']],
   ['in a quick run are one, however long it lasts', [1000, 1700, 2400, 3100], ['L']],
-])('changes %s', (_, times, names) => {
+])('changes made close together are one undo step: those %s', (_, times, names) => {
   expect(stepsAfter(times)).toEqual(names)
 })
 

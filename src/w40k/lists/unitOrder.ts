@@ -12,7 +12,7 @@ export const anchorOf = (roster: Roster, uid: string): string =>
     .find((family) => family.some((unit) => unit.uid === uid))
     ?.at(-1)?.uid ?? uid
 
-/** The anchors in the order in which the list shows their families. */
+/** The uid of each family's last unit, in the order in which the list shows the families. */
 export const shownOrder = (roster: Roster): string[] =>
   groupRosterByRole(roster, rosterItems(roster)).flatMap(([, families]) => families.map(familyKey))
 

@@ -75,7 +75,7 @@ function weaponsOf(datasheet: Datasheet): Labelled[] {
   return texts.weapons
 }
 
-/** "… counts as this", if a former name of the unit matches the query. */
+/** The hint "… counts as this", if a former name of the unit matches the query. */
 export function formerNameHit(datasheet: Datasheet, query: string): string | null {
   const former = foldedSheet(datasheet).formerNames.find(({ text }) => text.includes(query))
   return former ? tr('{name} counts as this', { name: tg(former.label) }) : null

@@ -28,7 +28,7 @@ export interface FriendListSource {
   leftOut?: number
 }
 
-/** A list that the player shares with friends. */
+// A list that the player shares with friends.
 
 export interface MySharedList {
   rosterId: string

@@ -6,7 +6,7 @@ import { webService } from '@/platform/webService'
 import type { Roster } from '@/w40k/lists/records'
 import { encodeRosterShare, LIST_LINK_BASE } from '@/w40k/lists/shareCode'
 
-/** A list's share code is sent as it is, in a long link, or stored at the backend under a short id. */
+// A list's share code is sent as it is, in a long link, or stored at the backend under a short id.
 
 const LETTERS = 'A-HJ-NP-Z2-9'
 export const SHORT_ID_RE = new RegExp(`^[${LETTERS}]{10}$`)

@@ -53,7 +53,7 @@ test.each<[string, Partial<EffectSpec>[], Partial<WeaponInput>]>([
     { rerollOne: [{ id: 'Rule#0', rolls: ['hit', 'wound'] }] },
   ],
   ['a granted keyword counts', [{ addKeywords: ['LETHAL HITS'] }], { lethal: true }],
-])('a weapon under effects: %s', (_, specs, change) => {
+])('effects change a weapon by the rules: %s', (_, specs, change) => {
   expect(applyAttackEffects(gun, specs.map(attack))).toEqual({ ...gun, ...change })
 })
 
@@ -62,11 +62,16 @@ test.each<[string, string[], Partial<EffectSpec>[], number]>([
   ['also if it is the new one', ['Rapid Fire 2'], [{ addKeywords: ['RAPID FIRE 3'] }], 5],
   ['two rules give it', [], [{ addKeywords: ['CLEAVE 1'] }, { addKeywords: ['CLEAVE 1'] }], 4],
   ['its value is raised', ['Rapid Fire 2'], [{ addKeywords: ['RAPID FIRE 1'], raisesHeld: 1 }], 5],
-])('a keyword that a weapon has already: %s', (_, printed, specs, attacks) => {
-  const [held, situation] = [analyzeKeywords(printed), { halfRange: true, defenderModels: 10 }]
-  const fired = applyKeywords(gun, held, situation, [])
-  expect(applyAttackEffects(fired, specs.map(attack), situation, [], held).attacks).toEqual(constant(attacks))
-})
+])(
+  'a granted keyword is combined with the one that a weapon already has: %s',
+  (_, printed, specs, attacks) => {
+    const [held, situation] = [analyzeKeywords(printed), { halfRange: true, defenderModels: 10 }]
+    const fired = applyKeywords(gun, held, situation, [])
+    expect(applyAttackEffects(fired, specs.map(attack), situation, [], held).attacks).toEqual(
+      constant(attacks),
+    )
+  },
+)
 
 test('damage that is rolled again needs no single re-roll', () => {
   const both = [attack({ rerollOne: [['hit', 'damage'], ['damage']] }), attack({ rerollDamage: true })]
@@ -126,7 +131,7 @@ test.each<[WeaponTest, Partial<TestedWeapon>, boolean]>([
   [{ grantedPsychicOnly: true }, { psychic: true }, true],
   [{ grantedPsychicOnly: true }, { psychic: true, printedKeywords: ['Psychic'] }, false],
   [{ strengthGtToughness: true }, {}, true],
-])('weapons that pass %j: %#', (weaponIf, weapon, passes) => {
+])('a condition on weapons lets the right ones pass: %j (%#)', (weaponIf, weapon, passes) => {
   expect(weaponIfMatches({ weaponIf }, { input: gun, psychic: false, printedKeywords: [], ...weapon })).toBe(
     passes,
   )

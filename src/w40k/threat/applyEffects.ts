@@ -17,7 +17,7 @@ import type {
   WeaponInput,
 } from './records'
 
-/** Applies effects to the weapons and the target that the engine reads, one after another. */
+// Applies effects to the weapons and the target that the engine reads, one after another.
 
 const rerolled = (damage: Distribution, again: (value: number) => boolean): Distribution => {
   const chance = damage.reduce((sum, p, value) => (again(value) ? sum + p : sum), 0)
@@ -30,7 +30,7 @@ const rerolled = (damage: Distribution, again: (value: number) => boolean): Dist
 
 /** Re-rolls everything below the average, be it damage or a number of attacks; the second roll stands. */
 export function optimalReroll(rolled: Distribution): Distribution {
-  // A mean that is off by rounding must not take the average roll for a low one.
+  // Allow for rounding errors in the mean, or an average roll could count as a low one.
   const average = mean(rolled) - 1e-9
   return rerolled(rolled, (value) => value < average)
 }
@@ -45,8 +45,8 @@ const singleRerolls = ({ rerollOne = [], rerollOneKey, intoSix }: EffectSpec): R
   rerollOne.map((rolls, n) => ({ id: `${rerollOneKey}#${n}`, rolls, ...(intoSix && { six: true }) }))
 
 /**
- * The tokens without a kind of roll that can't be rolled again, or already was. Those that turn a roll into a 6 keep
- * it.
+ * Removes a kind of roll from the single re-rolls because it can't be re-rolled, or already was. Those that turn a roll
+ * into a 6 keep it.
  */
 export function withoutRoll(
   tokens: readonly ReRollToken[],
@@ -98,7 +98,7 @@ function withSpec(weapon: WeaponInput, spec: EffectSpec): WeaponInput {
 }
 
 /**
- * The weapon with all attack effects that reach it, in their order. `held`: the keywords that are already applied to
+ * Applies the attack effects that reach the weapon, in their order. `held`: the keywords that are already applied to
  * it.
  */
 export function applyAttackEffects(
@@ -134,7 +134,7 @@ export function applyAttackEffects(
 export const withoutInvuln = ({ losesInvuln }: EffectSpec): Pick<SlotProfile, 'frail'> | { invuln: null } =>
   losesInvuln === 'hurt' ? { frail: true } : { invuln: null }
 
-/** The target with all effects that hold against every weapon alike. */
+/** Applies the effects that protect the target against every weapon alike. */
 export function applyDefenseEffects(defender: DefenderInput, specs: readonly EffectSpec[]): DefenderInput {
   let after = { ...defender }
   for (const spec of specs) {

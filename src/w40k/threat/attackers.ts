@@ -28,23 +28,23 @@ import { type TestedWeapon, weaponIfMatches } from './matchers'
 import type { EffectSpec, ThreatPhase, WeaponInput } from './records'
 import type { SideUnit } from './sides'
 
-/** The weapons of an attacking unit: how many of each, and which of them may fire. */
+// The weapons of an attacking unit: how many of each, and which of them may fire.
 
 /** What the list already adds to a weapon, by the rule that gives it. */
 export type ListBonusesByRule = ReadonlyMap<string, Partial<Record<WeaponStatKey, number>>>
 
 /**
- * The models with a weapon that excludes others: each uses one melee weapon, and its pistols or its other ranged
- * weapons.
+ * The models that have a weapon which excludes others: each model uses one melee weapon, and either its pistols or its
+ * other ranged weapons.
  */
 export interface Held {
-  /** The places of the models in their unit, once for each copy of the weapon. */
+  /** Indices of the models within their unit, repeated for each copy of the weapon. */
   models: readonly number[]
   /** How strong the weapon is, whatever the target: which one a model uses shouldn't change with that. */
   force: number
 }
 
-/** A weapon as the unit carries it, before anybody is attacked. */
+/** A weapon as the unit carries it, before the target is known. */
 interface CarriedRow {
   display: BuffedWeapon
   count: number
@@ -53,7 +53,7 @@ interface CarriedRow {
   held?: Held
   printed: WeaponProfile
   brought: ListBonusesByRule
-  /** Null where a characteristic can't be read. */
+  /** Null if a characteristic can't be read. */
   numbers: Pick<WeaponInput, 'attacks' | 'skill' | 'strength' | 'ap' | 'damage'> | null
 }
 
@@ -100,7 +100,7 @@ interface Copy {
   bearer?: boolean
   picked?: PickSource
   granted?: boolean
-  /** The places of the models that have it; absent for [EXTRA ATTACKS], which exclude no other weapon. */
+  /** Indices of the models that have it; absent for [EXTRA ATTACKS], which exclude no other weapon. */
   models?: readonly number[]
   /** Added to the name of the copy, to tell it from the others. */
   mark?: string
@@ -174,8 +174,8 @@ function withPicked(copies: Copy[], { key, source, by }: PickedWeapon): Copy[] {
 }
 
 /**
- * The skill with all that the list adds to it. The list shows none better than 2+, but effects may take some of it
- * back.
+ * The skill with all bonuses of the list, even beyond 2+: the list shows no better one, but effects may take some of
+ * the bonus back.
  */
 function unbound(shown: number | null, printed: WeaponProfile, brought: ListBonusesByRule): number | null {
   const steps = [...brought.values()].reduce((sum, { skill = 0 }) => sum + skill, 0)
@@ -232,7 +232,7 @@ export interface AttackSituation extends KeywordSituation {
   overwatch?: boolean
 }
 
-/** The keywords that decide whether a weapon may fire, or what it is for other rules. */
+/** Keywords that decide whether a weapon may fire, or which rules apply to it. */
 export const FIRING_KEYWORDS = ['assault', 'closeQuarters', 'indirect', 'psychic'] as const
 
 /** How effects change which weapons may fire. */
@@ -304,7 +304,7 @@ interface Target {
   models: number
 }
 
-/** Returns the same list if nothing is lost. */
+/** Removes the keywords that effects take away. Returns the same list if there are none. */
 function withoutLost(keywords: readonly string[], changes: readonly EffectSpec[]): readonly string[] {
   const lost = changes.flatMap(({ loseKeywords = [] }) => loseKeywords.map(lowerKey))
   if (!lost.length) return keywords
@@ -349,7 +349,7 @@ export function attackerProfiles(
     const allowed = rules.whileEngaged.some((spec) => weaponIfMatches(spec, tested))
     const barred = kind === 'ranged' ? shootingBar(weapon, has, situation, { bigGun, allowed }) : undefined
     const blocked = barred ?? hunterBar(found, target.keywords)
-    // A mode that can't fire leaves the weapon to the next one.
+    // If a firing mode is blocked, the weapon uses its next mode.
     const first = !blocked && !families.has(baseName)
     if (first) families.add(baseName)
     const base: WeaponInput = numbers ? { name, count: row.count, kind, ...numbers } : nothing(name, kind)
@@ -384,7 +384,7 @@ export function attackerProfiles(
   return huntersFirst(profiles)
 }
 
-/** A weapon with a Hunter profile uses it on the targets that it is for. */
+/** A weapon uses its Hunter profile against the targets that the profile is for. */
 function huntersFirst(profiles: AttackProfile[]): AttackProfile[] {
   const hunting = profiles.filter(
     ({ hunter, blocked, notModelled }) => hunter && !blocked && !notModelled.length,

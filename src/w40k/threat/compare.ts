@@ -6,7 +6,7 @@ import { runThreat, runTogether, type ThreatRun, type TogetherRun } from './run'
 import { type ResolvedSide, resolveSide } from './sides'
 import { attackerSlots, editedIndex } from './state'
 
-/** Several attackers against one target: each for itself, and all of them in turn. */
+// Compares several attackers against one target: each alone, and all of them in turn.
 
 export interface ComparedAttacker {
   ui: SideSetup
@@ -32,7 +32,7 @@ interface Known {
   row: ComparedAttacker
 }
 
-/** The last row of each attacker that isn't being edited. Setups never change in place. */
+/** Caches the row of each attacker that isn't being edited. Works because setups are immutable. */
 const benched = new WeakMap<SideSetup, Known>()
 
 function benchRow(
@@ -59,12 +59,12 @@ function attempt(
   try {
     return runThreat(side, target.side, phase, situation, { skipToggleProbe: true })
   } catch {
-    // One attacker that can't be computed doesn't take the others with it.
+    // If one attacker can't be computed, still show the others.
     return null
   }
 }
 
-/** The last joint result: most changes of the screen leave the runs as they are. */
+/** Caches the last joint result, since most changes on the screen leave the runs as they are. */
 let joined: { runs: readonly (ThreatRun | null)[]; together: TogetherRun | null } = {
   runs: [],
   together: null,

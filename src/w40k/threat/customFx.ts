@@ -2,7 +2,7 @@ import { groupBy } from '@/basics/grouping'
 import { trk } from '@/i18n/tr'
 import type { EffectSpec, Role } from './records'
 
-/** Changes that the player switches on by hand: for rules that the app doesn't know, and to see what if. */
+// Changes that the player switches on by hand: for rules that the app doesn't know, or to try something out.
 
 export interface CustomFx {
   key: string
@@ -128,7 +128,7 @@ const GROUPS = { attack: groupsOf('attack'), defense: groupsOf('defense') }
 
 export const customFxGroups = (side: Role): { group: string; defs: CustomFx[] }[] => GROUPS[side]
 
-/** Switches a key; one that is switched on replaces those that exclude it. */
+/** Switches a key on or off. Switching it on turns off those that exclude it. */
 export function toggleCustomFx(keys: readonly string[], key: string): string[] {
   if (keys.includes(key)) return keys.filter((on) => on !== key)
   const fx = byKey.get(key)

@@ -17,7 +17,7 @@ import type { DefenderInput, SlotProfile } from './records'
 import { bestSaves, fnpSave, invulnSave, noSaves, readSaves, type Saves, savesOfRule } from './saveTexts'
 import type { SideForce, SideUnit } from './sides'
 
-/** A unit under attack, with everyone attached to it: model by model in the order in which they are slain. */
+// A unit under attack, with everyone attached to it: model by model in the order in which they are slain.
 
 export interface DefendingModel extends Saves {
   owner: SideUnit
@@ -35,7 +35,7 @@ export interface DefenderProfile {
   toughness: number
   /** Has the Benefit of Cover by Stealth. */
   stealthCover: boolean
-  /** What was decided where the rules leave a choice. */
+  /** Notes for the player on what was assumed or left out. */
   notes: readonly string[]
 }
 
@@ -78,7 +78,7 @@ const countBy = (blocks: readonly StatBlock[], toughness: (block: StatBlock) => 
   return [...counts].sort(([a, n], [b, m]) => m - n || b - a)
 }
 
-/** The blocks as they take wounds, the largest first, and the unit's Toughness. */
+/** The blocks in the order in which they take wounds, the largest first, and the unit's Toughness. */
 function inOrder(own: SideUnit, notes: string[]): { blocks: StatBlock[]; toughness: number } {
   const tough = (block: StatBlock) => wholeNumber(block.stats.T, 4)
   const blocks = [...statBlocksOf(own)].sort((a, b) => b.count - a.count)
@@ -321,7 +321,7 @@ export function defenderInput({ models, toughness }: DefenderProfile, kind: Weap
   }
 }
 
-/** A note where an invulnerable save is better against the other kind of attacks, or against this one. */
+/** A note if an invulnerable save is better against one kind of attack than against the other. */
 export function invulnNote({ models }: DefenderProfile, kind: WeaponKind): string | undefined {
   const other = kind === 'ranged' ? 'melee' : 'ranged'
   if (models.some(({ invuln }) => invuln[kind] < invuln[other])) {

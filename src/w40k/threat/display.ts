@@ -9,7 +9,7 @@ import type { Outline } from './outline'
 import type { EffectSpec } from './records'
 import type { ThreatSide } from './sides'
 
-/** Weapons and characteristics with the effects in force, for display only: the engine doesn't read them. */
+// Weapons and characteristics with the effects in force, for display only: the engine doesn't read them.
 
 export interface SourcedSpec {
   spec: EffectSpec
@@ -109,7 +109,7 @@ export function defenderStats({ defender, target, imposing }: Outline): StatBloc
   return noted(after, `${sources} (attacker-imposed)`)
 }
 
-/** What a card shows of a side while there is no run. */
+/** A side's stats as its card shows them before an attack has been calculated. */
 export const sideStatBlocks = ({ force }: ThreatSide): StatBlock[] => statBlocksOf(force.units[0])
 export const sideWeaponBuff = ({ force }: ThreatSide): WeaponBuffer => weaponBuffer(force.units[0].sheet)
 

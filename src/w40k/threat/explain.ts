@@ -9,7 +9,7 @@ import type { EffectToggle } from './offers'
 import type { Outline } from './outline'
 import type { DefenderInput, Role, WeaponInput } from './records'
 
-/** Explains every roll of a run, and lists its assumptions. These texts are English everywhere. */
+// Explains every roll of a run, and lists its assumptions. These texts are English everywhere.
 
 const roll = (face: number | null): string => (face === null ? 'no roll' : `${face}+`)
 

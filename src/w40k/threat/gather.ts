@@ -26,7 +26,7 @@ import {
 import type { RuleEffect, StratagemEffect } from './records'
 import type { SideForce, SideSupporter, SideUnit } from './sides'
 
-/** All effects that the rules of a side could bring, whatever the phase and the target. */
+// Gathers all effects that the rules of a side could have, whatever the phase and the target.
 
 export interface GatheredEffect {
   fx: RuleEffect
@@ -126,7 +126,7 @@ function armyEffects(force: SideForce): GatheredEffect[] {
   })
 }
 
-/** The datasheet with the rules of the kit that its models carry, and without those of kit that they don't. */
+/** The datasheet with the rules of the kit that its models carry, and without those of other kit. */
 const asCarried = memoByRecord(({ unit, entry }: SideUnit): Datasheet => {
   const { composition, size } = shapeOf(unit, entry)
   if (!composition) return unit
@@ -158,7 +158,7 @@ function carries({ unit, entry }: SideUnit, wargear: string): boolean {
   )
 }
 
-/** Whether the effect reaches its owner's unit, and the owner leads one that the effect asks for. */
+/** Whether the effect applies to its owner's unit, and the owner leads a unit that meets the effect's condition. */
 function isForUnit({ ledIf, scope }: RuleEffect, { units }: SideForce): boolean {
   if (!supportScopeAdmits(scope, units)) return false
   if (!ledIf) return true

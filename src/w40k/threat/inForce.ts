@@ -18,7 +18,7 @@ import {
 import type { EffectSpec, Role, ThreatPhase } from './records'
 import type { ThreatSide } from './sides'
 
-/** The effects in force on both sides. */
+// Finds the effects in force on both sides.
 
 export interface Attack {
   attacker: ThreatSide
@@ -40,7 +40,7 @@ interface SidesInForce {
   defender: SideInForce
 }
 
-/** Only further picks change what an exclusive group allows. */
+/** The toggles that decide what an exclusive group allows. Only stratagems with further picks can change that. */
 const exclusiveToggles = (offers: Offers, active: readonly string[]) =>
   offers.picks.length ? togglesWith(offers, active) : offers.toggles
 
@@ -136,7 +136,7 @@ const PAID: [
   ['saveImprove', 'Sv', -1],
 ]
 
-/** The effects without what the list's own figures already include of the same rule. */
+/** Removes from the effects what the list's own figures already include of the same rule. */
 export function withoutListBonuses(
   specs: readonly EffectSpec[],
   { fx, standing = [] }: OfferedEffect,
@@ -170,7 +170,7 @@ export function withoutListBonuses(
 
 export const WAIVERS = { fellBack: 'waivesFallBack', advanced: 'waivesAdvance' } as const
 
-/** What lets a unit shoot that fell back or advanced. */
+/** Names the rule that lets a unit shoot after it fell back or advanced. */
 export function waiverOf({ view, effects }: SideInForce, move: keyof typeof WAIVERS): string | undefined {
   const flag = WAIVERS[move]
   const { force, units } = view

@@ -35,11 +35,14 @@ test.each<[string[], KeywordSituation, string[], Partial<WeaponInput>]>([
   [['Lethal Hits (non-Vehicle)'], {}, ['Infantry'], { lethal: true }],
   [['Lethal Hits (non-Vehicle)'], {}, ['Vehicle'], {}],
   [['Devastating Wounds: MONSTER/VEHICLE'], {}, ['Monster'], { devastating: true }],
-])('%j, with %j against %j', (labels, situation, target, change) => {
-  expect(applyKeywords(gun, analyzeKeywords(labels), situation, target)).toEqual({ ...gun, ...change })
-})
+])(
+  'keywords change a weapon only in the right situation: %j, with %j against %j',
+  (labels, situation, target, change) => {
+    expect(applyKeywords(gun, analyzeKeywords(labels), situation, target)).toEqual({ ...gun, ...change })
+  },
+)
 
-test('the better of two sustained hits stays', () => {
+test('of two Sustained Hits keywords, the better one counts', () => {
   const better = { ...gun, sustained: parseDice('D3') }
   const after = applyKeywords(better, analyzeKeywords(['Sustained Hits 1']), {}, [])
   expect(mean(after.sustained!)).toBeCloseTo(2, 12)

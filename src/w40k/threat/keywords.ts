@@ -3,7 +3,7 @@ import { lowerKey } from '@/basics/names'
 import { constant, convolve, mean, parseDice, shift } from './dice/distributions'
 import type { Distribution, RerollMode, WeaponInput } from './records'
 
-/** What the keywords of a weapon change. */
+// Reads the keywords of a weapon, and applies what they change.
 
 type Flag =
   | 'lethal'
@@ -25,7 +25,7 @@ type Flag =
 interface AntiKeyword {
   keywords: readonly string[]
   threshold: number
-  /** Against whatever has none of the keywords. */
+  /** It applies to targets that have none of the keywords. */
   negated?: true
 }
 
@@ -130,7 +130,7 @@ const NUMBERED: readonly Reader[] = [
   ],
 ]
 
-/** "Lethal Hits (non-Vehicle)", "Devastating Wounds: Monster/Vehicle". */
+/** A keyword that applies only to some targets: "Lethal Hits (non-Vehicle)", "Devastating Wounds: Monster/Vehicle". */
 const CONDITIONAL = /^(.*?[^\s:(])\s*(?:\(\s*(non-)?([a-z][a-z\d/' -]*)\)|:\s*(non-)?([a-z][a-z\d/' -]*))$/
 
 function readConditional(found: KeywordAnalysis, label: string, match: string[]): void {
@@ -148,7 +148,7 @@ function readConditional(found: KeywordAnalysis, label: string, match: string[])
   else found.conditional = [...(found.conditional ?? []), { [negated ? 'none' : 'any']: keywords, fx }]
 }
 
-/** "Rapid Fire 2": whether the text is one of these forms. */
+/** Reads a keyword with a number, such as "Rapid Fire 2". Returns false for any other text. */
 const readNumbered = (found: KeywordAnalysis, text: string): boolean =>
   NUMBERED.some(([form, read]) => {
     const match = form.exec(text)

@@ -20,7 +20,7 @@ import type { EffectSpec, OpponentTest, Role, RuleEffect, ThreatPhase } from './
 import { modelCountIn, type SideForce } from './sides'
 import { type Vocabulary, vocabularyOf, withUnitTests } from './vocabulary'
 
-/** What a side may switch on for a phase and a target, and what is on by itself. */
+// Works out what a side may switch on for a phase and a target, and what is on by itself.
 
 export interface EffectToggle {
   /** Its key in the side's list of active names. */
@@ -169,7 +169,7 @@ const stratagemToggle = ({ stratagem }: GatheredStratagem): EffectToggle => ({
   assumes: [],
 })
 
-/** Whether the other side is one that an effect asks for. */
+/** Whether the other side meets an effect's condition. */
 const isAgainst = (defenderIf: OpponentTest | undefined, { view, others }: Asked): boolean =>
   defenderIfMatches({ defenderIf }, others.units, others.force.factionId, view.units) &&
   modelCountIn(others.force) >= (defenderIf?.minModels ?? 0)
@@ -212,7 +212,7 @@ function stratagemOffers(
   if (!helps || !fx.phases.includes(phase)) return []
   const elected = helps.elected ? [helps.elected] : []
   if (fx.options) {
-    // A condition may ask for other units, and is no option for these then.
+    // An option whose condition asks for other units isn't offered to these.
     const options = distinctBy(fx.options, ({ specs }) => JSON.stringify(ofUnit(ofRole(specs))))
     return options.flatMap(({ label, specs }) => {
       const name = label ? `${stratagem.name}: ${label}` : stratagem.name
@@ -369,7 +369,7 @@ export const isOn = (
   tapped: ReadonlySet<string>,
 ): boolean => tapped.has(name) !== standing
 
-/** The toggles, with those active that these names switch on. */
+/** The toggles, marked as active if these names switch them on. */
 export function togglesWith({ toggles, picks, ruleOf }: Offers, active: readonly string[]): EffectToggle[] {
   const on = new Set(active)
   const shown: EffectToggle[] = toggles.map((toggle) => ({

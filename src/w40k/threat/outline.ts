@@ -7,13 +7,13 @@ import { kindOf } from './offers'
 import { imposingOf, targetOf, withImposed } from './target'
 
 /**
- * Everything that the engine reads of the two sides, except for the single weapons. At every tap, each switch on the
- * screen is tried out this way, so whatever a switch doesn't change is taken from the attack before.
+ * Everything that the engine reads of the two sides, except for the single weapons. At every tap, the app tries out
+ * each switch on the screen, so parts that a switch doesn't change are reused from the previous attack.
  */
 export interface Outline extends AttackContext {
   attack: Attack
   kind: WeaponKind
-  /** What keeps the attacker eligible to shoot. */
+  /** Names of the rules that let the attacker shoot after it fell back or advanced. */
   waivers: Partial<Record<keyof typeof WAIVERS, string>>
   notes: readonly string[]
   rules: readonly FiringRules[]

@@ -77,7 +77,7 @@ const toggle = (run: ThreatRun, name: string) =>
   )
 
 describe('units as printed', () => {
-  test('Necron Warriors shoot Intercessors, in the open and in cover', () => {
+  test('the average damage of Necron Warriors against Intercessors is right, in the open and in cover', () => {
     const warriors = side('necrons', 'Necron Warriors')
     const target = side('space-marines', 'Intercessor Squad')
     const open = shoot(warriors, target, { halfRange: true })
@@ -100,7 +100,7 @@ describe('units as printed', () => {
     expect(stake(0)).not.toContain('critical wounds')
   })
 
-  test('Terminators fight Boyz, of whom the Nob is hit last', () => {
+  test('when Terminators fight Boyz, the Nob is hit last', () => {
     const run = runThreat(side('space-marines', 'Terminator Squad'), side('orks', 'Boyz'), 'fight', {})
     expect(run.result!.expEffectiveDamage).toBeCloseTo(6.730773, 5)
     expect(run.result!.expModelsSlain).toBeCloseTo(6.589241, 5)
@@ -264,7 +264,7 @@ describe('units as printed', () => {
   })
 })
 
-test('a Feel No Pain that counts is not listed as left out', () => {
+test('a Feel No Pain that is in force is not listed as left out', () => {
   const held = 'conditional Feel No Pain 5+ (Guardian Organism) not auto-applied'
   const notes = () =>
     shoot(side('space-marines', 'Intercessor Squad'), side('tyranids', 'Tyrant Guard')).defender.notes
@@ -442,7 +442,7 @@ describe('effects', () => {
     expect(fighting.math[0]!.input.woundMod).toBe(1)
   })
 
-  test('of exclusive choices the newest stays, and further picks allow two', () => {
+  test('of several exclusive choices only the newest stays on, and further picks allow two', () => {
     const switches = ['One', 'Two', 'Three'].map((name) => ({
       ...CUSTOM_FX[0]!,
       name,

@@ -16,7 +16,7 @@ import { firingProfiles, type Outline, outlineOf } from './outline'
 import type { AttackResult, DefenderInput, Role, ThreatPhase, WeaponInput } from './records'
 import type { ThreatSide } from './sides'
 
-/** One unit against another: the figures, and all that the screen says about them. */
+// One unit against another: the figures, and all that the screen says about them.
 
 export interface ShownProfile extends AttackProfile {
   enabled: boolean
@@ -56,7 +56,7 @@ interface RunOptions {
 const failedHazards = ({ perWeapon }: AttackResult): number =>
   perWeapon.reduce((sum, { hazardFails }) => sum + (hazardFails ? mean(hazardFails) : 0), 0)
 
-/** Each failed hazard roll is 1 mortal wound, or 3 where all models are a MONSTER or VEHICLE. */
+/** Each failed hazard roll costs 1 mortal wound, or 3 if all units are a MONSTER or VEHICLE. */
 const selfDamage = (result: AttackResult, { force }: ThreatSide): number =>
   failedHazards(result) * (force.units.every(isMonsterOrVehicle) ? 3 : 1)
 
@@ -80,7 +80,7 @@ export function fingerprint(result: AttackResult | null): string {
   ].join('|')
 }
 
-/** What a side is offered: a switch can matter because it adds options. */
+/** Identifies what a side is offered: a switch can matter merely because it adds options. */
 export const togglesKey = (toggles: readonly EffectToggle[]): string =>
   toggles.map(({ name, exclusiveMax }) => `${name}${exclusiveMax ? `#${exclusiveMax}` : ''}`).join('|')
 
@@ -105,7 +105,7 @@ interface Base {
   memory: AttackMemory
 }
 
-/** Tells whether other switches give other figures, with as little calculation as possible. */
+/** Tells whether other switches would change the figures, with as little calculation as possible. */
 function comparison({ outline, strikes, result, memory }: Base) {
   const tokens = rerollTokensOf(strikes.map(({ input }) => input))
   const figures = strikes.map(({ input, defender }) => attackFigures(input, defender, tokens))

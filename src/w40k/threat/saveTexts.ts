@@ -3,7 +3,7 @@ import type { WeaponKind } from '@/w40k/data/records'
 import { sentencesIn } from '@/w40k/lists/rules/phrases'
 import { FNP_NAME, INVULN_NAME } from '@/w40k/lists/stats/saves'
 
-/** What the texts of abilities and wargear say about invulnerable saves and Feel No Pain. */
+// Reads invulnerable saves and Feel No Pain from the texts of abilities and wargear.
 
 type InvulnKind = WeaponKind
 type FnpKind = 'damage' | 'mortals' | 'psychic'
@@ -87,12 +87,12 @@ function readSentence(sentence: string): { saves: Saves; ofUnit: boolean } | und
 const kindOf = (against: string | undefined): string | undefined =>
   /\b(ranged|melee)\b/i.exec(against ?? '')?.[1]?.toLowerCase()
 
-/** "5+, and 4+ against melee attacks": each value with what stands behind it. */
+/** Reads each value with the text after it: "5+, and 4+ against melee attacks". */
 function readNamed(text: string, save: (value: number, against?: string) => Saves): Saves {
   const values = [...text.matchAll(/(\d)\+((?:(?!\d\+)[\s\S])*)/g)]
   return values.reduce((sum, [, digit, behind = '']) => {
     const against = /\bagainst ([^.,;]+)/i.exec(behind)?.[1]
-    // An invulnerable save against psychic attacks alone has no place in the figures.
+    // Skip invulnerable saves against psychic attacks alone: the simulation has no place for them.
     if (save === invulnSave && against && !kindOf(against)) return sum
     return bestSaves(sum, save(Number(digit), save === invulnSave ? kindOf(against) : against))
   }, noSaves())

@@ -19,7 +19,7 @@ import type { SheetUnit } from '@/w40k/lists/stats/unitMods'
 import { unitData } from '@/w40k/lists/unitData'
 import { NO_PICK } from './state'
 
-/** The units of a side, as they stand in their list. */
+// Sets up the units of a side as they are in their list.
 
 export interface SideUnit {
   factionId: string
@@ -55,7 +55,7 @@ export interface SideForce {
   supporters?: readonly SideSupporter[]
 }
 
-/** How many models they are together. */
+/** The number of models in all units of the side. */
 export const modelCountIn = ({ units }: SideForce): number =>
   units.reduce((sum, { unit, entry }) => sum + shapeOf(unit, entry).size, 0)
 
@@ -76,7 +76,7 @@ export interface ResolvedSide {
 
 type Pick3 = Pick<RosterUnit, 'enhancementName' | 'enhancementDetachment' | 'upgradeName'>
 
-/** The Enhancement or Upgrade that a unit carries: what the player picked for it, or else what its list gives. */
+/** The Enhancement or Upgrade that a unit carries: the one that the player picked here, or else the one in its list. */
 function unitPick(
   edition: EditionId,
   factionId: string,
@@ -158,7 +158,7 @@ const KEPT = 12
 
 const known = memoByRecord((_from: Roster | Datasheet) => new Map<string, SideForce | undefined>())
 
-/** The force that these choices make of a list or datasheet; the same one for the same choices. */
+/** Applies these choices to a list or datasheet. The same choices give the same object. */
 function forceOf(
   from: Roster | Datasheet,
   setup: SideSetup,
@@ -252,7 +252,7 @@ function labelOf(setup: SideSetup, { roster, units: [own, ...members] }: SideFor
   return setup.source === 'roster' ? `${name} (${roster.name})` : name
 }
 
-/** What the player set up as the simulator needs it; null while its unit is missing. */
+/** Turns the player's setup into the form that the simulator needs; null while its unit is missing. */
 export function resolveSide(
   setup: SideSetup,
   rosters: readonly Roster[],

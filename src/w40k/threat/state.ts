@@ -4,9 +4,9 @@ import type { AttackerSlot, SideSetup, ThreatSituation, ThreatState } from '@/pr
 import { enhancementCardKey } from '@/w40k/data/codex'
 import type { Detachment } from '@/w40k/data/records'
 
-/** What the player sets up for the simulator. An edit that doesn't apply returns the same object. */
+// The player's setup of the simulator. An edit that doesn't apply returns the same object.
 
-/** Picked in place of an Enhancement: none, even if the list gives one. */
+/** The choice of no Enhancement, even if the list gives one. */
 export const NO_PICK = ''
 
 export const blankSide = (): SideSetup => ({
@@ -35,7 +35,7 @@ function movementOf({ defenderInCover, ...own }: ThreatSituation): ThreatSituati
 const slotsOf = ({ attacker, situation, others, attackerAt }: ThreatState): Slots<AttackerSlot> =>
   slotsWith(others, { ui: attacker, situation: movementOf(situation) }, attackerAt)
 
-/** The place of the edited attacker among all. */
+/** The index of the edited attacker among all attackers. */
 export const editedIndex = (state: ThreatState): number => slotsOf(state).at
 
 /** All attackers in their order, the edited one among them. */
@@ -60,7 +60,7 @@ function changed(state: ThreatState, change: (now: Slots<AttackerSlot>) => Slots
 export const editAttacker = (state: ThreatState, at: number): ThreatState =>
   changed(state, (now) => editSlot(now, at))
 
-/** One more attacker, from the same list or faction, with its unit still to be chosen. */
+/** Adds an attacker from the same list or faction, with its unit still to be chosen. */
 export function addAttacker(state: ThreatState): ThreatState {
   const { source, rosterId, factionId, detachmentNames } = state.attacker
   const ui = { ...blankSide(), source, rosterId, factionId, detachmentNames }

@@ -11,12 +11,12 @@ import { fitsKind, type OfferedEffect } from './offers'
 import type { DefenderInput, EffectSpec } from './records'
 import type { SideForce, SideUnit } from './sides'
 
-/** The unit under attack, with what its own effects and the attacker's change on it. */
+// The unit under attack, with the changes that its own effects and the attacker's make to it.
 
 /** Which models a defence reaches; all when `slots` is absent. */
 interface Reach {
   slots?: readonly boolean[]
-  /** Whether what isn't a save reaches the whole unit. */
+  /** Whether changes other than saves apply to the whole unit. */
   whole: boolean
   note?: string
 }

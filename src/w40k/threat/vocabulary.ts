@@ -8,7 +8,7 @@ import { isLegionDaemon, isMadeOf, supportScopeAdmits } from './effects/supportS
 import type { EffectSpec } from './records'
 import { modelCountIn, type SideForce } from './sides'
 
-/** Tells whether a side has a keyword that a condition names, or may have it because a player chooses it. */
+// Tells whether a side has a keyword that a condition names, or may have it because a player chooses it.
 
 const fold = (keyword: string) => norm(codexBaseName(keyword.trim()))
 
@@ -18,14 +18,14 @@ const printedBy = memoByRecord(
   ({ name, units }: Faction): ReadonlySet<string> => new Set([name, ...units.flatMap(wordsOf)].map(fold)),
 )
 
-/** Asks the side's own faction first: reading the datasheets of all takes a while. */
+/** Checks the side's own faction first, since reading the datasheets of all factions takes a while. */
 function isPrinted(keyword: string, { edition, factionId }: SideForce): boolean {
   const own = getFactionData(edition, factionId)
   if (own && printedBy(own).has(keyword)) return true
   return getEditionFactions(edition).some((faction) => printedBy(faction).has(keyword))
 }
 
-/** "elected": no datasheet prints the keyword, so that it comes from a choice that the player may have made. */
+/** "elected": no datasheet prints the keyword, so it comes from a choice that the player may have made. */
 export type Held = boolean | 'elected'
 
 export type Vocabulary = (keyword: string) => Held

@@ -1,8 +1,8 @@
-/** A rules text in its sections: its own lines, and the options of which a player takes one. */
+// Splits a rules text into sections: its own lines, and the options from which a player chooses.
 
 export interface Block {
   text: string
-  /** Of a section or an option. */
+  /** Name of the section or option. */
   name?: string
   option?: true
   /** More than one may be taken. */
@@ -22,10 +22,10 @@ const titled = (heading: string): string =>
 export function blocksOf(text: string): Block[] {
   const blocks: Block[] = []
   let choosing: boolean | 'items' = false
-  /** More than one counts. */
+  /** Whether more than one of the options that follow can apply. */
   let together = false
   let heading: string | undefined
-  /** "While a unit is riled up:" holds for each item behind it. */
+  /** A condition such as "While a unit is riled up:", which applies to each list item that follows. */
   let leadIn = ''
   const lines = text.replace(/[‘’]/g, "'").replace(/[“”]/g, '"').split('\n')
   for (const raw of lines) {

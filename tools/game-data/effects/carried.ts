@@ -8,7 +8,7 @@ import { effectBreaches } from './checkEffects'
 import type { FoundEffects } from './findEffects'
 import { effectsOf, rowsIn } from './write'
 
-/** Reads the effects from the texts in the app's data again. */
+// Reads the effects from the texts in the app's data again.
 
 const { factions } = builtinEdition(() => {})
 

@@ -10,10 +10,8 @@ import { wordsOf } from './findEffects'
 import type { FoundEffect } from './found'
 import { keywordsOf, type Vocabulary } from './rules'
 
-/**
- * Checks that every effect found for the simulator can take place, and that none is always on if a player decides about
- * it.
- */
+// Checks that every effect found for the simulator can take place, and that none is always on if a player decides about
+// it.
 
 const DECIDED = /\bonce per\b|\bpick(?:s|ed)?\b|\bchoose\b|\bcan use\b|\broll (?:a|one|two|\d+) ?D\d/i
 

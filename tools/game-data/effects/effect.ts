@@ -3,7 +3,7 @@ import type { FoundEffect, TextKind } from './found'
 import type { Changes, Condition, Subject, Who } from './phrases'
 import { entriesOf, type Result, type Spec } from './specs'
 
-/** Turns a part of a sentence into an effect: numbers with the conditions on which they depend. */
+// Turns a part of a sentence into an effect: numbers with the conditions on which they depend.
 
 interface Terms {
   assumes: string[]
@@ -101,7 +101,7 @@ export function effectOf(result: Result, subject: Subject, terms: Terms, kind: T
   }
 }
 
-/** A name by which a choice can be told from the others: "Lethal Hits", "+1 S". */
+/** A name that distinguishes a choice from the others: "Lethal Hits", "+1 S". */
 export function nameOf(changes: readonly Changes[]): string {
   const signed = (value: number) => (value > 0 ? `+${value}` : String(value))
   const titled = (words: string) =>

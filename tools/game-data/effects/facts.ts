@@ -1,13 +1,13 @@
 import { sentencesIn } from '@/w40k/lists/rules/phrases'
 import type { AbilityFacts } from '@/w40k/threat/records'
 
-/** Finds out whether a unit can still shoot after it Fell Back or Advanced. */
+// Finds out whether a unit can still shoot after it Fell Back or Advanced.
 
 const CAN =
   /\bcan (?:still |also )*(?:(?:shoot|charge|declare a charge|start Actions?)(?:, | and | or )?)*shoot(?: and charge)?\b[^.;]*?\b(?:after|although|though|in a turn in which) (?:it|they|this unit|that unit|the unit)[^.;]*/gi
 const CONDITIONS = /\b(?:if|unless|once per|pick|until|choose|when|whenever|spend)\b/i
 
-/** Undefined if it can only do so at times. */
+/** Undefined if it can only do so sometimes. */
 export function factsOf(text: string): AbilityFacts | undefined {
   for (const sentence of sentencesIn(text)) {
     const [said] = sentence.match(CAN) ?? []

@@ -16,7 +16,7 @@ import { asPrinted, ruleEffects, stratagemEffect, type Vocabulary } from './rule
 import { isMath } from './signals'
 import { weaponWords } from './weaponNames'
 
-/** Reads every rules text in the data once, and collects the effects in one file for each faction. */
+// Reads every rules text in the data once, and collects the effects in one file for each faction.
 
 /** A text that contains numbers, but from which no effect could be read. */
 export interface Untold {
@@ -27,7 +27,7 @@ export interface Untold {
 
 export interface FoundEffects {
   files: Map<string, StoredEffects>
-  /** What was found, a line each, for people to read. */
+  /** The effects found, one per line, for people to read. */
   lines: string[]
   told: Told[]
   untold: Untold[]
@@ -40,7 +40,7 @@ export const wordsOf = ({ keywords, cardFactionKeywords = [], modelKeywords = []
     word.toLowerCase(),
   )
 
-/** Abilities of a datasheet, and those of its kit. */
+/** The texts of a datasheet's abilities, including those of its wargear. */
 const abilityTexts = ({ abilities, composition }: Datasheet): { name: string; text: string }[] => [
   ...abilities.map(({ name, description }) => ({ name, text: description })),
   ...(composition?.models ?? []).flatMap((model) => [

@@ -23,11 +23,11 @@ import {
 } from './tokens'
 import { excludedIn, KEYWORDS, keywordsIn, WHO } from './who'
 
-/** Every wording that the reader knows, with the phrase that it stands for. */
+// Every wording that can be read, with the phrase that it is turned into.
 
 type Form = [source: string, read: (match: string[], sentence: string) => Token | Token[] | null]
 
-/** The forms by their first match; longer ones of a kind stand before shorter ones. */
+/** The first form that matches counts, so longer ones stand before shorter ones of the same kind. */
 export const FORMS: Form[] = [
   // ---- Whose attacks ----
   [
@@ -461,9 +461,9 @@ export const FORMS: Form[] = [
     `(?:while|if|when|whenever|unless|once|after|as long as|provided|where|each time|in a turn in which|in the turn in which|in a phase in which|at the start of|at the end of|at half range|within|from|below) [^,.;]*`,
     ([all]) => (isMath(all!) ? null : assume(all!)),
   ],
-  // ---- Whoever is meant as such ----
+  // ---- Models and units named without anything else ----
   [`(${WHO})(?![\\w'])`, ([, who]) => subject('group', who!)],
-  // ---- Between them ----
+  // ---- Words that join phrases ----
   [
     `,? ?(?:as you (?:choose|wish|like)|of your choice)|(?:you can )?choose(?! one)`,
     () => ({ type: 'choice' }),

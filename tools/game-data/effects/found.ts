@@ -1,7 +1,7 @@
 import type { StoredEffect } from '@/w40k/threat/effects/stored'
 import type { SupportScope } from '@/w40k/threat/records'
 
-/** What has been read from one text, before the name of its rule is known. */
+// The effects read from one text, before the name of its rule is known.
 
 export interface FoundEffect extends StoredEffect {
   /** The units named by an army rule, a detachment rule or a stratagem. */
@@ -9,9 +9,9 @@ export interface FoundEffect extends StoredEffect {
 }
 
 export interface Reading {
-  /** For the units that have the rule. */
+  /** Effects for the units that have the rule. */
   effects: FoundEffect[]
-  /** For other units of the list. */
+  /** Effects for other units of the list. */
   support: FoundEffect[]
   /** Sentences about a number that the simulator uses, but in a wording that can't be read. */
   unread: string[]

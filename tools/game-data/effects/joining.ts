@@ -2,7 +2,7 @@ import type { EffectSpec } from '@/w40k/threat/records'
 import type { Found } from './effect'
 import type { FoundEffect } from './found'
 
-/** Combines the effects of a text: each appears once, no change is counted twice, and each switch gets a name. */
+// Combines the effects of a text: each appears once, no change is counted twice, and each switch gets a name.
 
 type Numbers = Record<string, number | undefined>
 

@@ -3,7 +3,7 @@ import type { Token, Who } from './phrases'
 import { condition, subject } from './tokens'
 import { readWho, WHO } from './who'
 
-/** Cuts a sentence into phrases. If it contains words that match no form, no effect of its text counts. */
+// Cuts a sentence into phrases. If it contains words that match no form, no effect of its text counts.
 
 const ABOUT = new RegExp(`(?<![\\w'])${WHO}(?![\\w'])`, 'g')
 
@@ -22,7 +22,7 @@ function withAbout(token: Token & { type: 'condition' }, text: string): Token {
   return about ? { ...token, condition: { ...token.condition, about } } : token
 }
 
-/** Words that say nothing by themselves. */
+/** Filler words, which can be skipped. */
 const GLUE =
   /(?:has|have|gains?|gets?|can|may|also|too|then|as well|for(?! (?:each|every))|of|the|their|its|to|all|both|a|an|protects?|is|are|suffers?|by|in this phase|this phase|in this turn|this turn|characteristics?|made|on|another|in addition|additionally|now|it|they|made|from|against|at|once more|rolls?|ability|abilities|keyword|in|any|does|do|adds?|you|give|gives|let|those|same|where|again)(?![\w'])/y
 

@@ -1,6 +1,6 @@
 import type { Changes, Condition, Subject, Token } from './phrases'
 
-/** A sentence in parts: whose attacks, what changes, under which conditions. */
+// Splits a sentence into parts: whose attacks, what changes, under which conditions.
 
 export interface Part {
   subjects: Subject[]

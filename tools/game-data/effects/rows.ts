@@ -1,7 +1,7 @@
 import type { StoredEffect } from '@/w40k/threat/effects/stored'
 import type { TextKind } from './found'
 
-/** What has been written beside a text by hand, for the simulator. */
+/** A hand-written entry that tells the simulator what a rules text does. */
 export interface Row {
   /** The rule in sentences that can be read, or as the simulator's own records. */
   effects?: string | StoredEffect[]

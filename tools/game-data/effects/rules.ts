@@ -3,10 +3,8 @@ import type { StoredEffect } from '@/w40k/threat/effects/stored'
 import type { EffectSpec, StratagemEffect } from '@/w40k/threat/records'
 import type { FoundEffect, Reading } from './found'
 
-/**
- * Converts what has been read into the records for the simulator: the units that rules affect, and the options of a
- * stratagem.
- */
+// Converts what has been read into the records for the simulator: the units that rules affect, and the options of a
+// stratagem.
 
 export type Vocabulary = ReadonlySet<string>
 

@@ -1,7 +1,7 @@
 import type { Role } from '@/w40k/threat/records'
 import type { Changes, Characteristic, Subject, Who } from './phrases'
 
-/** Converts the changes in a text into those of the simulator's engine. */
+// Converts the changes in a text into those of the simulator's engine.
 
 const ATTACK_FIELDS: Partial<Record<Characteristic, string>> = {
   a: 'attacksDelta',
@@ -94,7 +94,7 @@ const isDefence = (changes: Changes) =>
   DEFENCES.some((key) => changes[key] !== undefined) ||
   [changes.plus, changes.set].some((stats) => stats && ('t' in stats || 'sv' in stats))
 
-/** Of the unit itself: its saves and its Toughness. */
+/** Changes to the unit itself: to its saves and its Toughness. */
 function ofBody(changes: Changes): Spec | null {
   const { fnp, fnpAgainst, invuln, losesInvuln, against, cover, plus, set, lowestSave, saves, ...more } =
     changes

@@ -2,7 +2,7 @@ import type { RollKind } from '@/w40k/threat/records'
 import type { Changes, Characteristic, Condition, Subject, Token } from './phrases'
 import { keywordsIn, readWho } from './who'
 
-/** Builds phrases from what a form has matched, and holds word lists that several forms share. */
+// Builds phrases from what a form has matched, and holds word lists that several forms share.
 
 const LETTERS: Record<string, Characteristic> = {
   A: 'a',

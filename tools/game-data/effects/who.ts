@@ -1,6 +1,6 @@
 import type { Who } from './phrases'
 
-/** Recognises who a rule is about: the model or unit that has it, friendly units, or enemies. */
+// Recognises who a rule is about: the model or unit that has it, friendly units, or enemies.
 
 const WORD = "[A-ZÀ-Ý][A-ZÀ-Ý0-9'-]+"
 const KEYWORD = `${WORD}(?: ${WORD})*`

@@ -8,7 +8,7 @@ import { readStratagem, type Texts } from '../texts'
 import { type FoundEffects, findEffects } from './findEffects'
 import { type Rows, rowsOf } from './rows'
 
-/** Writes the simulator's part of the game data. */
+// Writes the simulator's part of the game data.
 
 interface Game {
   factions: readonly Faction[]

@@ -1,10 +1,8 @@
 import type { HH3PrimeAdvantage, HH3StatMod } from '@/hh3/data/records'
 import { LEGIONS } from './lists.ts'
 
-/**
- * The prime advantages: who may take each one, and what it does. The catalogues only have this in conditions for their
- * own program and in sentences.
- */
+// The prime advantages: who may take each one, and what it does. The catalogues only have this in conditions for their
+// own program and in sentences.
 
 const NO_COMMAND = ['High Command', 'Command', 'Warlord', 'Lord of War']
 

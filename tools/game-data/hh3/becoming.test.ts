@@ -20,10 +20,8 @@ import { grantedSlots, type HH3Slot } from '@/hh3/lists/slots'
 import type { UnitInSlot } from '@/hh3/lists/unitInSlot'
 import { data, keyOffering, ownForce } from './testing/served.ts'
 
-/**
- * A model can change through its advantage, its army and its picks. Everything that depends on what it is has to
- * follow.
- */
+// A model can change through its advantage, its army and its picks. Everything that depends on what it is has to
+// follow.
 
 /** A unit in a slot of a force of its own list, or of a Legion. */
 function seated(
@@ -102,7 +100,7 @@ test('a model that is faster in other armour loses the rule that makes it slow',
 test.each([
   ['imperial-fists', 'Evander Garrius', 'Feel No Pain (5+)', "The Tyrant's Regalia"],
   ['legio-custodes', 'Ares Gunship', 'Shrouded (5+)', 'Eclipse Shield'],
-])('%s, %s: %s only holds when %s says so', (list, name, rule, teller) => {
+])('%s, %s: %s isn’t a rule of its own, since %s says when it applies', (list, name, rule, teller) => {
   const rules = effectiveRules(seated(list, name)).map((each) => each.name)
   expect([rules.includes(rule), rules.includes(teller)]).toEqual([false, true])
 })
@@ -123,7 +121,7 @@ test.each([
   ['Fire Support Troop', 'Gene-crafted', { Type: 'Infantry' }, 'Bulky (3)'],
   ['Fire Support Troop', 'Arms of the Omnissiah', {}, 'Implacable Advance'],
   ['Militia Leman Russ Tank', 'Survivors of the Dark Age', undefined, 'Auto-Repair (5+)'],
-])('%s has what %s does to it', (name, subFaction, stats, rule) => {
+])('a %s under %s gets the characteristics and rules of that provenance', (name, subFaction, stats, rule) => {
   const seat = seated('imperialis-militia', name, {}, { subFaction })
   if (stats) expect(modelsInForce(seat).at(-1)!.statline).toMatchObject(stats)
   expect(effectiveRules(seat).map((each) => each.name)).toContain(rule)
@@ -152,7 +150,7 @@ test.each<[string, Partial<HH3Roster>, HH3FillConfig, Record<string, string>, st
     {},
     'Eternal Warrior (1)',
   ],
-])('%s is out of what %o does once it is %o', (name, army, config, stats, rule) => {
+])('%s, with %o: the provenance’s rule no longer applies with %o', (name, army, config, stats, rule) => {
   const names = (seat: UnitInSlot) => effectiveRules(seat).map((each) => each.name)
   const seat = seated('imperialis-militia', name, { config }, army)
   expect(modelsInForce(seat)[0]!.statline).toMatchObject(stats)
@@ -160,7 +158,7 @@ test.each<[string, Partial<HH3Roster>, HH3FillConfig, Record<string, string>, st
   expect(names(seat)).not.toContain(rule)
 })
 
-test('Exo-riggers of gene-crafted stock are not Heavy, and not Light for that', () => {
+test('gene-crafted Exo-riggers are neither Heavy nor Light', () => {
   const config: HH3FillConfig = { upgrades: { 'Exo-riggers': true } }
   const army = { subFaction: 'Kinfolk Helots', secondSubFaction: 'Gene-crafted' }
   const [, grenadier] = modelsInForce(seated('imperialis-militia', 'Grenadier Troop', { config }, army))
@@ -275,17 +273,20 @@ test.each([
   ['Shieldwall!', 'solar-auxilia', 'Veletaris Raider Section', 'Veletarii', 'Storm Maul and Boarding Shield'],
   ['Shieldwall!', 'legio-custodes', 'Tribune', 'Tribune', 'Eternity Blade and Praesidium Shield'],
   ['Nullify', 'imperialis-militia', 'Rogue Psyker', 'Rogue Psyker', 'Telepathy'],
-])('%s is open to %s only with what it takes', (name, list, unitName, model, pick) => {
-  const { unit } = seated(list, unitName)
-  const reaction = data.battle!.reactions!.find((each) => each.name === name)!
-  const refusal = (config?: HH3FillConfig) => {
-    const { force } = seated(list, unitName, { config })
-    const [row] = battleUnits(data, force, 0)
-    return unitReactionRefusal(reaction, { name: unitName, gifts: row!.gifts, condition: newCondition() })
-  }
-  expect(refusal()).toBeDefined()
-  expect(refusal({ choices: { [keyOffering(unit, model, pick)]: { [pick]: 1 } } })).toBeUndefined()
-})
+])(
+  'the reaction %s is only open to a unit of the list %s that has picked what it requires',
+  (name, list, unitName, model, pick) => {
+    const { unit } = seated(list, unitName)
+    const reaction = data.battle!.reactions!.find((each) => each.name === name)!
+    const refusal = (config?: HH3FillConfig) => {
+      const { force } = seated(list, unitName, { config })
+      const [row] = battleUnits(data, force, 0)
+      return unitReactionRefusal(reaction, { name: unitName, gifts: row!.gifts, condition: newCondition() })
+    }
+    expect(refusal()).toBeDefined()
+    expect(refusal({ choices: { [keyOffering(unit, model, pick)]: { [pick]: 1 } } })).toBeUndefined()
+  },
+)
 
 test.each([
   ['salamanders', 'Firedrake Terminator Squad', 'Shield'],
@@ -430,7 +431,7 @@ test.each<[string, Partial<HH3Fill>, Partial<HH3Roster>, string[]]>([
   ['an Apothecary', {}, {}, []],
   ['a Butcher Surgeon', { advantage: 'Butcher Surgeon' }, {}, ['Lost to the Nails']],
   ['an Apothecary', {}, { allegiance: 'traitor', ritePackage: 'hereticus' }, ['Lost to the Nails']],
-])('World Eaters with %s (%o, %o) can enter: %j', (_, fields, army, states) => {
+])('World Eaters with %s (%o, %o) can enter the states %j', (_, fields, army, states) => {
   const { force } = seated('legiones-astartes', 'Apothecary', fields, { legion: 'world-eaters', ...army })
   const rows = battleUnits(data, force, 0)
   expect(legionStatesFor(data.battle, rows[0]!, rows).map(({ name }) => name)).toEqual(states)
@@ -475,17 +476,20 @@ test.each<[string, string, Partial<HH3Roster>, string, string[], number[]]>([
     ['shooting', 'shooting', 'shooting', 'shooting'],
     [1, 1, 1, 0],
   ],
-])('%s: %s of %o makes %s in %j for %j points', (list, name, army, reactionName, phases, costs) => {
-  const [row] = battleUnits(data, seated(list, name, {}, army).force, 0)
-  const reaction = data.battle!.reactions!.find((each) => each.name === reactionName)!
-  let ledger = newLedger(3)
-  const paid = phases.map((phase, n) => {
-    const priced = pricedFor(reaction, row!, ledger, phase)
-    ledger = declareReaction(ledger, priced, `unit ${n}`)
-    return priced.cost
-  })
-  expect(paid).toEqual(costs)
-})
+])(
+  '%s: a %s of %o declares %s in the phases %j, for %j points',
+  (list, name, army, reactionName, phases, costs) => {
+    const [row] = battleUnits(data, seated(list, name, {}, army).force, 0)
+    const reaction = data.battle!.reactions!.find((each) => each.name === reactionName)!
+    let ledger = newLedger(3)
+    const paid = phases.map((phase, n) => {
+      const priced = pricedFor(reaction, row!, ledger, phase)
+      ledger = declareReaction(ledger, priced, `unit ${n}`)
+      return priced.cost
+    })
+    expect(paid).toEqual(costs)
+  },
+)
 
 test.each([
   ['legiones-astartes', 'Augur Command and Control Squad', undefined, 'Battlefield Coordinators'],

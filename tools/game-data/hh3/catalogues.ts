@@ -26,7 +26,7 @@ export interface Sources {
 /** Catalogues of which we have an older version than of the others, in a folder of their own. */
 const COMMON = ['Legiones Astartes', 'Horus Heresy 3rd Edition']
 
-/** `dir` has both kinds of files apart, or is a copy of the public repository. */
+/** `dir` either has the two kinds of files in separate folders, or is a copy of the public repository. */
 function readFiles(dir: string): [newer: Catalogues, older: Catalogues] {
   if (existsSync(join(dir, 'legion')))
     return [readCatalogues(join(dir, 'catalogues')), readCatalogues(join(dir, 'legion'))]

@@ -127,7 +127,7 @@ function battleBreaches({ factions, battle, forceSystem }: HH3Data): string[] {
   ]
 }
 
-/** Reminders of rules that no unit has, and of oaths that none can swear. */
+/** Finds reminders of rules that no unit has. */
 function triggerBreaches({ factions, forceSystem, battle }: HH3Data): string[] {
   const units = factions.flatMap((faction) => faction.units)
   const rules = units.flatMap((unit) => [
@@ -150,7 +150,7 @@ function triggerBreaches({ factions, forceSystem, battle }: HH3Data): string[] {
     .map((rule) => `the reminder of "${rule}": no unit has that rule`)
 }
 
-/** Units and upgrades that wait for a provenance which no army can choose. */
+/** Finds units and upgrades that require a provenance that no army can choose. */
 function provenanceBreaches({ factions, forceSystem }: HH3Data): string[] {
   const known = new Set(forceSystem?.subFactions?.flatMap(({ options }) => options.map(({ name }) => name)))
   return factions
@@ -159,7 +159,7 @@ function provenanceBreaches({ factions, forceSystem }: HH3Data): string[] {
     .map(({ name, subFactionGate }) => `${name}: no army can choose "${subFactionGate}"`)
 }
 
-/** What in the pack breaks a rule that the app relies on. */
+/** Everything in the pack that breaks a rule on which the app relies. */
 export function packBreaches(data: HH3Data): string[] {
   const { factions, forceSystem } = data
   const defs = forceSystem?.detachments ?? []

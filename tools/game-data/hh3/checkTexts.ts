@@ -17,7 +17,7 @@ import { ruleKey } from './texts.ts'
 
 const CHECKED = join(import.meta.dirname, 'texts/checked.txt')
 
-/** Fields of the pack in which our own sentences stand. */
+/** Fields of the pack that contain sentences of our own. */
 const TOLD = new Set([
   'description',
   'text',
@@ -37,7 +37,7 @@ interface Passage {
 const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
 
-/** Every text of the pack, once, with the name that it stands under. */
+/** Every distinct text in the pack, with the name of the record that contains it. */
 export function passagesIn(value: unknown, found = new Map<string, Passage>()): Passage[] {
   if (Array.isArray(value)) for (const each of value) passagesIn(each, found)
   else if (isRecord(value)) {

@@ -1,7 +1,7 @@
 import type { HH3OathSystem, HH3SubFactionSystem } from '@/hh3/data/records'
 import { LEGIONS, LISTS, type ListId } from './lists.ts'
 
-/** What an army chooses for all its units: provenances, doctrines, paradigms, and the oaths of a warband. */
+// Choices that an army makes for all its units: provenances, doctrines, paradigms, and the oaths of a warband.
 
 const ROMAN = [
   'I',
@@ -211,7 +211,7 @@ export const SUB_FACTIONS: HH3SubFactionSystem[] = [
 const LOST_LINE =
   "Its models lose the Line Special Rule and the Vanguard Special Rule and can't gain them again."
 
-/** What each Legion gives to all models of a Shattered Legions force. */
+/** The rule that each Legion gives to all models of a Shattered Legions force. */
 const BROUGHT: Partial<Record<ListId, string>> = {
   'dark-angels': 'Children of Old Night: the Fear Special Rule only affects them within 6", in place of 12".',
   'emperors-children': 'Unparalleled Skill: in melee they always hit on a 4+.',

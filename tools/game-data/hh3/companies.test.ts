@@ -21,7 +21,7 @@ import { parseHH3List } from '@/hh3/sharing/readListText'
 import { detachmentIn, fillIn, withUnits } from '@/hh3/testing/forces'
 import { data, fielding, keyOffering, unit, withFill } from './testing/served.ts'
 
-// What units, detachments and advantages of one army do to each other.
+// How units, detachments and advantages of one army affect each other.
 
 const traitors = (fields: Partial<HH3Roster>, added: string[], fielded: Record<string, string>): HH3Roster =>
   fielding({ allegiance: 'traitor', ...fields }, added, fielded)
@@ -77,7 +77,7 @@ test.each([
   ['night-lords', 'Terror Squad', 'Infiltrate (12)', 'beside Curze', 'primary/Troops#0', CURZE],
   ['solar-auxilia', 'Veletaris Storm Section', 'Veletaris Tercio', 'in that Tercio', VELETARIS, {}],
   ['solar-auxilia', 'Veletaris Raider Section', 'Veletaris Tercio', 'in that Tercio', VELETARIS, {}],
-])('%s: a %s has %s %s only', (legion, name, rule, _, place, company) => {
+])('%s: a %s only has %s %s', (legion, name, rule, _, place, company) => {
   const rulesAt = (at: string, more: Record<string, string>) => {
     const [detKey = '', slotKey = ''] = at.split('/')
     const force = traitors({ legion }, ['army-vanguard', 'veletaris-tercio'], { [at]: name, ...more })
@@ -311,7 +311,7 @@ test.each<[string, HH3Roster, number]>([
     }),
     0,
   ],
-])('reaction points for %s', (_, force, extra) => {
+])('extra reaction points are counted for %s', (_, force, extra) => {
   expect(extraReactionPoints(battleUnits(data, force, 0))).toBe(extra)
 })
 
@@ -320,11 +320,14 @@ test.each([
   ['iron-phalanx', 'Armour+#0', 'Krios Battle Tank', ['Prime Conveyor']],
   ['iron-phalanx', 'Heavy Transport+#0', 'Triaros Armoured Conveyor', ['Macrotek', 'Prime Conveyor']],
   ['thallax-command-cohort', 'Support - Thallax Cohort Only+#0', 'Thallax Cohort', ['Thallax Praetorian']],
-])('%s asks of a unit in %s, a %s, what it lacks', (defId, slotKey, name, lacking) => {
-  const force = traitors({ legion: 'mechanicum' }, [defId], { [`${defId}/${slotKey}`]: name })
-  const asked = rosterTotals(data, force).issues.filter((issue) => issue.includes('asks for'))
-  expect(asked.map((issue) => issue.split('asks for ')[1])).toEqual(lacking)
-})
+])(
+  'detachment %s: the issues of a unit in %s, a %s, name each option that it still needs',
+  (defId, slotKey, name, lacking) => {
+    const force = traitors({ legion: 'mechanicum' }, [defId], { [`${defId}/${slotKey}`]: name })
+    const asked = rosterTotals(data, force).issues.filter((issue) => issue.includes('asks for'))
+    expect(asked.map((issue) => issue.split('asks for ')[1])).toEqual(lacking)
+  },
+)
 
 test('allies of the Mechanicum may not choose the trait of its primary detachment either', () => {
   const force = traitors({ legion: 'mechanicum' }, [], { 'primary/Command#0': 'Arcuitor Magisterium' })

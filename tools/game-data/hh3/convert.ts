@@ -18,7 +18,7 @@ export interface Converted {
   data: HH3Data
   ids: ReadonlyMap<string, string>
   problems: string[]
-  /** Why the pack must not be written. */
+  /** Faults because of which the pack must not be written. */
   breaches: string[]
 }
 

@@ -19,7 +19,7 @@ test('a restricted slot takes exactly the units that it is meant for', () => {
   expect(taken.map(({ name }) => name)).toEqual(['Myrmidon Secutor Host', 'Myrmidon Destructor Host'])
 })
 
-/** How many detachments of a name a force may add, one after the other, or an allied contingent of it. */
+/** How many detachments with this name can be added one after another, to a force or to its allied contingent. */
 function addable(force: HH3Roster, name: string, forAlly?: string): number {
   const def = availableDetachments(data, force, { forAlly }).find((each) => each.name === name)
   return def ? 1 + addable(addDetachment(data, force, def.id, { linkedTo: forAlly }), name, forAlly) : 0
@@ -103,10 +103,13 @@ test.each([
   ['word-bearers', 'Daemonic Manifestation', 'Erebus', 'Herald', 2],
   ['imperialis-militia', 'Militia Daemonic Manifestation', 'Force Commander', 'Rogue Psyker', 2],
   ['imperialis-militia', 'Militia Daemonic Manifestation', 'Force Commander', 'Discipline Master Cadre', 0],
-])('in an army of the %s, %s is there for %s and %s: %i', (legion, name, leader, officer, times) => {
-  const led = { 'primary/High Command#0': leader, 'primary/Command#0': officer }
-  expect(addable(fielding({ legion, allegiance: 'traitor' }, [], led), name)).toBe(times)
-})
+])(
+  'an army of the %s can add %s with %s and %s this many times: %i',
+  (legion, name, leader, officer, times) => {
+    const led = { 'primary/High Command#0': leader, 'primary/Command#0': officer }
+    expect(addable(fielding({ legion, allegiance: 'traitor' }, [], led), name)).toBe(times)
+  },
+)
 
 test.each([
   ['The Hammer of Olympia', 'iron-warriors', 'Warsmith', 'High Command#0'],

@@ -2,7 +2,7 @@ import type { HH3OptionGroup, HH3Weapon } from '@/hh3/data/records'
 import { exchangedIn, mentions } from './names.ts'
 import { closedOnlyBy } from './partners.ts'
 
-/** What is left of a pair once "one of its bolt pistols" has been exchanged. */
+/** The weapon that is left of a pair once "one of its bolt pistols" has been exchanged. */
 function leftOf(title: string, { name, ...weapon }: HH3Weapon): HH3Weapon | undefined {
   const [, first, rest] = /^Two (.)(.+)s$/.exec(name) ?? []
   const told = exchangedIn(title)
@@ -27,7 +27,7 @@ const isIn = (each: string, { name, options }: HH3OptionGroup): boolean =>
 const isClosedBy = ({ zeroedBy = [] }: HH3OptionGroup, group: HH3OptionGroup): boolean =>
   zeroedBy.some((each) => isIn(each, group))
 
-/** What a model has of a list until it takes something else. */
+/** The default item of a list, which the model has until it takes something else. */
 const usualOf = ({ default: usual, options }: HH3OptionGroup): HH3Weapon[] =>
   options.flatMap(({ name, weapon }) => (name === usual ? (weapon ?? { name, modes: [] }) : []))
 

@@ -18,7 +18,7 @@ import {
   withTaken,
 } from './world.ts'
 
-/** Where options are read: the world of the unit's own list, and those of all lists that field it. */
+/** The context in which a unit's options are read: the world of its own list, and those of all lists that field it. */
 export interface Place {
   tree: Tree
   world: World
@@ -129,7 +129,7 @@ const listsAsked = (way: Child[], { tree }: Place): Node[] =>
     .flatMap(({ childId }) => tree.target(childId) ?? [])
     .filter((node) => !node.type)
 
-/** What the whole unit must carry so that its sergeant can exchange his own. */
+/** Items that the whole unit must carry before its sergeant can exchange his own. */
 const squadsAsked = (way: Child[]): string[] =>
   modifiersOf(way.at(-1)!)
     .filter(({ modifier }) => modifier.field === 'hidden')
@@ -145,7 +145,7 @@ export function askedFor(tree: Tree, id: string): Node[] {
   return each.flatMap((asked) => (asked?.type === 'upgrade' ? asked : []))
 }
 
-/** Where each link of the sources leads. */
+/** The target of each link in the sources, by the link's id. */
 export const linkTargets = memoize((tree: Tree): ReadonlyMap<string, string> => {
   const targets = new Map<string, string>()
   const walk = (node: unknown): void => {

@@ -32,7 +32,7 @@ export function unitCapOf(node: Node, world: World): Cap | undefined {
   return undefined
 }
 
-/** A choice is read as if nothing in it had been picked, whatever the model starts with. */
+/** The place with nothing picked from the choice, whatever the model starts with. */
 export function unpicked(choice: Child, place: Place): Place {
   const inside = (node: Node): string[] =>
     childrenOf(place.tree, node).flatMap((child) => [child.id, child.linkId ?? [], inside(child)].flat())
@@ -40,7 +40,7 @@ export function unpicked(choice: Child, place: Place): Place {
   return taken.size ? { ...place, world: without(inside(choice), place.world) } : place
 }
 
-/** Some have room for a blade and a pistol only once one of them is picked. */
+/** Some choices only have room for both a blade and a pistol once one of them is picked. */
 export function widened(choice: Child, place: Place): Place {
   const groups = childrenOf(place.tree, choice).flatMap(({ group, id }) => (group ? id : []))
   const world = withTaken(place.world, ...groups)
@@ -63,13 +63,13 @@ function summedUp(group: Child, place: Place): Child[] {
   return single.length > 1 && single.length === maxOf(group, world) ? single : []
 }
 
-/** The one list from which a heading takes all of its things. */
+/** The one list from which all items under a heading are taken. */
 const listForAll = (group: Child, { tree, world }: Place): Child[] =>
   childrenOf(tree, group).filter(
     (child) => child.group && minOf(child, world) > 1 && minOf(child, world) === maxOf(group, world),
   )
 
-/** The groups below a heading, or the single list from which both halves are taken. */
+/** The groups that a heading sums up ("two of these, one from each"), or the one list from which both items come. */
 export function halvesOf(group: Child, place: Place): Child[] {
   const parts = summedUp(group, place)
   return parts.length ? parts : listForAll(group, place)

@@ -27,25 +27,28 @@ test.each<[name: string, item: string, legion: string, oathLegion: string, heirs
   // These don't replace anything.
   ['Mounted Praetor', 'Burning Lore', 'word-bearers', 'XVII – Word Bearers', false],
   ['Rhino', 'Armatus Necrotechnika', 'iron-hands', 'X – Iron Hands', false],
-])('%s: the %s of a Legion is for survivors and heirs', (name, item, legion, oathLegion, heirs = true) => {
-  const isOffered = (list: string, more: Partial<HH3Roster> = {}) =>
-    offeredGroups(unit(name), {}, contextOf({ ...ownForce(list), ...more })).some(({ choosable }) =>
-      choosable.some((option) => option.name === item),
-    )
-  const panoply = { oaths: ['Panoply of Old'], oathLegion }
-  const survivors = oathLegion.split(' – ')[1]!
-  expect([
-    isOffered(legion),
-    isOffered('blackshields', panoply),
-    isOffered('shattered-legions', { oaths: [survivors] }),
-  ]).toEqual([true, heirs, true])
-  expect([
-    isOffered('space-wolves'),
-    isOffered('blackshields'),
-    isOffered('blackshields', { ...panoply, oathLegion: 'VI – Space Wolves' }),
-    isOffered('shattered-legions', { oaths: ['Space Wolves'] }),
-  ]).toEqual([false, false, false, false])
-})
+])(
+  '%s: the %s of a Legion is offered to that Legion, its survivors and its heirs, but to no others',
+  (name, item, legion, oathLegion, heirs = true) => {
+    const isOffered = (list: string, more: Partial<HH3Roster> = {}) =>
+      offeredGroups(unit(name), {}, contextOf({ ...ownForce(list), ...more })).some(({ choosable }) =>
+        choosable.some((option) => option.name === item),
+      )
+    const panoply = { oaths: ['Panoply of Old'], oathLegion }
+    const survivors = oathLegion.split(' – ')[1]!
+    expect([
+      isOffered(legion),
+      isOffered('blackshields', panoply),
+      isOffered('shattered-legions', { oaths: [survivors] }),
+    ]).toEqual([true, heirs, true])
+    expect([
+      isOffered('space-wolves'),
+      isOffered('blackshields'),
+      isOffered('blackshields', { ...panoply, oathLegion: 'VI – Space Wolves' }),
+      isOffered('shattered-legions', { oaths: ['Space Wolves'] }),
+    ]).toEqual([false, false, false, false])
+  },
+)
 
 const DESPERATE: HH3Roster = { ...ownForce('blackshields'), oaths: ['The Weapons of Desperation'] }
 

@@ -58,7 +58,7 @@ export function modelsOf(tree: Tree, node: Node, way: Child[] = []): Models[] {
   })
 }
 
-/** What a model or a unit has from the start. */
+/** Ids of everything that a model or a unit starts with. */
 export function startingKit(tree: Tree, node: Node, place: Place, bearer = node.name ?? ''): string[] {
   return childrenOf(tree, node).flatMap((child): string[] => {
     if (isBookkeeping(child) || child.type === 'model' || !isOpen(child, place.world)) return []

@@ -42,7 +42,7 @@ test.each<[name: string, within: Pick[], beyond: Pick]>([
     [['Auxilia Technician Prime', 'Power sword', 1]],
     ['Auxilia Technician Prime', 'Power fist', 1],
   ],
-])('%s: what the unit may have %o, its models have between them', (name, within, beyond) => {
+])('%s: with %o the unit has reached its limit, which all of its models share', (name, within, beyond) => {
   const issues = (picks: Pick[]) => validateConfig(unit(name), taking(unit(name), picks))
   expect(issues(within)).toEqual([])
   expect(issues([beyond])).toEqual([])
@@ -264,7 +264,7 @@ test.each<[list: string, name: string, stored: HH3FillConfig, now: HH3FillConfig
     { choices: { 'Leviathan Dreadnought#1': { '2 Illiastus assault Cannon': 1 } } },
     { choices: { 'Leviathan Dreadnought#1': { 'Two Iliastus Assault Cannons': 1 } } },
   ],
-  // What replaced a pistol still does, and nothing else replaces it.
+  // The item that replaced a pistol still does, and nothing else replaces that pistol.
   [
     'imperialis-militia',
     'Cavalry Troop',
@@ -277,7 +277,7 @@ test.each<[list: string, name: string, stored: HH3FillConfig, now: HH3FillConfig
     { choices: { 'Militia Lieutenant#8': { 'Militia shotgun': 1 } } },
     { choices: { 'Militia Lieutenant#15': { 'Militia shotgun': 1 } } },
   ],
-  // What used to be exchanged for the whole squad is now exchanged by each model.
+  // An exchange that the whole squad used to make together is now made by each model.
   [
     'legiones-astartes',
     'Tactical Support Squad',

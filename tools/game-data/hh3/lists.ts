@@ -46,5 +46,5 @@ export const SHARED = 'legiones-astartes'
 /** The eighteen Legions, in the order of their numbers. */
 export const LEGIONS: readonly ListId[] = LIST_IDS.slice(1, 19)
 
-/** Armies that draw the shared list. */
+/** Armies that use the shared list. */
 export const ASTARTES: readonly ListId[] = LIST_IDS.slice(1, 21)

@@ -131,7 +131,7 @@ function modelOf(place: Place, { way }: Models, unitWide: Kit | undefined, gear:
     (known, { kind, subType }) => withPromoted(known, groupsIn(asKind(own, kind)), { subType, isOneOfMany }),
     groupsIn(own),
   )
-  // Two arms bear the same thing, and one of them can exchange it.
+  // Whether the model has the same weapon on two arms, one of which can exchange it.
   const isTwin = ({ name }: HH3Weapon) =>
     groups.some((group) => group.default === name && !group.legionGate && !group.oathGate)
   const arms = fixed.filter(isTwin).map((weapon) => ({
@@ -190,7 +190,7 @@ function withSubTypes(shape: ReturnType<typeof shapeOf>, categories: readonly st
   return { ...shape, ...(statline ? { statline: { ...statline, Type } } : { vehicle: { ...vehicle, Type } }) }
 }
 
-/** What the whole unit takes can change the characteristics of its models, too. */
+/** Upgrades of the whole unit can change the characteristics of its models, too. */
 const withUpgrades = (
   place: Place,
   found: Models[],
@@ -301,13 +301,13 @@ interface Crew {
   pools: HH3ModelPool[]
 }
 
-/** The size from which on a model may be there: "one, while the unit has five models". */
+/** The smallest unit size at which the model is allowed, if it isn't allowed in every unit. */
 function sizeFor(node: Child, world: World): number | undefined {
   if (isOpen(node, world)) return undefined
   return Array.from({ length: 20 }, (_, place) => place + 1).find((size) => isOpen(node, { ...world, size }))
 }
 
-/** How the number of a model grows with the unit. */
+/** How many of a model the unit can have as it grows. */
 function growthOf(node: Child, world: World): HH3SizeCap | undefined {
   const model = correctedSpelling(nameOf(node, world))
   const per = unitCapOf(node, world)?.per
@@ -374,7 +374,7 @@ function crewOf(
   return { models, pools: [...pools.values()].filter((pool) => pool.models.length > 1 || pool.perModelOf) }
 }
 
-/** The bounds of a group of models: numbers, or one for each model of another kind. */
+/** The limits of a group of models: fixed numbers, or one for each model of another kind. */
 function poolOf(place: Place, group: Child, found: Models[]): HH3ModelPool {
   const [min, max] = [minOf(group, place.world), maxOf(group, place.world)]
   const growth = (group.constraints ?? [])

@@ -37,7 +37,7 @@ const SPELT: [RegExp, string][] = [
   [/\(Secondary$/, '(Secondary)'],
   [/\bPintle Mounted Bolter$/, 'Pintle Mounted bolter'],
   [/\btwin Twin\b/, 'twin'],
-  // Some only say where the missile is mounted, or say it last.
+  // Some names only say where the missile is mounted, or say so at the end.
   [
     /^(?:Hunter-killer missile )?Hull \(Front\)(?: Mounted| hunter-killer missile)$/,
     'Hull (Front) Mounted hunter-killer missile',
@@ -96,6 +96,6 @@ const worded = (text: string) => ` ${text.toLowerCase().replace(/[-:]/g, ' ')} `
 /** Whether a text mentions something by name. */
 export const mentions = (text: string, name: string): boolean => worded(text).includes(worded(name))
 
-/** What an exchange is about: the bolter in "May have its bolter exchanged for one heavy bolter". */
+/** The item that an exchange gives up: the bolter in "May have its bolter exchanged for one heavy bolter". */
 export const exchangedIn = (title: string): string =>
   /exchange|replace|swap/i.test(title) ? title.replace(/\s(?:for|with)\b(?!.*\s(?:for|with)\b).*$/i, '') : ''

@@ -68,7 +68,7 @@ const CONFUSED = more({ LD: -1, CL: -1, WP: -1, IN: -1 }, { min: 1 })
 /** A model that fights alone has one of these characteristics raised by 1. */
 const RAISED = { WP: '+1 Willpower', CL: '+1 Cool', IN: '+1 Intelligence' }
 
-/** The unit's models with the changes by a warband's oaths, including the choices that these require. */
+/** The unit's models as changed by a warband's oaths, including the choices that the oaths require. */
 export function changedByOaths(unit: string, body: Body, rules: readonly HH3Rule[]): Body {
   const isAlone = CENTURIONS.includes(unit)
   const isBroken = rules.some(({ name }) => LOST.test(name))

@@ -13,11 +13,11 @@ const BOLTER = /^(?:(?:Pintle Mounted )?bolt(?:er| pistol)|Two bolt pistols)$/i
 
 const desperate = swornTo('The Weapons of Desperation')
 
-/** One model in three, whatever it gives up, and whatever kind of model it is. */
+/** A limit such as "one in three" counts all models of the unit, whatever their kind and whatever they exchange. */
 const inAll = ({ unitPer, max: _, ...option }: HH3Option): HH3Option =>
   unitPer ? { ...option, capKey: option.name, capPer: unitPer } : option
 
-/** What a model can have instead of a bolter. Two pistols are replaced by two weapons. */
+/** The lists from which a model replaces its bolter. Two pistols are replaced by two weapons. */
 function listsFor({ name, weapon }: HH3Option, reclaimed: HH3Option[], exchangeSlot?: string) {
   const first: HH3OptionGroup = {
     name: `Weapons of Desperation - ${name}`,

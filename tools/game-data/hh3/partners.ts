@@ -5,7 +5,10 @@ export const same = (a: unknown, b: unknown) => JSON.stringify(a) === JSON.strin
 
 type Tied<T> = T & Pick<Gated, 'goesWith'>
 
-/** The groups in which a model exchanges starting items that the option needs for others that won't do. */
+/**
+ * The groups in which the model can exchange the starting items that an option requires, unless all replacements would
+ * also do.
+ */
 export function takersOf({ kept, others }: Partner, groups: readonly HH3OptionGroup[]): HH3OptionGroup[] {
   const givers = groups.filter((group) => group.default !== undefined && kept.includes(group.default))
   const slots = new Set(givers.flatMap(({ exchangeSlot }) => exchangeSlot ?? []))

@@ -38,7 +38,7 @@ function defaultsOf(way: Child[], place: Place, wanted: number): string[] {
 const freeOptionIn = (text: string, options: readonly Draft[]): Draft | undefined =>
   options.find((option) => !option.points && mentions(text, option.name))
 
-/** A choice, as far as it has been read. */
+/** The parts of a choice that have been read so far. */
 interface Choice {
   name: string
   options: readonly Draft[]

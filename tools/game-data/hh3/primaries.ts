@@ -1,9 +1,7 @@
 import type { HH3DetachmentDef, HH3SlotDef } from '@/hh3/data/records'
 
-/**
- * Primary detachments that a Legion may choose instead of the usual one. The catalogues only describe their
- * requirements in sentences.
- */
+// Primary detachments that a Legion may choose instead of the usual one. The catalogues only describe their
+// requirements in sentences.
 
 const prime = (role: string, max: number): HH3SlotDef => ({ role, max, prime: true })
 

@@ -14,7 +14,7 @@ interface Promotion {
 const subTypeOf = ({ tree }: Place, kind: string): string | undefined =>
   /^(\S+)(?: Model)? Sub-Type$/i.exec(tree.target(kind)?.name ?? '')?.[1]
 
-/** What prime advantages can turn a model into: a Master Sergeant is a Champion. */
+/** The sub-types that prime advantages can give to a model: a Master Sergeant is a Champion. */
 export const promotionsOf = (place: Place, model: Node): Promotion[] =>
   [...kindsOf(model)].flatMap(([kind, pick]) => {
     const subType = subTypeOf(place, kind)
@@ -33,7 +33,7 @@ export const changesByTrait = (traits: readonly Child[], place: Place): NonNulla
     }),
   )
 
-/** What the unit becomes by one of its options: a Heterodox priest can be Malefic. */
+/** How the unit's options change its models: a Heterodox priest can be Malefic. */
 export const changesByPick = (place: Place, offered: readonly string[]): NonNullable<HH3Model['changes']> =>
   [...(place.kinds ?? [])].flatMap(([kind, pick]) => {
     const gains = subTypeOf(place, kind)
@@ -46,7 +46,7 @@ export const asKind = (place: Place, kind: string): Place => ({
   world: { ...place.world, model: new Set([...place.world.model, kind]) },
 })
 
-/** Some models have two lists of one name. */
+/** The option groups by name. Some models have two with the same name. */
 const named = (groups: readonly HH3OptionGroup[]): ReadonlyMap<string, HH3OptionGroup> =>
   new Map(
     groups.map((group, place) => {

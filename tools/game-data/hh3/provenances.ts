@@ -12,7 +12,7 @@ import { outdoes, ruleStem, sameRule } from '@/hh3/lists/names'
 import { allModels } from '@/hh3/lists/unitTraits'
 import { weaponsIn } from './texts.ts'
 
-/** What a provenance changes about the units of its army, apart from what it makes available to them. */
+/** The changes that a provenance makes to units of its army, apart from the options that it makes available to them. */
 interface Effect {
   provenance: string
   /** The models affected, by a rule that they have, their type, or their unit's name. */
@@ -25,7 +25,7 @@ interface Effect {
   armed?: readonly string[]
   /** Models with one of these rules aren't affected. */
   but?: readonly string[]
-  /** Nor are models of this sub-type. */
+  /** Models of this sub-type aren't affected either. */
   notOf?: string
   /** Only models of this sub-type. */
   subType?: string
@@ -221,14 +221,14 @@ export function eachModel(body: Body, changed: (model: HH3Model) => HH3Model): B
   return { ...body, models: models.map(changed), ...(subUnits && { subUnits: subUnits.map(ofSub) }) }
 }
 
-/** The unit's models with the changes by each provenance. */
+/** The unit's models, with the changes that each provenance makes to them. */
 export function changedByProvenances(read: Read): Body {
   const changed = (model: HH3Model): HH3Model => {
     const more = EFFECTS.flatMap((effect) => {
       const { type, statMods } = effect
       const without = statMods && barredBy(effect, model, read)
       if (!without) return []
-      // A mount or a harness can make another type of it.
+      // A mount or a harness can also change the model's type.
       const limit = type && model.variants ? { of: type } : {}
       return { when: under(effect, without), statMods: statMods.map((mod) => ({ ...mod, ...limit })) }
     })

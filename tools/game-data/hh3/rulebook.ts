@@ -1,10 +1,8 @@
 import type { HH3Battle, HH3Mission } from '@/hh3/data/records'
 import type { ReactionRow } from './reactions.ts'
 
-/**
- * The battle rules that apply to every army, written after public descriptions. The printed rulebook wasn't available
- * for comparison: if a number is only known from an example, the text shown to the player says so.
- */
+// The battle rules that apply to every army, written after public descriptions. The printed rulebook wasn't available
+// for comparison: if a number is only known from an example, the text shown to the player says so.
 
 const CHECK = 'check your rulebook'
 

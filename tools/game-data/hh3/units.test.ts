@@ -112,7 +112,7 @@ test.each([
   ['Militia Industrial Rig', 'Auto-Repair', []],
   ["Cor'bax Utterblight", 'Feel No Pain', ['Feel No Pain (5+)']],
   ['Caladius Grav-Tank', 'Deep Strike', ['Deep Strike']],
-])('%s: %s as all of its models have it', (name, rule, told) => {
+])('%s: %s is only listed in the form that all of its models have', (name, rule, told) => {
   const names = unit(name).rules.map((each) => each.name)
   expect(names.filter((each) => each.startsWith(rule))).toEqual(told)
 })

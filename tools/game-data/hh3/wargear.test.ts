@@ -9,7 +9,7 @@ import { groupKeyOf, upgradeGroupKeyOf } from '@/hh3/lists/optionGroups'
 import type { HH3FillConfig } from '@/hh3/lists/records'
 import { data, keyOffering, unit } from './testing/served.ts'
 
-// What models carry, what they may exchange for it, and how many of them.
+// The items that models carry, what they can exchange them for, and how many models may do so.
 
 test('a Terminator has one list for each of his weapons, and a pair of claws replaces both', () => {
   const squad = unit('Cataphractii Terminator Squad')
@@ -98,12 +98,15 @@ test.each([
   ['Veteran Breacher Squad', 'Breacher Veteran', 'Lascutter', 2],
   ['Cavalry Troop', 'Militia Outrider', 'Melta bombs', 1],
   ['Sekhmet Terminator Cabal', 'Sekhmet', 'Reaper autocannon', 1],
-])('%s: of five models only so many may have it', (name, model, item, most) => {
-  const squad = unit(name)
-  const armed = (count: number) =>
-    validateConfig(squad, { choices: { [keyOffering(squad, model, item)]: { [item]: count } } })
-  expect([armed(most).length, armed(most + 1).length]).toEqual([0, 1])
-})
+])(
+  '%s: in a squad of five, only the printed number of models can have a special item',
+  (name, model, item, most) => {
+    const squad = unit(name)
+    const armed = (count: number) =>
+      validateConfig(squad, { choices: { [keyOffering(squad, model, item)]: { [item]: count } } })
+    expect([armed(most).length, armed(most + 1).length]).toEqual([0, 1])
+  },
+)
 
 test.each([
   ['Centurion Command Squad', 'Veteran', 'Bolter', 4],

@@ -7,7 +7,7 @@ import { teamFx } from '@/killteam/threat/threat'
 import { lostNames } from './ids'
 import { missingTexts } from './texts'
 
-/** Checks everything that the app relies on in the Kill Team data. */
+// Checks everything that the app relies on in the Kill Team data.
 
 const HEX = /^([0-9a-f]{4}-){3}[0-9a-f]{4}$/
 const TARGET = /^[2-6]\+$/

@@ -8,10 +8,8 @@ import type {
   KTTeam,
 } from '@/killteam/data/records'
 
-/**
- * Which operatives can be fielded together. The catalogues have the limits of each category and most limits of each
- * datacard; any others from a team's sheet are in `OWN`.
- */
+// Which operatives can be fielded together. The catalogues have the limits of each category and most limits of each
+// datacard; any others from a team's sheet are in `OWN`.
 
 type Limits = { category: string; min?: number; max?: number }[]
 

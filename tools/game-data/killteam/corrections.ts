@@ -2,7 +2,7 @@ import type { KTAction, KTAlliance, KTOperative, KTWeapon } from '@/killteam/dat
 import type { View } from '../source/tree'
 import type { Arm } from './convert'
 
-/** Corrects what the catalogues have wrong or leave out. */
+// Corrects what the catalogues have wrong or leave out.
 
 /** Names that the catalogues misspell, or give with additions. */
 const NAMES = new Map([
@@ -150,7 +150,7 @@ export const MERGED_CHOICES = new Map<string, (found: Found[]) => Found[]>([
   ],
 ])
 
-/** Options that better the datacard's save. */
+/** Options that improve the save on the datacard. */
 const SAVES = new Map([
   ['Exaction Squad', { option: /dominator maul & assault shield/i, save: '3+' }],
   ['Ratling', { option: /slabshield/i, save: '3+' }],

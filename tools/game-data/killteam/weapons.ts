@@ -2,7 +2,7 @@ import type { KTWeapon } from '@/killteam/data/records'
 import type { Node } from '../source/catalogue'
 import { mendedName } from './corrections'
 
-/** Signs before a weapon's name tell melee from ranged; some lack them, and then a range tells. */
+/** Signs before a weapon's name that mark it as melee or ranged. If there is none, a weapon with a range is ranged. */
 const SIGNS = /^\s*[⚔⌖]?\uFE0F?\s*/u
 
 const RULES_MENDED: [RegExp, string][] = [

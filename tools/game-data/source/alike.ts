@@ -1,6 +1,6 @@
 import { fold } from './names.ts'
 
-/** Finding one thing in two lists that name it differently. */
+// Finding one thing in two lists that name it differently.
 
 /** A name without the remark on what kind of rule it is, such as "(Aura)". */
 export const withoutRemark = (name: string): string => name.replace(/ [([][^)\]]*[)\]]$/, '')

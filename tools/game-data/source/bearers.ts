@@ -3,7 +3,7 @@ import type { Node } from './catalogue.ts'
 import { fold, wordsOf } from './names.ts'
 import type { State, Tree } from './tree.ts'
 
-/** Works out who may take an Enhancement or Upgrade if only the options in the catalogue show it. */
+// Works out who may take an Enhancement or Upgrade if only the options in the catalogue show it.
 
 export interface Listed {
   sheet: Pick<Datasheet, 'name' | 'keywords'>

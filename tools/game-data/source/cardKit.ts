@@ -12,7 +12,7 @@ import { composed, setCounts } from './composition.ts'
 import { combinedName } from './loadout.ts'
 import { fold, foldPlural, weaponKey } from './names.ts'
 
-/** Reads the make-up of a unit from its card: the models, what they come with, and what they can carry instead. */
+// Reads the make-up of a unit from its card: the models, what they come with, and what they can carry instead.
 
 export type CompleteCard = PrintedSheet & { kit: PrintedKit }
 
@@ -48,9 +48,9 @@ interface Change {
   /** The maximum in the whole unit, or for every `per` models. */
   limit?: { max: number; per?: number }
   upTo?: number
-  /** What its bearer must have, all of it. */
+  /** Items that the bearer must have, all of them. */
   needs: Item[]
-  /** What its bearer can't exchange any more. */
+  /** Items that the bearer can't exchange any more. */
   keeps: string[]
   /** The unit has it, not each model. */
   ofUnit?: boolean
@@ -274,7 +274,7 @@ interface Way {
   keeps: string[]
 }
 
-/** What a model has after the change. Undefined if it lacks what it would have to give up. */
+/** The items that a model has after the change. Undefined if it lacks an item that it would have to give up. */
 function changed(way: Way, change: Change, to: Item[]): Way | undefined {
   const items = way.items.map((item) => ({ ...item }))
   // An item that can't be exchanged afterwards must still be there.
@@ -317,7 +317,7 @@ function waysOf(items: Item[], changes: Change[], problems: string[]): Way[] {
           known.set(wayKey(next), next)
           ways.push(next)
         } else if (same.used.some((id) => isLimited(id) && !next.used.includes(id)))
-          // The first one's limit would apply to both.
+          // Both ways lead to the same items, but only one has a limit, which would then apply to both.
           problems.push(`not understood: two sentences offer ${combinedName(namesOf(next.items))}`)
       }
     }

@@ -6,12 +6,12 @@ import { ONE_PER_ARMY, UPGRADE } from './points.ts'
 import { weaponKeyword } from './profiles.ts'
 import { flag, list, maybe, record, text, whole } from './shape.ts'
 
-/** The datasheets, detachments and cards of a faction as they are printed today, in the signs of our own data. */
+/** The datasheets, detachments and cards of a faction as they are printed today, in the notation of our own data. */
 export interface PrintedFaction {
   name: string
   /** The book from which this faction also uses datasheets and detachments. */
   parent?: string
-  /** The title of its codex, where the faction has one of this edition. */
+  /** The title of its codex, if it has one in this edition. */
   codex?: string
   armyRules: PrintedRule[]
   detachments: PrintedDetachment[]
@@ -42,7 +42,7 @@ export interface PrintedSheet {
   /** The size of its base. */
   base: string
   legends?: boolean
-  /** The title of the codex that prints it, where its faction has none. */
+  /** The title of the codex that prints it, if its faction has none. */
   codex?: string
   /**
    * For units that aren't in any catalogue: what the card says about their models and wargear, sentence by sentence.
@@ -51,7 +51,7 @@ export interface PrintedSheet {
 }
 
 export interface PrintedKit {
-  /** Abilities that a model has by its wargear. */
+  /** Abilities that a model's wargear gives to it. */
   gear: string[]
   /** "1-2 Nobs" */
   composition: string[]
@@ -80,7 +80,7 @@ export interface PrintedDetachment {
   stratagems: PrintedStratagem[]
 }
 
-// ---- The form of the files ----
+// ---- File format ----
 
 const rule = record({ name: text, description: text })
 const block = record({ type: text, title: maybe(text), text: maybe(text) })
@@ -178,7 +178,7 @@ const faction = record({
 type RawSheet = ReturnType<typeof sheet>
 type RawBlock = ReturnType<typeof block>
 
-// ---- In the signs of our own texts ----
+// ---- Conversion to the notation of our own texts ----
 
 /** Puts keywords in capitals, removes the marks from terms, and starts list items with "• ". */
 export const plainText = (marked: string): string =>
@@ -456,7 +456,7 @@ export const FILES: Record<string, string> = {
   'world-eaters': 'worldeaters',
 }
 
-/** Codexes that are called otherwise than the faction on its cards. */
+/** Codexes whose title differs from the faction's name on its cards. */
 const CODEXES: Record<string, string> = {
   aeldari: 'Codex: Aeldari',
   'black-templars': 'Codex: Space Marines',

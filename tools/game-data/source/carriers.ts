@@ -5,8 +5,8 @@ import { foldPlural, normalizedSpelling } from './names.ts'
 import { itemKey } from './tables.ts'
 
 /**
- * Which models of a unit can have an item of which there is one, or one for every so many models. The catalogues give
- * such items to the unit, its card names the models: "1 Bloodletter can be equipped with 1 daemonic icon."
+ * The models that can carry an item of which a unit has one, or one for every so many models. The catalogues give such
+ * items to the whole unit, but its card names the models: "1 Bloodletter can be equipped with 1 daemonic icon."
  */
 export type Carriers = (unit: string) => ReadonlyMap<string, string>
 

@@ -38,7 +38,7 @@ const entriesOf = (node: Node, above: Node[] = []): { node: Node; above: Node[] 
 const askedBy = ({ modifiers = [], modifierGroups = [] }: Node) =>
   [...modifiers, ...modifierGroups].flatMap(conditionsOf)
 
-/** What must be taken for the node to show. */
+/** Ids of what must be taken before the node is shown. */
 const neededBy = (node: Node): string[] =>
   askedBy(node).flatMap(({ type, value, childId }) =>
     (type === 'lessThan' && value === 1) || (type === 'equalTo' && value === 0) ? [childId] : [],

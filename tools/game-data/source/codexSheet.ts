@@ -9,7 +9,7 @@ import { LEADS } from './printed.ts'
 import { weaponsInKits } from './profiles.ts'
 import { toldFacts } from './wordings.ts'
 
-/** Converts a codex datasheet that isn't in any catalogue from its card, with prices from the points document. */
+/** For a codex datasheet that no catalogue has: converts its card, with prices from the points document. */
 export function codexSheet(
   card: CompleteCard,
   unit: PricedUnit,

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import type { CoreRulesChapter } from '@/w40k/data/coreRules'
 import type { LANGUAGES } from './localNames'
 
-/** An index of the core rules: titles, numbers and the few known page numbers. */
+// An index of the core rules: titles, numbers and the few known page numbers.
 
 interface Titled {
   title: string

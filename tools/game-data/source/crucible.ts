@@ -17,7 +17,7 @@ import { fold, normalizedSpelling, slug } from './names.ts'
 import { armyRuleNow } from './renamed.ts'
 import { Tree } from './tree.ts'
 
-/** Converts the option trees of build-your-own characters: only names and numbers, no sentences. */
+// Converts the option trees of build-your-own characters: only names and numbers, no sentences.
 
 type Optional = 'children' | 'constraints' | 'modifiers' | 'profiles' | 'rules' | 'keywords'
 /** A node without its empty lists. */
@@ -256,7 +256,7 @@ class ArchetypeConverter {
   private readonly keywordNamed = (name: string): string | undefined =>
     keywordsIn(this.tree).byName.get(fold(name))
 
-  /** The key of the only node that an id means, or a name that several share. */
+  /** The key of the node to which an id refers, or the nodes' common name if it refers to several. */
   private nameFor(known: Raw[]): string {
     const [first] = known
     if (known.length === 1 && !this.referred.has(first!)) return first!.key

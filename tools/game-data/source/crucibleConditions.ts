@@ -1,6 +1,6 @@
 import type { CrucibleCondition, CrucibleOperator } from '../../../src/w40k/data/crucible.ts'
 
-/** Combines conditions, some of which are already settled. */
+// Combines conditions, some of which are already settled.
 
 export function holds(count: number, op: CrucibleOperator, n: number): boolean {
   const results: Record<CrucibleOperator, boolean> = {

@@ -4,7 +4,7 @@ import { type Aids, datasheetOf } from './datasheet.ts'
 import type { PricedUnit } from './points.ts'
 import { Tree } from './tree.ts'
 
-/** Small hand-made catalogues for the tests, and a short notation for compositions, one line for each kind of model. */
+// Small hand-made catalogues for the tests, and a short notation for compositions, one line for each kind of model.
 
 type Part = Partial<Node>
 

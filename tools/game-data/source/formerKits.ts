@@ -12,8 +12,8 @@ import type { SheetFacts } from './datasheet.ts'
 import { fold, foldPlural } from './names.ts'
 
 /**
- * What models could carry before their codex, from `formerKits.json`, by datasheet. Saved lists contain those names,
- * and this module works out how to migrate them to today's.
+ * A kind of model as it was before its codex. `formerKits.json` lists them by datasheet. Saved lists contain the names
+ * of their wargear, and this module works out how to migrate them to today's.
  */
 interface FormerModel {
   name: string
@@ -105,7 +105,7 @@ const TRIFLES = new Set([
 /** Names for bare hands on today's cards. A model that gets a gun in exchange has them in addition. */
 const HANDS = new Set(['ceramitefist', 'knivesandfist'])
 
-/** What models carry. Saved lists can have it under the names before `renamed`, too. */
+/** The wargear of each kind of model. Saved lists can also have it under the names from before `renamed`. */
 function kitsOf({ models }: Composition, renamed: readonly OptionMigration[] = []): FormerModel[] {
   const namesIn = (weapons: readonly { name: string }[], gear: readonly string[] = []) => [
     ...new Set([...weapons.map(({ name }) => itemName(name)), ...gear]),
@@ -145,7 +145,7 @@ export function noteKit(faction: string, was: Datasheet, now: SheetFacts): boole
   if (!was.composition || !now.composition) return false
   const namesOf = (kits: FormerModel[]) =>
     kits.flatMap(({ name, items, groups }) => [name, ...items, ...groups.flat().map(([key]) => key)])
-  // Those before a codex are known already.
+  // Names from before a codex have already been recorded.
   const kits = kitsOf(was.composition, was.codexOf ? [] : was.composition.optionMigrations)
   const known = new Set(namesOf(kitsOf(now.composition)).map(fold))
   if (namesOf(kits).every((name) => known.has(fold(name)))) return false
@@ -372,7 +372,10 @@ function kitOf(model: CompModel, inUnit: ReadonlySet<string> = new Set()) {
       return best && [best.key]
     },
     has: (name: string) => options.some((option) => option.key.toLowerCase() === name.toLowerCase()),
-    /** The options that together are these items, once a choice `among` others; nothing where one of them is gone. */
+    /**
+     * The options that together contain exactly these items. `among` are all options of the former choice. Undefined if
+     * one of the items no longer exists.
+     */
     keysFor(items: string[], beside: string[], called = '', among: Option[] = []): string[] | undefined {
       const held = new Set([...items, ...beside].map(now))
       const wanted = items.map(now).filter((item) => known.has(item) || !TRIFLES.has(item))
@@ -383,7 +386,8 @@ function kitOf(model: CompModel, inUnit: ReadonlySet<string> = new Set()) {
           // Bare hands that are the default need no pick, which would displace another option of their group.
           (wanted.length > 0 || !defaults.has(option.key)),
       )
-      // A chainsword in a rifle's place isn't the one in the place of bare hands: the others of its choice tell.
+      // A chainsword can replace either a rifle or bare hands. Prefer the group that shares most items with the former
+      // choice.
       const others = among.flatMap(([, each]) => each.map(now))
       const shared = ({ group }: (typeof options)[number]) =>
         options.filter((each) => each.group === group && each.items.some((item) => others.includes(item)))

@@ -20,7 +20,7 @@ import {
 import { itemKey } from './tables.ts'
 import type { State, Tree, View } from './tree.ts'
 
-/** What a pick, or a model's fixed equipment, contains. */
+/** The contents of a pick, or of a model's fixed equipment. */
 export interface Gain {
   weapons: WeaponProfile[]
   /** The number of each weapon, by its key, if there is more than one. */

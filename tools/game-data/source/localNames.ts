@@ -34,7 +34,7 @@ function cellsOf(row: Record<string, string>): string[] {
     const printedName = (row[language] ?? '').replace(/(?<=\p{L}-) (?=\p{Lu})/gu, '')
     const [first = '', ...more] = partsOf(spelt(printedName))
     if (!profile.length) return first.trim()
-    // Some repeat the weapon, or have the profile in English.
+    // Some cards repeat the weapon's name, or have the profile's name in English.
     const local = more.at(-1) ?? ''
     return local === first || local === english ? '' : local.trim()
   })
@@ -52,11 +52,11 @@ function tableOf(rows: Record<string, string>[], known: string[] = []): string {
   return `${['en', ...LANGUAGES].join('\t')}\n${[...names.values()].sort().join('\n')}\n`
 }
 
-/** What is printed in other languages. */
+/** The table of names as cards in other languages print them. */
 export const localNames = (dir: string, more: Record<string, string>[] = []): string =>
   tableOf([...rowsOf(readFileSync(join(cardsIn(dir), 'names.tsv'), 'utf8')), ...more])
 
-/** The names that we have, and those that newer cards have in several languages. */
+/** The known names, together with those that newer cards print in several languages. */
 export function newerNames(known: string, dir: string): string {
   const printed: Record<string, string>[] = []
   for (const folder of [join(dir, '11e-codex'), cardsIn(dir)])

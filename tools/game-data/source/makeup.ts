@@ -47,7 +47,7 @@ export interface MakeUp {
   crowds: Crowd[]
   /** Wargear that the catalogue gives to the unit, not to a model. */
   loose: View[]
-  /** Sizes that the points document sells and the catalogue does not know. */
+  /** Sizes in the points document that the catalogue doesn't have. */
   misfits: number[]
 }
 

@@ -1,4 +1,4 @@
-/** Keys by which names can be compared although the sources spell them differently. */
+// Keys by which names can be compared although the sources spell them differently.
 
 const MISSPELT: Record<string, string> = {
   Absolver: 'Absolvor',

@@ -137,7 +137,7 @@ const readBoxes = (dir: string): PrintedBox[] =>
     })
   })
 
-/** What all units of a box have in common. */
+/** The keyword that all units of a box share. */
 const keywordOf = ({ name }: { name: string }): string => name.replace(/^The /, '')
 
 function mendProfiles(sheet: PrintedSheet): void {

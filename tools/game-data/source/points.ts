@@ -15,7 +15,7 @@ export interface PointsDocument {
 export interface Tier {
   models: number
   points: number
-  /** For a size that is sold with a fixed composition. */
+  /** Only set for a size that is sold with a fixed composition. */
   parts?: { count: number; name: string }[]
 }
 
@@ -24,12 +24,12 @@ export interface PricedUnit {
   legends: boolean
   support: boolean
   tiers: Tier[]
-  /** What later copies of the unit cost. */
+  /** The prices of later copies of the unit, starting with copy number `from`. */
   later?: { from: number; tiers: Tier[] }
   /** The copy from which the price rises a second time, which the app can't store. */
   laterStill?: number
   allied?: Tier[]
-  /** What later copies cost as allies. */
+  /** The prices of later copies as allies. */
   alliedLater?: Tier[]
   /** Models that come on top of the unit's size. */
   addons: { name: string; models: number; points: number }[]
@@ -41,7 +41,7 @@ export interface PricedDetachment {
   name: string
   dp: number
   objective?: string
-  /** Set where there are several to choose from. */
+  /** Set if there are several to choose from. */
   objectives?: string[]
   tag?: string
   items: { name: string; points: number; upgrade: boolean; onePerArmy?: boolean; leads?: string[] }[]

@@ -81,7 +81,7 @@ const FIGURES = ['range', 'a', 'skill', 's', 'ap', 'd'] as const
 export const printedKey = ({ kind, name }: Pick<WeaponProfile, 'kind' | 'name'>): string =>
   `${kind} ${foldPlural(withoutRemark(withoutArticle(name)))}`
 
-/** How many figures and abilities tell two weapons apart. */
+/** The number of figures and abilities in which two weapons differ. */
 function distance(a: WeaponProfile, b: WeaponProfile): number {
   const words = ({ keywords }: WeaponProfile) =>
     keywords

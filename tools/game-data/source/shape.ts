@@ -1,7 +1,5 @@
-/**
- * Validates data from outside: returns a value of the described type, or throws an error that names the place. A
- * missing list becomes an empty one, and a missing record one without fields.
- */
+// Validates data from outside: returns a value of the described type, or throws an error that names the place. A
+// missing list becomes an empty one, and a missing record one without fields.
 
 export type Read<T> = (value: unknown, at: string) => T
 

@@ -167,7 +167,7 @@ export class Tree {
     }
   }
 
-  /** What a plain list holds: the unit's own models and the items taken. */
+  /** Counts what a plain list contains: the unit's own models and the items taken. */
   private count(condition: Condition, state: State): number {
     if (condition.field === 'forces') return condition.childId === ARMY_FORCE ? 1 : 0
     if (condition.field !== 'selections') return 0

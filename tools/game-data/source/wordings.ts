@@ -9,7 +9,7 @@ import type {
 } from '../../../src/w40k/data/records.ts'
 import { normalizedSpelling } from './names.ts'
 
-/** Facts about leading, joining and mustering that the sources tell in sentences only. */
+/** Facts about leading, joining and mustering that the sources only state in sentences. */
 export type ToldFacts = Pick<
   Datasheet,
   'leaderCap' | 'attachAllowance' | 'attachJoin' | 'attachProxy' | 'ownSplit' | 'agentAllowances'

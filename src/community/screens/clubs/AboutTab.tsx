@@ -80,7 +80,7 @@ function AboutPanel() {
   )
 }
 
-/** What a club prints for its counter. */
+/** The club's join code, to be printed for its counter. */
 function JoinCodePanel() {
   const { joinCode, joinPolicy } = useClub().club
   const [shown, setShown] = useState(false)

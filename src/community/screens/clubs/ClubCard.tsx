@@ -16,7 +16,7 @@ import { inviteOnlyText, joinOutcome } from '../communityTexts'
 import { HeroCard } from '../HeroCard'
 import { useClub } from './useClub'
 
-/** What kind of club it is, and the way in. */
+/** Describes the club, and lets the reader join it. */
 export function ClubCard({ members }: { members: number }) {
   const { club, me, belongs, page, incomplete } = useClub()
   const { accent, accentBright } = useFactionTheme().faction
@@ -54,7 +54,7 @@ export function ClubCard({ members }: { members: number }) {
   )
 }
 
-/** How somebody who isn't a member can join. */
+/** Lets somebody who isn't a member join the club, or ask to. */
 function JoinActions() {
   const { club, invite, userId, page } = useClub()
   const { profile } = useAuth()

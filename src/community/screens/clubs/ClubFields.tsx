@@ -7,14 +7,14 @@ import { Labelled } from '@/ui/Labelled'
 import { rowStyles } from '@/ui/rowStyles'
 import { TextField } from '@/ui/TextField'
 
-/** Fields shared by the forms for founding and for editing a club. */
+// Fields shared by the forms for founding and for editing a club.
 
 const POLICIES = Object.keys(JOIN_POLICY_LABEL) as JoinPolicy[]
 
 interface JoinPolicyFieldProps {
   value: JoinPolicy
   onChange: (policy: JoinPolicy) => void
-  /** Whether the service knows invitations. */
+  /** Whether the service supports invitations. */
   invitesPlayers: boolean
 }
 

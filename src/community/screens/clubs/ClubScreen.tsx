@@ -33,7 +33,7 @@ export function ClubScreen() {
 
 interface ClubProps {
   userId: string | undefined
-  /** Until the reader is known. */
+  /** True until it is known who the reader is. */
   waits: boolean
 }
 
@@ -117,7 +117,7 @@ function Page({ former }: { former: string | undefined }) {
     void page.load()
   }
   const active = useMemo(() => members.filter(({ status }) => status === 'active'), [members])
-  // The segment answers the tap at once, and its content follows.
+  // Deferred, so that the tab reacts to the tap at once and its content follows.
   const open = useDeferredValue(tab)
   const rows = useMemo((): Row[] => {
     if (open === 'members') return active.map((member, at) => ({ member, last: at === active.length - 1 }))

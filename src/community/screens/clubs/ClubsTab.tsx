@@ -252,7 +252,7 @@ function FindPanel(props: FindPanelProps) {
   const [added, setAdded] = useState<Venue[]>([])
   const clubs = useQuery(text, () => searchClubs(text), onProblem)
   const venues = useQuery(text, () => searchVenues(text), onProblem)
-  // A club may be new, and what is listed may have been changed or deleted on its page.
+  // Reload on return: clubs and venues may have been added, changed or deleted on other pages.
   useOnReturn(() => {
     clubs.reload()
     venues.reload()

@@ -18,7 +18,7 @@ import { Text } from '@/ui/Text'
 import { useWayTo } from '@/ui/wayTo'
 import { communityProblem, inviteOnlyText, joinOutcome } from '../communityTexts'
 
-/** Where a club's printed code leads. */
+/** The page that a club's printed code opens. */
 export function JoinClubScreen() {
   const { code = '' } = useLocalSearchParams<{ code?: string }>()
   const { user, loading } = useAuth()
@@ -27,7 +27,7 @@ export function JoinClubScreen() {
 
 interface JoinPage {
   club: Club
-  /** Of the reader's own membership. */
+  /** Status of the reader's own membership. */
   status?: 'active' | 'pending'
   invited: boolean
 }
@@ -50,7 +50,7 @@ async function readJoinPage(code: string, userId: string | undefined): Promise<F
 interface JoinClubProps {
   code: string
   userId: string | undefined
-  /** Until the reader is known. */
+  /** True until it is known who the reader is. */
   loading: boolean
 }
 
@@ -88,7 +88,7 @@ function JoinClub({ code, userId, loading }: JoinClubProps) {
   const { club, status, invited } = shown
   const { id, name, handle, kind, joinPolicy, description } = club
   const openClub = () => {
-    // An answer may come once the player has left.
+    // The player may have left the page before the answer arrives.
     if (navigation.isFocused()) router.replace({ pathname: '/community/club/[handle]', params: { handle } })
   }
   const join = async () => {

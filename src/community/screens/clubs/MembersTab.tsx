@@ -26,7 +26,7 @@ import { type ClubView, useClub } from './useClub'
 
 const nameOf = (member: ClubMember) => playerLabel(member, tr('A player'))
 
-/** What stands above the members. */
+/** Panels above the list of members. */
 export function MembersHead() {
   const { members, runs, administers, invitesPlayers } = useClub()
   const running = tr('ADMINS {n}/{cap}', { n: runningCount(members), cap: CLUB_ADMIN_CAP })

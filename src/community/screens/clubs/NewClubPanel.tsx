@@ -18,9 +18,9 @@ import { DescriptionField, JoinPolicyField } from './ClubFields'
 
 interface NewClubPanelProps {
   userId: string
-  /** Whether the service knows invitations. */
+  /** Whether the service supports invitations. */
   invitesPlayers: boolean
-  /** Those that the search has found, of which one can be the club's home. */
+  /** The venues found by the search; one of them can be the club's home. */
   venues: readonly Venue[]
   onDone: (handle: string) => void
   onCancel: () => void

@@ -25,14 +25,14 @@ import { rowStyles } from '@/ui/rowStyles'
 import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 
-/** Changes that players suggest for the page of a club or a venue. */
+// Changes that players suggest for the page of a club or a venue.
 
 type Page = Pick<OpenPage<unknown>, 'busy' | 'run' | 'act'>
 
 const authorOf = ({ authorName, authorHandle }: ChangeRequest) =>
   playerLabel({ displayName: authorName, username: authorHandle }, tr('A player'))
 
-/** Shown to those who can make the changes. */
+/** Suggested changes, shown to the people who can make them. */
 export function SuggestedChanges({ requests, page }: { requests: readonly ChangeRequest[]; page: Page }) {
   if (!requests.length) return null
   const answer = (id: string, status: 'done' | 'dismissed') =>
@@ -72,11 +72,11 @@ export function SuggestedChanges({ requests, page }: { requests: readonly Change
 
 interface SuggestionProps {
   target: PageTarget
-  /** The reader's own suggestion that still waits. */
+  /** The reader's own suggestion, if it is still open. */
   mine: ChangeRequest | undefined
   page: Page
   eyebrow: string
-  /** Tells the player who gets the suggestion. */
+  /** Says who gets the suggestion. */
   caption: string
 }
 

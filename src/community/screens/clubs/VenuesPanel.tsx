@@ -22,7 +22,7 @@ import { useWayTo } from '@/ui/wayTo'
 import { HomeButton } from '../HomeButton'
 import { type ClubView, useClub } from './useClub'
 
-/** Where the club plays. */
+/** The venues where the club plays. */
 export function VenuesPanel() {
   const { club, venues, runs, belongs, isHome, userId, page } = useClub()
   return (

@@ -23,7 +23,7 @@ import { VenueFields } from './VenueFields'
 interface VenueEditorProps {
   venue: Venue
   page: OpenPage<VenuePage>
-  /** Absent if the venue can't be deleted. */
+  /** Missing if the venue can't be deleted. */
   onDelete?: () => void
   /** Why the venue can't be deleted. */
   deleteBlocked: string

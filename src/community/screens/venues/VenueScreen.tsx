@@ -42,7 +42,7 @@ export function VenueScreen() {
 interface VenueProps {
   id: string
   userId: string | undefined
-  /** Until the reader is known. */
+  /** True until it is known who the reader is. */
   waits: boolean
 }
 
@@ -130,7 +130,7 @@ function Page({ shown, page, userId }: PageProps) {
 
 interface MainPanelProps extends PageProps {
   mayEdit: boolean
-  /** Opens the editor; absent while it is open. */
+  /** Opens the editor; missing while it is open. */
   onEdit?: () => void
 }
 

@@ -14,7 +14,7 @@ import { TeamsTab } from './TeamsTab'
 
 type Tab = 'event' | 'players' | 'teams' | 'rounds'
 
-/** For those who run the event, in the browser. */
+/** Panel for those who run the event. Shown in the browser only. */
 export function OrganizerPanel() {
   return useEvent().runs && isWebApp ? <Organizer /> : null
 }

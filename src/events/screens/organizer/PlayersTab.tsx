@@ -215,7 +215,7 @@ interface AddByNameProps {
   label: string
   action: string
   busy: boolean
-  /** Answers whether it worked. */
+  /** Returns whether it worked. */
   onAdd: (name: string) => Promise<boolean>
 }
 
@@ -224,7 +224,7 @@ export function AddByName({ label, action, busy, onAdd }: AddByNameProps) {
   const add = async () => {
     const typed = name.trim()
     if (!typed || busy) return
-    // The next name may be typed while this one is on its way.
+    // Clear the field at once, so that the next name can be typed while this one is being sent.
     setName('')
     if (!(await onAdd(typed))) setName((next) => next || typed)
   }
@@ -236,7 +236,7 @@ export function AddByName({ label, action, busy, onAdd }: AddByNameProps) {
           placeholder={label}
           maxLength={80}
           returnKeyType="done"
-          // The keyboard stays for the next name.
+          // Keeps the keyboard open for the next name.
           blurOnSubmit={!name.trim()}
           value={name}
           onChangeText={setName}
@@ -256,7 +256,7 @@ export function AddByName({ label, action, busy, onAdd }: AddByNameProps) {
 interface FindPlayerProps {
   busy: boolean
   onInvite: (player: PlayerHit) => Promise<boolean>
-  /** For the organizer alone. */
+  /** Makes the player a co-organizer. Missing unless the reader is the organizer. */
   onHelp?: (player: PlayerHit) => Promise<boolean>
 }
 

@@ -76,7 +76,7 @@ test('a report that arrives while a result is open shows there, and doesn’t ov
   })
   expect(sheet().textContent).toContain('Bob reported: Ann 70, Bob 50.')
   expect(sheet().textContent).toContain('Rule')
-  // Twice on the page, it would look like two games of the same players.
+  // Listed a second time, it would look like another game between the same players.
   expect(document.querySelectorAll('[aria-label^="Result of"]')).toHaveLength(1)
 
   // Bob concedes.

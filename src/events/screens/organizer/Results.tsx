@@ -17,11 +17,11 @@ import { TakeBackButton } from './TakeBackButton'
 
 const LOGGED = 0
 
-/** The games of one round, each of which takes a result. */
+/** The games of one round, with a button on each to enter its result. */
 export function Results({ contests, ...action }: EventAction & { contests: readonly Contest[] }) {
   const { busy, run } = action
   const [chosen, setChosen] = useState<{ group: number; latest: number }>()
-  // Holds the id only, since reports keep coming in while the sheet is open.
+  // Stores only the id, since reports keep coming in while the sheet is open.
   const sheet = useSheetOf<string>()
   const nameOf = useNames()
   const rounds = roundNumbers(contests.filter(({ logged }) => !logged))

@@ -25,7 +25,7 @@ import { type Contest, contestsOf } from '../contests'
 import { type EventAction, type EventActionRunner, type EventView, useEvent } from '../EventProvider'
 import { Results } from './Results'
 
-/** Draws the next round, and takes the results of the others. */
+/** Draws the next round, and lets organizers enter the results of earlier ones. */
 export function RoundsTab(action: EventAction) {
   const view = useEvent()
   const { event } = view

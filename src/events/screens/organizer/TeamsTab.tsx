@@ -29,7 +29,7 @@ export function TeamsTab({ busy, run }: EventActionRunner) {
     seating.close()
     void run(async () => {
       const seated = await assignPlayerToTeam(player.id, id, next)
-      // Somebody has to speak for the team.
+      // The first player of a team becomes its captain.
       return seated.error === null && !taken.length ? updateTeam(id, { captainId: player.id }) : seated
     })
   }

@@ -40,7 +40,7 @@ async function opened(storage = createMemoryStore()) {
 
 const id = (key: string) => key
 
-test('a win is a win on either side, and a damaged record counts nowhere', () => {
+test('a win counts on whichever side the player fought, and damaged records are left out', () => {
   const records = [
     game([14, 9], { myLegion: 'a' }),
     game([6, 6], { myLegion: 'b' }),
@@ -184,7 +184,7 @@ test('a game entered by hand has whole points and an opponent', () => {
   ).toBe('the x')
 })
 
-test('the armies of a record tell who fell', () => {
+test('a record shows which units of its armies were destroyed', () => {
   const force = withUnits(testForce(), {
     'primary/Troops#0': 'Grey Pack',
     'primary/Command#0': 'Wolf Captain',
@@ -196,7 +196,7 @@ test('the armies of a record tell who fell', () => {
   expect(two.find(({ destroyed }) => destroyed)).toMatchObject({ name: 'Grey Pack', legion: 'space-wolves' })
 })
 
-test('a record numbers units of one name as the battle has them', () => {
+test('a record numbers units with the same name in the same way as the battle', () => {
   const force = withUnits(testForce(), {
     'primary/Troops#1': 'Grey Pack',
     'primary/Command#0': 'Wolf Captain',

@@ -66,7 +66,7 @@ export function createBattleLog(storage: TextStore) {
       const record = get(id)
       if (record) device.remove(record)
     },
-    /** The other player's phone had changes that this one only heard of after the end. */
+    /** Adds changes that the other player's phone only sent after the end of the battle. */
     amend: (id: string, session: HH3BattleSession) =>
       device.replace(id, (record) => withLastState(record, session)),
     /** A field with an empty value in the patch is removed. */

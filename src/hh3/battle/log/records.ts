@@ -24,16 +24,16 @@ import {
 import { withoutRepeatedCorrections } from '../session'
 import { conditionOf } from '../units'
 
-/** Battles that are over: what is kept of them, and of those that were played without the app. */
+// Records of finished battles, including those that were played without the app.
 
 /** How many of the newest records keep their armies and their log. */
 export const HH3_DETAIL_KEPT = 12
-/** Lines of a battle's log. */
+/** How many lines of a battle's log are kept. */
 export const HH3_LOG_KEPT = 200
 
 /* ---- Out of a battle ---- */
 
-/** The units of both sides as they stood at the end. */
+/** The units of both sides as they were at the end. */
 export function hh3LoggedArmies(
   data: HH3Data,
   forces: BothSides<HH3Roster>,
@@ -98,7 +98,7 @@ export function capHH3Detail(records: readonly HH3BattleRecord[]): readonly HH3B
   )
 }
 
-/** The battle as the player of this side has seen it. */
+/** The record from the view of the player on this side. */
 export function seenFrom(record: HH3BattleRecord, side: HH3Side): HH3BattleRecord {
   if (record.mySide === side) return record
   const { firstTurn, clock } = record
@@ -194,7 +194,7 @@ export function readRecord(value: unknown): HH3BattleRecord | undefined {
 
 /* ---- What the log tells ---- */
 
-/** My points and theirs; nothing for a damaged record. */
+/** The player's points and the opponent's; undefined for a damaged record. */
 export function pointsOf({ vp, mySide }: HH3BattleRecord): { mine: number; theirs: number } | undefined {
   return vp && { mine: vp[mySide], theirs: vp[otherSide(mySide)] }
 }
@@ -204,7 +204,7 @@ export function outcomeOf(record: HH3BattleRecord): GameResult {
   return resultFromScores(mine, theirs)
 }
 
-/** The army lists of the player's side, or of the other one: two where a pair has fought with a list each. */
+/** The army lists of the player's side, or of the opponent's: two if a pair fought with a list each. */
 export function listsOf(record: HH3BattleRecord, whose: 'mine' | 'theirs'): string[] {
   const { mySide, myLegion, theirLegion, partners } = record
   const isMine = whose === 'mine'

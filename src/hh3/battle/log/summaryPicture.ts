@@ -21,7 +21,7 @@ import { DarkPalette } from '@/theme/tokens'
 import { type HH3BattleRecord, type HH3RecordUnit, otherSide } from '../records'
 import { outcomeOf, pointsOf } from './records'
 
-/** Lays out the picture of a battle that a player can share. It is dark in light mode too. */
+// Lays out the picture of a battle that a player can share. It is dark in light mode too.
 
 /** How many units are listed per side. */
 const UNITS_SHOWN = 14

@@ -42,12 +42,15 @@ test.each([
   ['world-eaters', {}, ['Violent Overkill']],
   ['world-eaters', { ritePackage: 'hereticus' as const }, ['Brutal Dismemberment']],
   ['space-wolves', {}, ['A Saga Woven of Glory', 'No Prey Escapes']],
-])('a reference of %s with %o tells of their own gambits', (legion, fields, expected) => {
-  const force = newHH3Roster(data, { name: 'F', legion, allegiance: 'traitor' })
-  const document = hh3ReferenceHtml(data, { ...force, ...fields }, { ...COLOURS, layout: 'compact' })
-  const names = namesUnder(document, 'GAMBITS', 'SPECIAL RULES')
-  expect(names.slice(names.indexOf('Finishing Blow') + 1)).toEqual(expected)
-})
+])(
+  'a reference lists the gambits of the army’s own legion and rite: %s with %o',
+  (legion, fields, expected) => {
+    const force = newHH3Roster(data, { name: 'F', legion, allegiance: 'traitor' })
+    const document = hh3ReferenceHtml(data, { ...force, ...fields }, { ...COLOURS, layout: 'compact' })
+    const names = namesUnder(document, 'GAMBITS', 'SPECIAL RULES')
+    expect(names.slice(names.indexOf('Finishing Blow') + 1)).toEqual(expected)
+  },
+)
 
 test('empty detachments and units missing from the data are still listed', () => {
   const force = withUnits(testForce(), { 'primary/Troops#0': 'Line Squad' })

@@ -35,7 +35,7 @@ export interface PrintedSlot {
   fill: HH3Fill
   detachment: HH3Detachment
   def: HH3DetachmentDef
-  /** Absent where the data no longer has the unit. */
+  /** Undefined if the data no longer has the unit. */
   unit?: HH3Unit
   /** Profiles, rules and wargear of the unit as configured in its slot. */
   models: readonly HH3Model[]
@@ -66,7 +66,7 @@ export function seatOf(
   }
 }
 
-/** Role, prime slot and advantage. */
+/** Labels for the unit's role, its prime slot and its advantage. */
 export function seatTags({ role, prime, advantage, advantageRole }: HH3Fill): string[] {
   const held = advantage && tg(advantage)
   const tags = [role, prime && tr('Prime'), held && (advantageRole ? `${held} (${advantageRole})` : held)]
@@ -129,7 +129,7 @@ const chipTable = (chips: readonly HH3Chip[]) => html`
   chips.map(({ value }) => value),
 )}</tr></tbody></table>`
 
-/** What vehicles have in place of characteristics. */
+/** The armour values that vehicles have instead of characteristics. */
 function armourBlocks(models: readonly HH3Model[]): HtmlContent {
   const blocks = models
     .map((model) => ({ name: model.name, ...deriveModelProfile(model) }))
@@ -160,7 +160,7 @@ interface Shot {
 
 const times = (count: number | undefined) => (count ?? 1) > 1 && ` ×${count}`
 
-/** What a profile is called beside the others: its own name, its weapon's, or both. */
+/** The name of a profile in the table: its weapon's, its own, or both. */
 function shotName({ line, weapon, mode }: Shot): string {
   const own = mode.mode ?? weapon.name
   if (weapon.modes.length === 1 && plainWords(own) === plainWords(weapon.name)) return tg(line.name)

@@ -32,7 +32,7 @@ interface ChallengeSheetProps {
   onClose: () => void
 }
 
-/** Two champions, what they may choose, and how it ends. */
+/** Sheet for a challenge: its two champions, what each may choose, and the result. */
 export function ChallengeSheet({ view, visible, onClose }: ChallengeSheetProps) {
   const { acting, reactive } = useSidesAtOpening(view)
   const [challenger, setChallenger] = useState<HH3BattleUnitRow>()

@@ -36,7 +36,7 @@ export function DeclareSheet({ view, reaction, visible, onClose }: DeclareSheetP
   const [helper, setHelper] = useState<string>()
   const help = helps.find(({ rule }) => rule === helper)
   const declare = (row: HH3BattleUnitRow, priced: PricedReaction) => {
-    // Another phone may have spent the points since the rows were drawn.
+    // Another phone may have spent the points since the rows were rendered.
     const refusal = hh3Battle.declare(priced, row.key, nameOf(row))
     setRefused(refusal)
     if (refusal !== undefined) return

@@ -34,7 +34,7 @@ import { TurnOrderPanel } from './setup/TurnOrderPanel'
 
 const ROUND = '/hh3/battle/round'
 
-/** Musters a battle: who fights, for what, and who begins. */
+/** Battle setup: who fights, which mission, and who goes first. */
 export function HH3BattleSetupScreen() {
   const theme = useHH3Theme(undefined)
   const { data, ...load } = useHH3Data()
@@ -110,7 +110,7 @@ function Setup({ data }: { data: HH3Data }) {
     seat: link?.seat,
     choices: link?.choices,
   }))
-  // A phone that only follows musters nothing, and so needs no forces.
+  // A phone that only follows another one's setup needs no forces.
   const follows = seat === 'watch' || seat === 1
   const [chosen, setPicks] = useState<BothSides<readonly string[]>>([[], []])
   const [firstSide, setFirstSide] = useState<HH3Side>(0)

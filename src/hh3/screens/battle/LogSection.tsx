@@ -19,7 +19,7 @@ interface WayOutProps extends Pick<RoundView, 'data' | 'forces' | 'page'> {
   isOver: boolean
 }
 
-/** Ends the battle, or the watching of it. */
+/** The button that ends the battle, or that stops watching it. */
 export function WayOut({ isOver, ...view }: WayOutProps) {
   const watches = useHH3Battle(({ link }) => link?.seat === 'watch')
   const { askToAbandon, askToEnd, stopWatching } = useLeave()
@@ -31,7 +31,7 @@ export function WayOut({ isOver, ...view }: WayOutProps) {
   return <AccentButton fullWidth variant="ghost" accentColor={Palette.danger} {...way} />
 }
 
-/** What happened last, and the way out of the battle. */
+/** The latest events, and the button that ends the battle. */
 export const LogSection = steadySection(
   ({ data, session, forces, page }: RoundView) => ({
     data,

@@ -14,7 +14,7 @@ import { hh3Battle } from '../../battle/useHH3Battle'
 import { Caption, SideSwitches } from './parts'
 import type { RoundView } from './view'
 
-/** Who holds which marker. */
+/** Shows who holds which marker. */
 export const ObjectivesSection = steadySection(
   ({ data, session, forces, themes }: RoundView) => ({
     data,

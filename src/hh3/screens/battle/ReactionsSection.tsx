@@ -19,7 +19,7 @@ import type { RoundView } from './view'
 
 const NOTHING = () => tr('No reaction windows open in this sub-phase.')
 
-/** What the player whose turn it isn't may do now. */
+/** The reactions that the player whose turn it isn't can declare now. */
 export const ReactionsSection = steadySection(
   ({ data, session, forces, themes, reactive, place, sheets }: RoundView) => ({
     data,
@@ -117,7 +117,7 @@ function Offer({ data, card, spent, accent, way }: OfferProps) {
 }
 
 const styles = themedSheet(() => ({
-  // A long name gives way to them.
+  // If the row is too narrow, the name shrinks and the dots keep their size.
   points: { flexDirection: 'row', flexShrink: 1 },
   force: { flexShrink: 1 },
   dots: { flexShrink: 0 },

@@ -34,7 +34,7 @@ type Moment = Pick<RoundView, 'units' | 'place' | 'acting'> &
 export const remindersOf = ({ units, place, acting, conditions, battleTurn }: Moment): HH3Reminder[] =>
   dueHH3Reminders(together(...units), place, acting, conditions, battleTurn)
 
-/** What the rules of the units on the table ask for now. */
+/** Reminders of the rules that matter now, for the units on the table. */
 export const RememberSection = steadySection(
   ({ units, place, acting, session, forces, themes, unfolded }: RoundView) => ({
     units,

@@ -60,7 +60,7 @@ const Conditions = memo(function Conditions({ row, accent }: Pick<UnitSheetProps
         roomy
         align="flex-start"
         label={tr('View Full Datasheet')}
-        // The sheet is there again once the player is back.
+        // The sheet is shown again when the player comes back.
         {...wayTo('unit/[id]', datasheetOf(view.forces[row.side], row))}
       />
       {STATUSES.map((status) => (

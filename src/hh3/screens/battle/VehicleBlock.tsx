@@ -205,6 +205,6 @@ function OnSortie({ view, row, accent }: VehicleProps) {
   )
 }
 
-/** What a flyer is doing. One that hasn't been used yet waits for its first arrival. */
+/** The current sortie of a flyer. One that hasn't been used yet waits for its first arrival. */
 export const sortieOf = ({ data, session }: RoundView, key: string) =>
   ownValue(session.sorties, key) ?? newSortie(data.battle)

@@ -61,14 +61,14 @@ export function VerdictSection({ view, hold }: { view: RoundView; hold?: Section
 export function winnerLine({ session, forces }: RoundView): string {
   const { winner, vp } = missionResult(session.mission)
   const ahead = winner ?? 0
-  // It stays on one line.
+  // Non-breaking spaces keep the score on one line.
   const score = `${vp[ahead]}\u00a0:\u00a0${vp[otherSide(ahead)]}`
   return winner === null
     ? tr('A draw, {score}.', { score })
     : tr('{name} wins, {score}.', { name: tg(forces[winner].name), score })
 }
 
-/** The battle goes only once its record is safely on the device. */
+/** Records the battle, and removes it only once the record is stored on the device. */
 function useFinish({ data, session, forces, ownSide }: RoundView, mySide: HH3Side) {
   const router = useRouter()
   const busy = useRef(false)

@@ -26,7 +26,7 @@ export const changeAndLog = (
 export const mark = (row: HH3BattleUnitRow, condition: HH3UnitCondition, text: string, vars: Vars): void =>
   changeAndLog(setCondition(row.key, condition), text, vars)
 
-/** "Tactical Squad 2" */
+/** The unit's name with its number: "Tactical Squad 2". */
 const numbered = ({ label, number }: HH3BattleUnitRow): PhraseValue =>
   number === undefined ? { tg: label } : { list: [{ tg: label }, number], join: ' ' }
 
@@ -38,7 +38,7 @@ export const nameOf = (row: HH3BattleUnitRow): PhraseValue =>
 
 export const titleOf = (row: HH3BattleUnitRow): string => sayValue(numbered(row), tgHeresy)
 
-/** "lost-to-the-nails" as "Lost to the nails". */
+/** Turns "lost-to-the-nails" into "Lost to the nails". */
 export const statusName = (id: string): string =>
   id.charAt(0).toUpperCase() + id.slice(1).replaceAll('-', ' ')
 
@@ -48,5 +48,5 @@ export const targetOf = ({ target, leaderless }: { target: number; leaderless?: 
     ? String(target)
     : tr('{target} ({leaderless} without its leader)', { target, leaderless })
 
-/** What a die has to show: "5+", or "6". */
+/** The roll that is needed: "5+", or "6". */
 export const neededRoll = (target: number): string => (target < 6 ? `${target}+` : '6')

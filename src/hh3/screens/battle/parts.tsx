@@ -29,7 +29,7 @@ interface FrameProps {
   children: ReactNode
 }
 
-/** Something of the battle that belongs together, framed in the colour of its side. */
+/** A frame in the colour of a side, around things that belong together. */
 export function Frame({ accent, dim = false, children }: FrameProps) {
   useThemeRepaint()
   return (
@@ -85,7 +85,7 @@ interface ByForceProps {
   children: (row: HH3BattleUnitRow) => ReactNode
 }
 
-/** The units of a side; where two forces fight as one, each under its name. */
+/** The units of a side. If two forces fight as one, each force's units are listed under its name. */
 export const ByForce = ({ rows, children }: ByForceProps) =>
   rows.map((row, at) => (
     <Fragment key={row.key}>
@@ -102,7 +102,7 @@ interface MarkRowProps {
   title: string
   effect?: string
   caption?: string
-  /** It is set now. */
+  /** Whether it is set now. */
   held?: boolean
   /** Label shown while it is set. */
   tag?: string
@@ -112,7 +112,7 @@ interface MarkRowProps {
   onPress: () => void
 }
 
-/** A line of a sheet that sets something on a press. Pressed again, it takes it back or does something else. */
+/** A row of a sheet that sets something when pressed. Pressing it again undoes that, or does something else. */
 export const MarkRow = ({ onPress, ...row }: MarkRowProps) => (
   <SteadyRow {...row} onPress={useStableCallback(singleTap(onPress))} />
 )

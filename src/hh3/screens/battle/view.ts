@@ -19,7 +19,7 @@ import { withCurrentNames } from '../../lists/nameChanges'
 import type { HH3Roster } from '../../lists/records'
 import { useHH3Rosters } from '../../lists/useHH3Rosters'
 
-/** What lies over the page; one at a time. */
+/** The sheets that can open over the page, one at a time. */
 export interface RoundSheets {
   declare: SheetOf<HH3ReactionCard>
   check: SheetOf<{ reaction: HH3Reaction; row: HH3BattleUnitRow }>
@@ -36,7 +36,7 @@ export function useRoundSheets(): RoundSheets {
   return useState({ declare, check, unit, challenge })[0]
 }
 
-/** What the sections of the tracker are drawn from. */
+/** Everything that the sections of the tracker need. */
 export interface RoundView {
   data: HH3Data
   session: HH3BattleSession
@@ -48,7 +48,7 @@ export interface RoundView {
   reactive: HH3Side
   ownSide: HH3Side
   sheets: RoundSheets
-  /** Reminders that the player has unfolded. Kept here, since their section comes and goes. */
+  /** Reminders that the player has expanded. Kept here, since their section comes and goes. */
   unfolded: RefObject<ReadonlySet<string>>
   page: RefObject<ScrollView | null>
 }
@@ -94,10 +94,10 @@ function sideThemes(legions: BothSides<string | undefined>, ownSide: HH3Side): B
   return [themeForMode(one, paletteMode()), themeForMode(two, paletteMode())]
 }
 
-/** What stays the same through a battle. */
+/** The parts that don't change during a battle. */
 type Armies = Pick<RoundView, 'data' | 'forces' | 'units'>
 
-/** Nothing while the battle, its forces or the game data are missing. */
+/** Undefined while the battle, its forces or the game data are missing. */
 export function useRoundView(sheets: RoundSheets): RoundView | undefined {
   const { data } = useHH3Data()
   const { mode } = useAppearance()

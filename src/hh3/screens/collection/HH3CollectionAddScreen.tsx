@@ -26,7 +26,7 @@ import { useHH3Theme } from '../useHH3Theme'
 import { sideOf } from '../words'
 import { boxSize, shelfUnit } from './sizes'
 
-/** Puts models on the shelf of an army list; without one it first asks for it. */
+/** Adds models to the shelf of an army list. Asks for the list first if none is given. */
 export function HH3CollectionAddScreen() {
   const { faction: id } = useLocalSearchParams<{ faction?: string }>()
   const { data, ...load } = useHH3Data()

@@ -160,7 +160,7 @@ function AddMore({ shelf, name }: { shelf: string; name: string }) {
 interface HeadProps {
   data: HH3Data
   isEmpty: boolean
-  /** Units that found no place in the force that was started last. */
+  /** Units that didn't fit into the force that was started last. */
   leftOut: readonly LeftOut[]
 }
 

@@ -5,7 +5,7 @@ import { hh3CsvNames } from './csvNames'
 
 interface HH3CsvNamesProps {
   sheet: string
-  /** The rows that name no game belong to this one. */
+  /** Whether rows that name no game belong to this one. */
   isUsual: boolean
   children: (names: CsvNames) => ReactNode
 }

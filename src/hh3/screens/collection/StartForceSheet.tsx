@@ -40,12 +40,12 @@ interface StartForceSheetProps {
   fieldable: FieldableForce
   choices: StartChoices
   onChoose: (choices: StartChoices) => void
-  /** Gets the units that found no place. */
+  /** Called with the units that didn't fit. */
   onStarted: (leftOut: readonly LeftOut[]) => void
   onClose: () => void
 }
 
-/** Starts a force from the models on a shelf, and shows beforehand what it will be. */
+/** Starts a force from the models on a shelf, and previews it first. */
 export function StartForceSheet(props: StartForceSheetProps) {
   const { data, faction, fieldable, choices, onChoose, onStarted, onClose } = props
   const wayToForce = useWayToForce()

@@ -5,7 +5,7 @@ import type { CsvNames } from '@/collection/spreadsheet/reading'
 import type { HH3Data, HH3Faction } from '../../data/records'
 import { drawsSharedAstartes, factionById, SHARED_LIST } from '../../lists/pack'
 
-/** "Seekers" are a Seeker Squad. */
+/** Shortens a name, so that "Seekers" matches "Seeker Squad". */
 const bare = (name: string): string => singular(singular(name).replace(/ squad$/, ''))
 
 const unitsByName = memoize(({ units }: HH3Faction) => {
@@ -14,12 +14,12 @@ const unitsByName = memoize(({ units }: HH3Faction) => {
     exact: uniqueByKey(names),
     loose: uniqueByKey(names.map(([name, unit]) => [singular(name), unit] as const)),
     short: uniqueByKey(names.map(([name, unit]) => [bare(name), unit] as const)),
-    // A spreadsheet written without the game data has ids for the other uses of a unit.
+    // A spreadsheet that was exported without the game data lists a unit's other uses by their ids.
     byId: new Map(units.map((unit) => [foldCell(unit.id), unit])),
   }
 })
 
-/** How a spreadsheet names the units of the Horus Heresy; without the data it names none. */
+/** Finds the units of the Horus Heresy that a spreadsheet names. Without the data it finds none. */
 export const hh3CsvNames = (data: HH3Data | undefined): CsvNames => {
   const factionOf = (text: string) => data && findCsvFaction(data.factions, text)
   return {
@@ -28,7 +28,7 @@ export const hh3CsvNames = (data: HH3Data | undefined): CsvNames => {
       const legion = factionOf(factionText)
       const name = foldCell(unitText)
       if (!data || !legion || !name) return undefined
-      // A player's Rhinos are those of a Legion, which draws them from the shared list.
+      // Look in the shared list as well: a Legion's Rhinos, for example, are listed there.
       const shared = drawsSharedAstartes(data, legion.id) ? factionById(data, SHARED_LIST) : undefined
       for (const faction of shared ? [legion, shared] : [legion]) {
         const { exact, loose, short, byId } = unitsByName(faction)

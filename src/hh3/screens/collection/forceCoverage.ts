@@ -8,7 +8,7 @@ import { unitModelTotal } from '../../lists/modelCounts'
 import type { HH3Roster } from '../../lists/records'
 import { unitCost } from '../../lists/unitCost'
 
-/** Names a filled slot within its force. */
+/** Identifies a filled slot within its force. */
 export const fillKey = (detKey: string, slotKey: string): string => `${detKey}/${slotKey}`
 
 const coverages = memoizePair((data: HH3Data, force: HH3Roster) =>
@@ -38,6 +38,6 @@ const coverages = memoizePair((data: HH3Data, force: HH3Roster) =>
   }),
 )
 
-/** How far the collection covers a force. Worked out once for each of both. */
+/** How far the collection covers a force. Cached for each force and collection. */
 export const forceCoverage = (data: HH3Data, force: HH3Roster, collection: Collection): ArmyCoverage =>
   coverages(data, force)(collection)

@@ -39,7 +39,7 @@ interface OfForce {
   force: HH3Roster
 }
 
-/** What of the force is on the shelf, and what is still to buy. */
+/** Shows how much of the force is on the shelf, and what is still to buy. */
 export function ForceShelfPanel({ data, force }: OfForce) {
   const [shown, show] = usePref(showOwned)
   const isCollector = useIsCollector(HH3)

@@ -5,9 +5,9 @@ import { modelCount, modelStepMax, unitModelTotal } from '../../lists/modelCount
 import type { HH3FillConfig } from '../../lists/records'
 import { unitCost, unitMinCost } from '../../lists/unitCost'
 
-/** How many models a unit may have on the table, and what it costs then. */
+// Works out how many models a unit may have, and what it costs then.
 
-/** No unit grows further. */
+/** A limit that no unit reaches. */
 const MOST_STEPS = 500
 
 interface UnitAtSize {

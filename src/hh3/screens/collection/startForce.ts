@@ -13,12 +13,12 @@ import { unitFitsRole } from '../../lists/unitTraits'
 import { sideOf } from '../words'
 import { sizeRange, unitAtSize } from './sizes'
 
-/** Units of one size that the models on the shelf put on the table. */
+/** Copies of a unit, all of the same size, for which the shelf has enough models. */
 export interface FieldableUnit {
   unit: HH3Unit
   size: number
   copies: number
-  /** Of all copies. */
+  /** The points of all copies together. */
   points: number
 }
 
@@ -30,7 +30,7 @@ export interface FieldableForce {
 
 const roleOf = ({ roles }: HH3Unit): string => roles[0] ?? ''
 
-/** The largest units first; a last one takes what is left, where that is enough. */
+/** Splits the models into units of the largest size, and makes a smaller one of the rest if that is enough. */
 function unitsOf(unit: HH3Unit, owned: number): FieldableUnit[] {
   const { min, max } = sizeRange(unit)
   if (min <= 0 || owned < min) return []
@@ -46,7 +46,7 @@ function unitsOf(unit: HH3Unit, owned: number): FieldableUnit[] {
     .map(({ size, copies }) => ({ unit, size, copies, points: unitAtSize(unit, size).points * copies }))
 }
 
-/** What an army list can field of the collection's models, on whichever shelf they stand. */
+/** The units of an army list for which the collection has enough models, whichever shelf they are on. */
 export function fieldableForce(
   faction: HH3Faction,
   collection: Collection,
@@ -63,7 +63,7 @@ export function fieldableForce(
   }
 }
 
-// ---- A force of them ----
+// ---- Starting a force ----
 
 export interface LeftOut extends Pick<FieldableUnit, 'unit' | 'size' | 'copies'> {
   reason: string
@@ -72,7 +72,7 @@ export interface LeftOut extends Pick<FieldableUnit, 'unit' | 'size' | 'copies'>
 export interface StartedForce {
   force: HH3Roster
   unplaced: LeftOut[]
-  /** Names of the detachments that made room. */
+  /** Names of the detachments that were added to make room. */
   added: string[]
 }
 
@@ -125,7 +125,9 @@ function whyLeftOut(data: HH3Data, force: HH3Roster, unit: HH3Unit): string {
     : tr('needs an Auxiliary detachment, which a filled Command slot earns')
 }
 
-/** Musters a force of all that a shelf can field. Throws where the data has no detachments to begin with. */
+/**
+ * Creates a force from everything on the shelf that can be fielded. Throws if the data has no detachment to start with.
+ */
 export function createForceFromShelf(
   data: HH3Data,
   { id: factionId }: HH3Faction,
@@ -188,6 +190,6 @@ export function createForceFromShelf(
   return { force, unplaced, added }
 }
 
-/** "Line Squad ×2" */
+/** The unit's name with the number of copies: "Line Squad ×2". */
 export const nameWithCopies = ({ unit, copies }: Pick<LeftOut, 'unit' | 'copies'>): string =>
   tg(unit.name) + (copies > 1 ? ` ×${copies}` : '')

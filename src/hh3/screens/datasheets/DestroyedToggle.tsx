@@ -13,7 +13,7 @@ interface DestroyedToggleProps {
   mark: HH3SheetMark
   /** The unit's English name, for the battle's log. */
   name: string
-  /** False where this phone only watches. */
+  /** False if this phone only watches. */
   writes: boolean
 }
 

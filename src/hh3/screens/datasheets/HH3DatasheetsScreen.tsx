@@ -27,7 +27,7 @@ import { HH3DataState } from '../DataState'
 import { useWayToForce } from '../useWayToForce'
 import { HH3UnitDatasheet, type SheetParams } from './UnitDatasheet'
 
-/** The active force as it is read at the table. */
+/** The datasheets of the active force, for reading during a game. */
 export function HH3DatasheetsScreen() {
   const { force, ready } = useHH3Rosters(({ active, ready }) => ({ force: active, ready }))
   if (force) return <Sheets force={force} />

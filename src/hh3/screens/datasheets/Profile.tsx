@@ -125,7 +125,7 @@ function Chips({ chips }: { chips: readonly HH3Chip[] }) {
   )
 }
 
-/** The first part's columns head all of them. */
+/** The columns have the headings of the first part. */
 const Structures = ({ parts }: { parts: NonNullable<HH3ModelProfile['structures']> }) => (
   <SideTable
     columns={parts[0]!.cells.map(({ label }) => label)}

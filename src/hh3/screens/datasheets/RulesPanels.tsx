@@ -12,7 +12,7 @@ import type { HH3ConditionalRule } from '../../data/records'
 import { bearersNote, describeRuleWhen, type RuleEntry, sourceNote } from '../../lists/rulesInEffect'
 
 interface SpecialRulesProps {
-  /** Those that the unit has here. */
+  /** The rules that the unit has here. */
   rules: readonly RuleEntry[]
   /** Rules that the unit could still gain or lose. */
   others: readonly HH3ConditionalRule[]
@@ -67,10 +67,10 @@ export function SpecialRules({ rules, others, inForce }: SpecialRulesProps) {
 
 interface RuleProps {
   name: string
-  /** Who has it, and what brings it. */
+  /** Which models have the rule, and what it comes from. */
   note?: string
   text?: string
-  /** It isn't in effect. */
+  /** Whether the rule isn't in effect. */
   quiet?: boolean
 }
 

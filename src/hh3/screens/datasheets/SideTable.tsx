@@ -11,7 +11,7 @@ import { Text } from '@/ui/Text'
 interface SideTableProps {
   columns: readonly string[]
   rows: readonly TableRow[]
-  /** What a column needs at the usual text size. */
+  /** The width that a column needs at the usual text size. */
   columnWidth: number
 }
 

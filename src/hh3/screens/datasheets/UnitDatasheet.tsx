@@ -244,7 +244,7 @@ function UnitBody({ data, unit, legion, seat, photoKey, inBattle }: UnitBodyProp
   )
 }
 
-/** Renders what is below the first screen a moment later. */
+/** Renders the panels below the fold a moment later. */
 function LowerPanels({ data, unit, legion, seat }: PrintedProps & Pick<UnitBodyProps, 'seat'>) {
   const complete = useDeferredValue(true, false)
   if (!complete) return null
@@ -270,7 +270,7 @@ interface FightingProfileProps {
   seat: Place
 }
 
-/** A destroyed unit's characteristics are pale. */
+/** The characteristics of a unit in a force. Those of a destroyed unit are pale. */
 function FightingProfile({ models, unit, seat: { force, detachment, fill } }: FightingProfileProps) {
   const place = useHH3Battle(({ session, link }) => hh3SheetBattle(session, force, link?.seat))
   const row = { detKey: detachment.key, slotKey: fill.slotKey, unitId: unit.id }

@@ -59,7 +59,7 @@ const optionsOf = (key: string, { default: usual, options, subTypeGate }: HH3Opt
 const isPrinted = ({ default: usual, options: [only, ...others] }: HH3OptionGroup) =>
   others.length === 0 && !!only?.weapon && only.name === usual
 
-/** What a model carries and may carry. */
+/** A model's wargear: what it carries, and what it may take. */
 function modelPieces(key: string, model: HH3Model, legion: string | undefined): ReactElement[] {
   const { name, points, weaponGroups = [] } = model
   const open = weaponGroups.flatMap((group) => openGroup(group, legion) ?? [])
@@ -124,7 +124,7 @@ interface PrintedProps {
   legion: string | undefined
 }
 
-/** All that the datasheet lets the models choose from. */
+/** Everything that the datasheet lets the models choose from. */
 export function PrintedWargear({ unit, legion }: PrintedProps) {
   const pieces = useMemo(() => {
     const crews = (unit.subUnits ?? []).flatMap((sub): ReactElement[] => {

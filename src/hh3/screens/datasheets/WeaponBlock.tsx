@@ -110,7 +110,7 @@ interface OptionBoxProps {
   children?: ReactNode
 }
 
-/** One thing that a model may carry, or does. */
+/** An item that a model carries or may take. */
 export function OptionBox({ name, weapon, wargearText, usual = false, tags, children }: OptionBoxProps) {
   const { accent } = useFactionTheme().faction
   return (
@@ -124,7 +124,7 @@ export function OptionBox({ name, weapon, wargearText, usual = false, tags, chil
 
 interface OptionTagsProps {
   option: { points?: number; perModel?: true }
-  /** What it is beside its price. */
+  /** A label beside the price. */
   mark?: string
 }
 

@@ -21,14 +21,14 @@ import { ForceExports } from '../sharing/ForceExports'
 interface ForceActionsProps {
   data: HH3Data
   force: HH3Roster
-  /** Whether a detachment can be added now, and whether there are any to read about. */
+  /** Whether a detachment can be added now. `hasChoices`: whether any are listed at all. */
   canAdd: boolean
   hasChoices: boolean
   wayToAdd: PressHandlers
   wayToSize: PressHandlers
 }
 
-/** More detachments, and what can be done with the force as a whole. */
+/** Buttons for adding detachments, and for the force as a whole. */
 export function ForceActions(props: ForceActionsProps) {
   const { data, force, canAdd, hasChoices, wayToAdd, wayToSize } = props
   const { accent } = useFactionTheme().faction

@@ -53,7 +53,7 @@ import { ForceActions } from './ForceActions'
 import { ForceSizeDialog } from './ForceSizeDialog'
 import { duplicateUnit, type Place, unitName } from './questions'
 
-/** Where a player musters one force. */
+/** The editor for one force. */
 export function HH3ForceScreen() {
   const { id } = useLocalSearchParams<{ id: string }>()
   const { data, ...load } = useHH3Data()
@@ -248,7 +248,7 @@ const Editor = memo(function Editor({ data, force }: EditorProps) {
   )
 })
 
-/** On a wide screen a slot opens beside the list, elsewhere on a page of its own. A copied unit lights up. */
+/** On a wide screen, a slot opens beside the list, otherwise on a page of its own. A copied unit is highlighted. */
 function useSlots(data: HH3Data, id: string, dialogs: SheetOf<ForceDialog>) {
   const split = useSplit()
   const [selected, setSelected] = useState<Place>()
@@ -317,7 +317,7 @@ function detailOf(
   )
 }
 
-/** What the force has spent, in all and of the shares that the rules cap. */
+/** The points spent in total, on Warlord and Lords of War, and on allies. */
 function Pools({ data, force }: EditorProps) {
   const { points, warlordLowPool, warlordLowCap, alliedPool, alliedCap } = rosterTotals(data, force)
   const { pointsLimit } = force

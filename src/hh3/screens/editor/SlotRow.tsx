@@ -32,7 +32,7 @@ interface SlotRowProps extends Place {
   prime: boolean
   restriction: string | undefined
   fill: HH3Fill | undefined
-  /** Absent for an empty slot, and where the data has lost the unit. */
+  /** Undefined for an empty slot, or if the data no longer has the unit. */
   unit: HH3Unit | undefined
   chosen: boolean
   /** Whether the unit's models are on the player's shelf. */

@@ -80,7 +80,7 @@ const unitsLostText = (lost: number): string =>
     '{n} mustered units lose their slots with this choice, and are removed.',
   )
 
-/** Makes a change at once, or after a question where it takes units away. */
+/** Makes a change. Asks first if that removes units. */
 export function askIfUnitsLost(force: HH3Roster, change: (force: HH3Roster) => HH3Roster): void {
   const make = () => forces.edit(force.id, change)
   const lost = unitsLost(force, change(force))
@@ -100,7 +100,7 @@ export interface Place {
   slotKey: string
 }
 
-/** Takes a unit out after a question, and with it those in the slots that it has brought. */
+/** Asks before removing a unit, together with the units in slots that it had added. */
 export function askToRemoveUnit(
   force: HH3Roster,
   { detKey, slotKey }: Place,

@@ -8,7 +8,7 @@ import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
 import type { Download } from './useDownload'
 
-/** What the bar shows before anything is known. */
+/** The progress that the bar shows before anything is known. */
 const FIRST_PERCENT = 8
 
 const percentOf = (progress: Progress | undefined): number | undefined =>

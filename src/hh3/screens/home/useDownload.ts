@@ -8,7 +8,7 @@ import type { HH3Data } from '../../data/records'
 
 export interface Download {
   data: HH3Data | undefined
-  /** Only for a download: data that is already on the device has none. */
+  /** Undefined if the data was already on the device: only a download has progress. */
   progress: Progress | undefined
   error: string | undefined
   start: () => void

@@ -23,7 +23,7 @@ interface ForceCardProps {
   active: boolean
 }
 
-/** A force among the others: what it is, and what can be done with it. */
+/** One force of the list, with the actions for it. */
 export const ForceCard = memo(function ForceCard({ data, force, active }: ForceCardProps) {
   useThemeRepaint()
   const theme = useHH3Theme(force.legion)

@@ -6,20 +6,20 @@ import { Spacing, themedSheet } from '@/theme/tokens'
 import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
 
-/** A panel with more rows begins folded: the detachments below it are what a player comes for. */
+/** A panel with more rows starts collapsed, since players mostly come for the detachments below it. */
 const OPEN_UP_TO = 3
 
 interface ChoicePanelProps {
   title: string
   note?: string
-  /** How many rows there are. */
+  /** The number of rows. */
   count: number
-  /** The names of what is chosen, told while the panel is folded. */
+  /** Names of the current choices, shown while the panel is collapsed. */
   chosen: readonly string[]
   children: ReactNode
 }
 
-/** What an army, or a contingent of it, chooses once. */
+/** A panel for something that an army, or one of its contingents, chooses once. */
 export function ChoicePanel({ title, note, count, chosen, children }: ChoicePanelProps) {
   useThemeRepaint()
   return (

@@ -43,7 +43,7 @@ interface MusterProps {
   onChange: (change: (force: HH3Roster) => HH3Roster) => void
 }
 
-/** What the army and its contingents choose once, beside their detachments. */
+/** The choices that the army and its contingents make once, besides their detachments. */
 export function MusterPicks(props: MusterProps) {
   const { data, force } = props
   const ownOaths = oathSystemFor(data, force)
@@ -206,12 +206,12 @@ function AlliedOaths({
 interface SubFactionsProps {
   system: HH3SubFactionSystem
   title: string
-  /** Says what happens while none is chosen. */
+  /** Text that is shown while none is chosen. */
   unchosen: string
   side: HH3Allegiance
   chosen: readonly string[]
   max: number
-  /** Changes the choice as it is now: two quick taps both count. */
+  /** Changes the latest choice, so that two quick taps both count. */
   onChoose: (change: (now: readonly string[]) => readonly string[]) => void
 }
 

@@ -8,7 +8,7 @@ import { PickRow } from '../PickRow'
 import { ChoicePanel } from './ChoicePanel'
 
 export interface OathWriters {
-  /** Changes the oaths as they are now: two quick taps both count. */
+  /** Changes the latest oaths, so that two quick taps both count. */
   swear: (change: (now: readonly string[]) => readonly string[]) => void
   nameLegion: (legion: string | undefined) => void
   choose: (oath: string, choice: string | undefined) => void

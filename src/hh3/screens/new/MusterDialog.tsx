@@ -29,10 +29,10 @@ interface MusterDialogProps {
   visible: boolean
   data: HH3Data
   listId: string
-  /** Stays while the player looks at other lists. */
+  /** Kept while the player looks at other lists. */
   draft: ForceDraft
   onChange: (fields: Partial<ForceDraft>) => void
-  /** Gets the usual name where none is typed, and a side for which the list can fight. */
+  /** Called with the usual name if none was typed, and with an allegiance that the list allows. */
   onCreate: (chosen: ForceDraft) => void
   onClose: () => void
 }

@@ -36,7 +36,7 @@ interface SlotPickerProps {
   rosterId: string
   detKey: string
   slotKey: string
-  /** Beside the list of slots, which then shows the filled slot. */
+  /** Shown beside the list of slots, in which the slot then appears as filled. */
   embedded?: boolean
 }
 
@@ -131,7 +131,7 @@ export function SlotPicker({ rosterId, detKey, slotKey, embedded = false }: Slot
 const keyOf = ({ factionId, unitId }: SlotCandidate) => `${factionId}-${unitId}`
 const typeOf = () => 'unit'
 
-/** What the slot asks for apart from its role. */
+/** The restrictions of the slot, apart from its role. */
 function narrowing({ unitLock, restriction }: HH3Slot): string {
   if (unitLock) return tr(' · {join} only', { join: unitLock.map(tg).join(tr(' or ')) })
   return restriction ? ` · ${restriction}` : ''

@@ -192,7 +192,7 @@ function Result({ record, names }: RecordProps & { names: RecordNames }) {
   )
 }
 
-/** How it was played. */
+/** A line on how the battle was played: its size, how it ended, and who had the first turn. */
 function factsLine(record: HH3BattleRecord): string {
   const { pointsLimit, turn, suddenDeath, completed, logged, firstTurn } = record
   const first = firstTurn && tg(firstTurn === 'me' ? record.myForceName : record.theirForceName)

@@ -46,14 +46,14 @@ interface Form
   forceId?: string
   theirAllegiance: HH3Allegiance
   missionId?: string
-  /** As typed: an empty field is no zero. */
+  /** Kept as typed, since an empty field doesn't mean 0. */
   myVp: string
   theirVp: string
 }
 
 type Change = ChangeForm<Form>
 
-/** What a force settles: its size, and whom it fights. */
+/** The fields that follow from a force: its size, and the opponent's allegiance. */
 const ofForce = (force: HH3Roster | undefined) =>
   ({
     forceId: force?.id,

@@ -3,7 +3,7 @@ import { useHH3Data } from '../../data/pack'
 import type { HH3Data } from '../../data/records'
 import { factionById } from '../../lists/pack'
 
-/** The name of an army list; its id where the data isn't there or lacks it. */
+/** The name of an army list, or its id if the data isn't loaded or lacks the list. */
 export const legionName = (data: HH3Data | undefined, id: string): string =>
   tg((data && factionById(data, id)?.name) ?? id)
 

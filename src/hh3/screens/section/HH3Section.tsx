@@ -11,7 +11,7 @@ import { hh3KeywordSource, prepareKeywords } from '../../datasheets/keywordSourc
 import { useHH3Rosters } from '../../lists/useHH3Rosters'
 import { useHH3Theme } from '../useHH3Theme'
 
-/** Around all pages of the section: the colours of the active force, and the game's own names and keywords. */
+/** Wraps all pages of the section: provides the colours of the active force, and the game's own names and keywords. */
 export function HH3Section({ children }: { children: ReactNode }) {
   const legion = useHH3Rosters(({ active }) => active?.legion)
   useHH3Swap()

@@ -25,7 +25,7 @@ interface ForceExportsProps {
   force: HH3Roster
 }
 
-/** The ways in which a force leaves the app. */
+/** The ways to export a force. */
 export function ForceExports({ data, force }: ForceExportsProps) {
   // The dialog stays mounted, so that it keeps the choice of colour for the next print.
   const [isPrinting, setPrinting] = useState(false)

@@ -37,7 +37,7 @@ type Reading = { found: ImportedForce } | { problem: string } | undefined
 const notOurs = () =>
   tr('This does not read as a Quorvel Horus Heresy export. A 40k list imports from the Lists tab instead.')
 
-/** A code, or else a list as text. */
+/** Reads a code, or else a list as text. */
 function read(data: HH3Data | undefined, text: string): Reading {
   if (!data || !text.trim()) return
   try {
@@ -49,7 +49,7 @@ function read(data: HH3Data | undefined, text: string): Reading {
   }
 }
 
-/** Takes in a force that somebody has shared. */
+/** Imports a force that somebody has shared. */
 export function HH3ImportScreen() {
   const { data, ...load } = useHH3Data()
   const [text, setText] = useState('')

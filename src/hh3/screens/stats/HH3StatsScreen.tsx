@@ -19,7 +19,7 @@ import { legionName, missionName, useNamesLoading } from '../record/names'
 import { sideOf } from '../words'
 import { RecentBattle } from './RecentBattle'
 
-/** What the log on this device tells of the player's games. */
+/** Statistics of the player's games, from the log on this device. */
 export function HH3StatsScreen() {
   const { battles, ready } = useHH3Log((log) => log)
   const namesComing = useNamesLoading()
@@ -119,7 +119,7 @@ function Stats({ battles }: { battles: readonly HH3BattleRecord[] }) {
 }
 
 const percent = (rate: number) => `${Math.round(rate)}%`
-/** Halves go up, which `toFixed` alone doesn't see to. */
+/** Rounds halves up, which `toFixed` alone doesn't always do. */
 const oneDecimal = (value: number) => decimalsLocal((Math.round(value * 10) / 10).toFixed(1))
 
 function Overall({ stats: { overall, averageVp } }: { stats: HH3Stats }) {

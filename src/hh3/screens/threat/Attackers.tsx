@@ -11,7 +11,7 @@ import { two } from './ResultPanel'
 
 interface AttackersProps {
   rows: readonly { faction: string; unitName?: string; weaponLabel?: string }[]
-  /** Nothing while there is no target. */
+  /** Undefined while there is no target. */
   sequence?: HH3SequenceResult
   editing: number
   onEdit: (at: number) => void

@@ -38,7 +38,7 @@ import { ResultPanel, summaryOf } from './ResultPanel'
 import { AttackerPanel, type AttackRole, DefenderPanel, type PickerKind, SidePicker } from './SidePanels'
 import { SituationPanel } from './SituationPanel'
 
-/** What a Horus Heresy unit does to another, on average. */
+/** Shows what Horus Heresy units do to another unit on average. */
 export function HH3ThreatScreen() {
   const { f, u, p } = useLocalSearchParams<Record<'f' | 'u' | 'p', string>>()
   const { data, ...load } = useHH3Data()
@@ -65,7 +65,7 @@ let last: HH3ThreatState = BLANK_HH3_THREAT
 
 type ChangeState = (edit: (now: HH3ThreatState) => HH3ThreatState) => void
 
-/** The unit for which it was opened, and the provenances or oaths of its army, between commas. */
+/** The unit for which the page was opened, and the provenances or oaths of its army, separated by commas. */
 interface Opened {
   faction?: string
   unitId?: string

@@ -28,7 +28,7 @@ interface ResultPanelProps {
   title: string
 }
 
-/** The attack step by step; the last row is what it comes to. */
+/** The attack step by step; the last row shows the outcome. */
 export function ResultPanel({ result, vehicle, title }: ResultPanelProps) {
   const rows: [string, number][] = [
     [tr('Attacks'), result.attacks],

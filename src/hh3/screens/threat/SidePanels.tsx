@@ -19,7 +19,7 @@ import { chosenUnit, chosenWeapon } from '../../threat/sequence'
 import type { HH3Attacker, HH3Choice, HH3Defender, HH3ThreatState } from '../../threat/state'
 import { collectHH3Weapons, HH3_FACINGS, type HH3WeaponChoice, hh3ArmourAt } from '../../threat/weapons'
 
-/** Who attacks whom, and with what. */
+// The panels for choosing who attacks whom, and with what.
 
 export type AttackRole = 'attacker' | 'defender'
 export type PickerKind = 'faction' | 'unit' | 'weapon'
@@ -169,7 +169,7 @@ interface SidePickerProps {
   onDefender: (fields: Partial<HH3Defender>) => void
 }
 
-/** Asks for one thing about a side. */
+/** Sheet for choosing the army list, the unit or the weapon of a side. */
 export const SidePicker = (props: SidePickerProps) =>
   useVisibleUntilFaded(props.visible) && <OpenPicker {...props} />
 

@@ -24,7 +24,7 @@ interface AdvantageProps {
   unit: HH3Unit
 }
 
-/** What a unit in a prime slot may claim. */
+/** Panel for choosing the prime advantage of a unit in a prime slot. */
 export function AdvantagePanel({ data, force, detachment, fill, unit }: AdvantageProps) {
   useThemeRepaint()
   const { slotKey, advantage: held } = fill
@@ -41,7 +41,7 @@ export function AdvantagePanel({ data, force, detachment, fill, unit }: Advantag
     <Panel
       accent
       collapsible
-      // Folded, since there are many, and players mostly come here for a unit's wargear.
+      // Collapsed, since there are many, and players mostly come here for a unit's wargear.
       defaultCollapsed={!asksForRole}
       title={tr('Prime Advantage')}
       collapsedSummary={
@@ -96,7 +96,7 @@ interface AddedSlotProps extends Pick<AdvantageProps, 'data' | 'force' | 'fill'>
   advantage: HH3PrimeAdvantage
 }
 
-/** Some advantages add a slot of a role that the player names. */
+/** Chooses the role of the slot that some advantages add. */
 function AddedSlot({ data, force, detKey, fill, advantage }: AddedSlotProps) {
   const { slotKey, advantageRole } = fill
   const choose = (role: string | undefined) =>

@@ -30,7 +30,7 @@ export function OptionGroup({ unit, config, offer, edit }: OptionGroupProps) {
   const single = ofModel ? drawsOneOf(offer, picks) : cap <= 1
   const total = picksTotal(picks)
   const { default: usual } = group
-  // Leave out the side: the group is only offered to forces that fight for it.
+  // Leave out the allegiance: the group is only offered to forces that have it.
   const heading = optionsHeading(group.name).replace(/ \((?:Traitor|Loyalist)\)/, '')
   return (
     <View style={styles.group}>

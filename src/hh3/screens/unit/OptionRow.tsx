@@ -22,7 +22,7 @@ interface RowFrameProps {
   on: boolean
   price?: string
   tag?: string
-  /** Takes or leaves the whole row; a counted one has its stepper instead. */
+  /** Selects or clears the whole row. A row with a count has a stepper instead. */
   onPress?: () => void
   role?: 'radio' | 'checkbox'
   control: ReactNode
@@ -71,7 +71,7 @@ export function RowFrame(props: RowFrameProps) {
   )
 }
 
-/** "+5", "+5/model" or "+5 each"; nothing for what is free. */
+/** The price as "+5", "+5/model" or "+5 each"; undefined if it is free. */
 export function priceOf({ points, perModel }: { points?: number; perModel?: true }, each = false) {
   if (!points) return
   return `+${points}${perModel ? tr('/model') : each ? tr(' each') : ''}`
@@ -81,9 +81,9 @@ interface OptionRowProps {
   unit: HH3Unit
   option: HH3Option
   groupKey: string
-  /** Taken in place of the group's other options, not counted. */
+  /** Shown as a radio button: choosing it replaces the group's other options. */
   single: boolean
-  /** Taken or left, beside others. */
+  /** Shown as a checkbox, because it can be taken only once. */
   once: boolean
   count: number
   max: number

@@ -39,7 +39,7 @@ import { FixedLoadout, openUpgrades, Wargear } from './Wargear'
 
 interface ConfiguratorProps extends Place {
   rosterId: string
-  /** Beside the list of slots, which then shows the copy of a duplicated unit. */
+  /** Shown beside the list of slots, in which the copy of a duplicated unit then appears. */
   embedded?: boolean
   onDuplicated?: (copy: Place) => void
 }
@@ -50,7 +50,7 @@ export function HH3UnitConfigScreen() {
   return <UnitConfigurator rosterId={rosterId} detKey={detKey} slotKey={slotKey} />
 }
 
-/** Where a unit of the force gets its size, its wargear and its advantage. */
+/** The page on which a unit of the force gets its size, its wargear and its advantage. */
 export function UnitConfigurator({
   rosterId,
   detKey,
@@ -130,7 +130,7 @@ function Choices({ data, force, detachment, fill, unit }: ChoicesProps) {
     !upgrades.length &&
     !modelsWithSizes(unit, config).length &&
     !subUnitEntries(unit).some(({ sub }) => crewHasSizes(sub))
-  // Render what is below the first screen a moment later.
+  // Render the panels below the fold a moment later.
   const rest = useDeferredValue(true, false)
   return (
     <>

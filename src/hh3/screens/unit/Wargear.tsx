@@ -36,7 +36,7 @@ interface WargearProps {
   edit: EditConfig
 }
 
-/** All that the unit may take: of its models, its crews, its advantage, and as a whole. */
+/** All wargear that the unit may take: for its models and crews, from its advantage, and as a whole. */
 export function Wargear(props: WargearProps) {
   const { unit, config, offers, upgrades, edit } = props
   useThemeRepaint()

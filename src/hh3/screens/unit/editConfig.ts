@@ -6,7 +6,7 @@ import type { HH3FillConfig } from '../../lists/records'
 import { forces } from '../../lists/useHH3Rosters'
 import type { Place } from '../editor/questions'
 
-/** Changes the configuration as it is stored now, not as it was last drawn. */
+/** Changes the stored configuration, which may be newer than the one on screen. */
 export type EditConfig = (change: (config: HH3FillConfig | undefined) => HH3FillConfig) => void
 
 export const useEditConfig = (rosterId: string, { detKey, slotKey }: Place, unit: HH3Unit): EditConfig =>

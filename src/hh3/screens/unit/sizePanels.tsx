@@ -32,14 +32,20 @@ interface SizeProps {
   edit: EditConfig
 }
 
-/** Models whose number can be changed. Includes those whose number newer data has fixed, until they have it. */
+/**
+ * Models whose number can be changed. If newer data has fixed a model's number, it is included until it has that
+ * number.
+ */
 export const modelsWithSizes = (unit: HH3Unit, config: HH3FillConfig | undefined) =>
   unit.models.filter((model) => {
     const least = modelMinCount(model)
     return modelMaxCount(model) > least || modelCount(unit, config, model.name) !== least
   })
 
-/** In a unit of one size, a model has to go before another can take its place. */
+/**
+ * The lowest number that can be set. In a unit of fixed size, one model has to go before another can take its place, so
+ * the unit may be too small for a moment.
+ */
 function leastCount(unit: HH3Unit, config: HH3FillConfig | undefined, model: HH3Model): number {
   const { min, max } = modelPoolOf(unit, model.name) ?? {}
   return min && min === max ? modelMinCount(model) : modelStepMin(unit, config, model.name)

@@ -37,7 +37,7 @@ import { rosterCaption } from '../words'
 import { type ChangeChoices, type Choices, SelectionPicks } from './SelectionPicks'
 import { UncountedEnemiesRow } from './UncountedEnemiesRow'
 
-/** Everything that is settled before a battle. */
+/** The choices that a player makes before a battle. */
 export function BattleSetup() {
   const { items, active } = useKillTeam((state) => ({ items: state.items, active: state.active }))
   const usable = items.filter(({ ops }) => ops.length > 0)

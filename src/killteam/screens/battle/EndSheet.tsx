@@ -24,7 +24,7 @@ interface EndSheetProps {
   onClose: () => void
 }
 
-/** The final score, before it is written into the roster's record. */
+/** Shows the final score, and adds the game to the roster's record. */
 export const EndSheet = memo(function EndSheet({ visible, battle, onClose }: EndSheetProps) {
   useThemeRepaint()
   const score = scores(battle, true)
@@ -37,7 +37,7 @@ export const EndSheet = memo(function EndSheet({ visible, battle, onClose }: End
   const save = () => {
     onClose()
     const { battle: finished } = rosters.view()
-    // A second press finds the battle gone.
+    // Ignore a second press: the battle has already been stored as a game.
     if (!finished) return
     const game = gameOf(finished, new Date().toISOString())
     rosters.editAside(finished.rosterId, (roster) => recordGame(roster, game))

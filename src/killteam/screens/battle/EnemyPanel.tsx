@@ -55,7 +55,7 @@ function takeOut(falls: (battle: KTBattle) => KTBattle): void {
   }
 }
 
-/** How many of them there were, and how many have fallen. */
+/** Counts the enemy operatives: how many there were, and how many have fallen. */
 export const EnemyPanel = memo(function EnemyPanel(props: EnemyPanelProps) {
   useThemeRepaint()
   const wayTo = useWayTo()

@@ -7,7 +7,7 @@ import { takeBack } from '../../battle/steps'
 import type { KTBattle } from '../../lists/records'
 import { rosters } from '../../lists/rosters'
 
-/** Absent while there is nothing to take back. */
+/** Undoes the last step or activation; undefined if there is nothing to undo. */
 export const undoOf = (battle: KTBattle) =>
   takeBack(battle) === battle ? undefined : () => rosters.editBattle(takeBack)
 

@@ -11,7 +11,7 @@ import { OpCard } from './OpCard'
 
 vi.mock('@/ui/Icon', () => ({ Icon: () => null }))
 
-test.each(['Activate', 'Incapacitated'])('a double tap on "%s" presses once', async (name) => {
+test.each(['Activate', 'Incapacitated'])('a double tap on "%s" counts as one press', async (name) => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
   rosters.follow('anon', null)
   await vi.waitFor(() => expect(rosters.view().loaded).toBe(true))

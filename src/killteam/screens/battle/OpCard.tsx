@@ -31,11 +31,11 @@ import type { Reach } from './useMoments'
 interface OpCardProps {
   op: KTBattleOp
   marks?: readonly KTMark[]
-  /** Whether the firefight phase runs. */
+  /** Whether it is the firefight phase. */
   fighting: boolean
   active: boolean
   mayActivate: boolean
-  /** Which activation is next, where it has more than one: "2/2". */
+  /** The next activation of an operative that has more than one, as "2/2". */
   ofSeveral?: string
   isOurTurn: boolean
   mayCounteract: boolean

@@ -41,7 +41,7 @@ interface OperativeSheetProps {
   onClose: () => void
 }
 
-/** An operative's datacard as it stands in the battle. */
+/** An operative's datacard, with its present state in the battle. */
 export const OperativeSheet = memo(function OperativeSheet(props: OperativeSheetProps) {
   useThemeRepaint()
   const { battle, uid, visible, onClose } = props

@@ -25,7 +25,7 @@ function drawing() {
   return { page, draw }
 }
 
-test('the picks for a turning point fold once they are made, and open again in the next one', async () => {
+test('the panel with the picks for a turning point collapses once they are made, and opens again in the next one', async () => {
   const { page, draw } = drawing()
   const isOpen = async ({ teamId, tp, ploys, choices }: KTBattle) => {
     await draw(<PicksPanel rules={ktTeamRules(teamId)} {...{ tp, ploys, choices }} />)
@@ -37,7 +37,7 @@ test('the picks for a turning point fold once they are made, and open again in t
   expect(await isOpen(endTurningPoint(picked))).toBe('true')
 })
 
-test('a ploy that was opened is folded again as the next turning point begins', async () => {
+test('a ploy that was opened is collapsed again when the next turning point begins', async () => {
   const { page, draw } = drawing()
   rosters.follow('anon', null)
   await vi.waitFor(() => expect(rosters.view().loaded).toBe(true))

@@ -31,7 +31,7 @@ import { rosters, useKillTeam } from '../../lists/rosters'
 import { RulePicks } from '../RulePicks'
 import { reminderRows } from './reminderRows'
 
-/** These panels only get the parts of the battle that they show, so that other changes don't re-render them. */
+// These panels only get the parts of the battle that they show, so that other changes don't re-render them.
 
 interface RulesProps {
   rules: KTTeamRules | undefined
@@ -66,7 +66,7 @@ const Picks = (props: PicksProps) => (
   </View>
 )
 
-/** Folded once all is picked, and open again as soon as another rule asks, or a turning point begins. */
+/** Collapses once everything is picked, and opens again when another rule asks for a pick or a turning point begins. */
 export const PicksPanel = memo(function PicksPanel(props: PicksProps) {
   useThemeRepaint()
   const asking = askingNow(props)
@@ -102,7 +102,7 @@ interface CountersProps extends Pick<KTBattle, 'pools'> {
   counted?: readonly KTPool[]
 }
 
-/** What the team counts for the whole battle. */
+/** The team's counters for the whole battle. */
 export const CountersPanel = memo(function CountersPanel({ counted = [], ...battle }: CountersProps) {
   useThemeRepaint()
   if (!counted.length) return null
@@ -136,7 +136,7 @@ interface PloysProps extends RulesProps, Pick<KTBattle, 'tracking'> {
   cp: number
 }
 
-/** All ploys, whatever the moment. With automatic tracking they come up by themselves, so the panel begins folded. */
+/** All ploys, whatever the moment. With automatic tracking, reminders bring them up, so the panel starts collapsed. */
 export const PloysPanel = memo(function PloysPanel(props: PloysProps) {
   useThemeRepaint()
   const isManual = isManualTracking(props)

@@ -127,11 +127,11 @@ const SideBox = memo(function SideBox({ side, label, vp, cp, initiative }: SideB
 
 interface SidesHeadProps {
   battle: Pick<KTBattle, 'opponent'>
-  /** What the numbers stand for. */
+  /** Says what the numbers are. */
   title: string
 }
 
-/** The names over two columns of numbers. */
+/** The names of both sides, above two columns of numbers. */
 export const SidesHead = ({ battle, title }: SidesHeadProps) => (
   <View style={rowStyles.row}>
     <Text variant="label" tone="muted" style={rowStyles.name}>
@@ -185,7 +185,7 @@ const CORRECTED = [
   { op: 'tac', label: trk('Tac Op'), onStep: correct('tac') },
 ] as const
 
-/** What each op has scored so far; the kill op counts itself. */
+/** The points scored for each op so far. The kill op is scored automatically. */
 export const VictoryPanel = ({ battle }: { battle: KTBattle }) => (
   <Points opponent={battle.opponent} score={scores(battle)} />
 )

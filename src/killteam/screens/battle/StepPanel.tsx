@@ -54,7 +54,8 @@ interface StepPanelProps {
 }
 
 /**
- * What the panel shows of a battle: of the operatives, only which ones can still act, and the order of the active one.
+ * The parts of a battle that the panel shows. Of the operatives, it only needs to know which can still act, and the
+ * order of the active one.
  */
 const shownOf = ({ ops, ...battle }: KTBattle) => ({
   ...battle,
@@ -62,7 +63,7 @@ const shownOf = ({ ops, ...battle }: KTBattle) => ({
   order: ops.find(({ uid }) => uid === battle.activeUid)?.order,
 })
 
-/** Leads through a turning point, one step at a time. */
+/** Guides the player through a turning point, one step at a time. */
 export const StepPanel = memo(
   function StepPanel(props: StepPanelProps) {
     useThemeRepaint()
@@ -83,14 +84,14 @@ interface NowProps {
   first?: readonly KTReminder[]
   /** Rules to leave out, since the step itself asks for their picks. */
   asked?: readonly KTRule[]
-  /** If set, all other reminders are folded to their names, so that the operatives below stay near. */
+  /** If set, all other reminders are collapsed to their names, to keep the operatives below within reach. */
   due?: readonly KTReminder[]
-  /** The names in one row. */
+  /** Puts the names in one row. */
   inOneRow?: boolean
   empty?: string
 }
 
-/** What comes into play in this step. */
+/** The reminders for the current step. */
 function Now(props: NowProps) {
   const { battle, moments, opId, first = [], asked = [], due, inOneRow, empty = noRemindersText() } = props
   const found = [...first, ...moments.flatMap((moment) => remindersNow(battle, moment, opId))].filter(

@@ -120,7 +120,7 @@ export const InitiativePills = ({ battle }: BattleProps) => (
   />
 )
 
-/** What the ready step has brought. */
+/** Tells how many command points each side gained in the ready step. */
 export function ReadyReport({ battle: { ready, tp, opponent } }: BattleProps) {
   if (ready?.tp !== tp) return null
   return (

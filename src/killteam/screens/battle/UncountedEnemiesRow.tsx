@@ -12,7 +12,7 @@ interface UncountedEnemiesRowProps {
   onPlus?: () => void
 }
 
-/** How many enemy operatives stand that never count for the kill op. Most teams have none. */
+/** Number of standing enemy operatives that never count for the kill op. Most teams have none. */
 export function UncountedEnemiesRow({ teamId, ...stepped }: UncountedEnemiesRowProps) {
   const names = leftOutOfKillOp(teamId).map(({ name }) => name)
   if (!names.length) return null

@@ -11,11 +11,14 @@ test.each([
   ['void-dancer-troupe', 'player', 'Command Re-roll', 'Luck of the Laughing God (Once per turning point)'],
   // Only another one of its three parts has a limit, so none is named here.
   ['pathfinders', 'mv4-shield-drone', 'Saviour Protocols', 'Shield Generator: '],
-])('%s: a rule that makes a ploy free says how often', (teamId, opId, ploy, reason) => {
-  const { ops, ...rest } = testBattle(1, { teamId })
-  const battle = { ...rest, ops: ops.map((op) => ({ ...op, opId })) }
-  vi.spyOn(rosters, 'view').mockReturnValue({ ...rosters.view(), battle })
-  const row = reminderRows(remindersNow(battle, 'enemy'), battle).find(({ name }) => name === ploy)
-  row?.action?.onPress()
-  expect(vi.mocked(confirm).mock.lastCall?.[0].message).toContain(reason)
-})
+])(
+  '%s: the reminder of a rule that makes a ploy free says how often it can be used',
+  (teamId, opId, ploy, reason) => {
+    const { ops, ...rest } = testBattle(1, { teamId })
+    const battle = { ...rest, ops: ops.map((op) => ({ ...op, opId })) }
+    vi.spyOn(rosters, 'view').mockReturnValue({ ...rosters.view(), battle })
+    const row = reminderRows(remindersNow(battle, 'enemy'), battle).find(({ name }) => name === ploy)
+    row?.action?.onPress()
+    expect(vi.mocked(confirm).mock.lastCall?.[0].message).toContain(reason)
+  },
+)

@@ -81,7 +81,7 @@ function pay(ploy: KTReminder): void {
   })
 }
 
-/** A ploy is paid for, a limited rule is marked. */
+/** The button of a reminder, which pays for a ploy or marks a limited rule as used. */
 function actionOf(reminder: KTReminder, battle: KTBattle): ReminderAction | undefined {
   const { key, name, cost, limit, spent } = reminder
   if (cost !== undefined) {

@@ -22,7 +22,7 @@ interface AddSheetProps {
   onClose: () => void
 }
 
-/** The team's datacards. It stays open, so that several operatives are added one after another. */
+/** Adds operatives from the team's datacards. Stays open, so that the player can add several. */
 export const AddSheet = ({ visible, onClose, ...datacards }: AddSheetProps) => (
   <CrusadeSheet
     visible={visible}
@@ -53,7 +53,7 @@ function Datacards({ team, rosterId }: Pick<AddSheetProps, 'team' | 'rosterId'>)
 interface DatacardProps {
   op: KTOperative
   rosterId: string
-  /** How many the roster has. */
+  /** How many of this datacard the roster has. */
   count: number
   /** Whether one more can be added. */
   free: boolean

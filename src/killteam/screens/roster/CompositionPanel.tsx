@@ -16,7 +16,7 @@ import {
 } from '../../lists/composition'
 import type { KTRosterOp } from '../../lists/records'
 
-/** What breaks the limits, in words. */
+/** The ways in which a roster breaks the limits, as text. */
 function problemsOf({ overOperative, overOption, underOperative, checks }: KTComposition): string[] {
   const over = ({ name, count, max }: { name: string; count: number; max: number }) =>
     tr('{name}: {n} taken, {max} allowed.', { name, n: count, max })
@@ -53,7 +53,7 @@ interface CompositionPanelProps {
   equipment: readonly string[]
 }
 
-/** Whether the operatives make a team that the rules allow. */
+/** Shows whether the operatives make up a team that the rules allow. */
 export const CompositionPanel = memo(function CompositionPanel(props: CompositionPanelProps) {
   useFactionTheme()
   const { team, ops, equipment } = props

@@ -18,7 +18,7 @@ interface EquipmentPanelProps {
   team: KTTeam
   equipment: readonly string[]
   most: number
-  /** The rule that allows one more than usual. */
+  /** The rule that allows one more piece than usual. */
   more?: KTRule
 }
 
@@ -40,7 +40,7 @@ export const EquipmentPanel = memo(function EquipmentPanel(props: EquipmentPanel
         <Text variant="caption" tone="muted">
           {tr('Up to four options for a battle, each once.')}
         </Text>
-        {/* Whoever brought one more may have left since. */}
+        {/* The operative that allowed one more piece may have left the roster since. */}
         {equipment.length > most && (
           <Text variant="caption" tone="warning">
             {tr('{name}: {n} taken, {max} allowed.', {

@@ -32,7 +32,7 @@ interface OperativeSheetProps {
   onClose: () => void
 }
 
-/** One operative of the roster: its name, what it carries, and its card with all that the roster has picked. */
+/** One operative of the roster: its name, its loadout, and its datacard with the roster's picks applied. */
 export function OperativeSheet({ visible, team, rosterId, uid, onClose }: OperativeSheetProps) {
   const { opId, name } = useKillTeam(({ items }) => {
     const roster = items.find(({ id }) => id === rosterId)

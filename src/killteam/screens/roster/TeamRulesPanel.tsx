@@ -13,7 +13,7 @@ interface TeamRulesPanelProps extends Pick<KTRoster, 'teamId' | 'choices'> {
   rosterId: string
 }
 
-/** What the team's rules ask to be picked before a battle. */
+/** The picks that the team's rules ask for before a battle. */
 export const TeamRulesPanel = memo(function TeamRulesPanel(props: TeamRulesPanelProps) {
   const { rosterId, teamId, choices } = props
   const rules = selectionRules(ktTeamRules(teamId))

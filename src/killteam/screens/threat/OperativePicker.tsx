@@ -9,7 +9,7 @@ import { Text } from '@/ui/Text'
 import { ktTeam, ktTeams } from '../../data/teams'
 import { operativeLine } from './parts'
 
-/** Empty for any operative. */
+/** A picked operative. Without ids, it stands for any operative. */
 export interface KTOperativePick {
   teamId?: string
   opId?: string

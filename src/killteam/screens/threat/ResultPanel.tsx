@@ -8,7 +8,7 @@ import { Spread } from '@/ui/Spread'
 import { Text } from '@/ui/Text'
 import type { KTThreat } from '../../threat/threat'
 
-/** How the attack ends. */
+/** Shows the result of the simulated attack. */
 export function ResultPanel({ threat }: { threat: KTThreat }) {
   if (threat.kind === 'shoot') {
     const { avgDamage, pDown, pInjured, spread, hotSelf } = threat.r

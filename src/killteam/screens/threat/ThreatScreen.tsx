@@ -38,20 +38,20 @@ export function ThreatScreen() {
 
 interface Setup {
   attacker: KTOperativePick
-  /** Empty for any operative, by its save and wounds. */
+  /** Without ids, the target is any operative, described by its save and wounds. */
   target: KTOperativePick
   weaponId?: string
   retaliationId?: string
   anySave: number
   anyWounds: number
-  /** As set by hand. */
+  /** The target's remaining wounds, if the player has changed them. */
   woundsLeft?: number
   cover: boolean
   obscured: boolean
   injured: boolean
   assists: number
   enemyAssists: number
-  /** The effects that are switched on. */
+  /** Keys of the effects that are switched on. */
   on: ReadonlySet<string>
 }
 

@@ -40,7 +40,7 @@ interface FxToggleProps {
   onFlip: (key: string) => void
 }
 
-/** An effect that may apply to the attack. */
+/** Switch for an effect that may apply to the attack. */
 export const FxToggle = memo(
   function FxToggle({ entry: { key, source, fx }, on, onFlip }: FxToggleProps) {
     const { accent } = useFactionTheme().faction

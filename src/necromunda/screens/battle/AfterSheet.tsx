@@ -28,7 +28,7 @@ interface AfterSheetProps {
   onClose: () => void
 }
 
-/** Asks what a battle leaves to the gang. The entries are stored with the battle. */
+/** Asks for the results of a battle: income, experience and injuries. The entries are stored with the battle. */
 export const AfterSheet = memo(function AfterSheet({ visible, battle, fighters, onClose }: AfterSheetProps) {
   useThemeRepaint()
   const { result, xp = {}, dice = {} } = battle.after ?? {}
@@ -43,7 +43,7 @@ export const AfterSheet = memo(function AfterSheet({ visible, battle, fighters, 
   const save = () => {
     onClose()
     if (!result) return
-    // A fighter that was taken out of the crew since has earned nothing.
+    // Only for the present crew: a fighter that was removed from it has earned nothing.
     const earned = crew.map(({ id }) => [id, xp[id] ?? 0])
     settle({
       result,
@@ -116,10 +116,10 @@ const fundsOf = ({ credits = 0, reputation = 0 }: NecroAftermath = {}) => ({ cre
 const enter = (next: (now: NecroAftermath) => NecroAftermath) =>
   gangs.editBattle(({ after = {}, ...battle }) => ({ ...battle, after: { ...after, ...next(after) } }))
 
-/** Writes the battle into its gang, and ends it. */
+/** Adds the battle to its gang's log, and ends it. */
 function settle(outcome: NecroOutcome) {
   const { battle } = gangs.view()
-  // A second press finds the battle gone.
+  // Ignore a second press: the battle has already ended.
   if (!battle) return
   const at = new Date().toISOString()
   gangs.edit(battle.gangId, (gang) => settleBattle(gang, battle, outcome, () => newId('ev'), at))

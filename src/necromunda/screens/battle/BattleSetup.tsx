@@ -45,7 +45,7 @@ import { OpponentFields } from '../OpponentFields'
 import { UnfinishedBattles } from '../UnfinishedBattles'
 import { awayText, gangCaption } from '../words'
 
-/** Everything that is settled before a battle. */
+/** The choices that a player makes before a battle. */
 export function BattleSetup() {
   const { items, gang } = useNecromunda((state) => ({ items: state.items, gang: state.active }))
   return (
@@ -78,7 +78,7 @@ interface SetupProps {
 }
 
 interface Plan {
-  /** Ids of the fighters that take part, and of the tactics. */
+  /** Ids of the fighters that take part; `inHand` are those of the tactics. */
   crew: string[]
   inHand: string[]
   opponent: string
@@ -97,7 +97,7 @@ function Setup({ items, gang }: SetupProps) {
   const inHand = new Set(plan.inHand)
   useFocusEffect(useCallback(() => gangs.watch(gang.id), [gang.id]))
   const ready = availableFighters(gang.fighters)
-  // Without fighters that have left the gang or are no longer ready.
+  // Leave out fighters that have left the gang or are no longer ready.
   const crew = ready.filter(({ id }) => plan.crew.includes(id)).map(({ id }) => id)
   const theirs = stepped ?? (crew.length || ready.length || UNKNOWN_CREW)
 
@@ -123,7 +123,7 @@ function Setup({ items, gang }: SetupProps) {
     draft.forget()
   }
   const { fields, afterFields } = useFieldsToSave()
-  // Sees the latest plan, with a tactic that was still being typed.
+  // Called with the latest plan, including a tactic that was still being typed.
   const beginLatest = useStableCallback(begin)
   return (
     <>

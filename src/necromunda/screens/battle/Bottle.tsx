@@ -19,7 +19,7 @@ interface BottleCalloutProps {
   fighters: FightersById
 }
 
-/** The test that a gang takes for those who fell this round. */
+/** Tells the gang to take a Bottle check, since some of its fighters fell this round. */
 export function BottleCallout({ battle, fighters }: BottleCalloutProps) {
   useThemeRepaint()
   const n = fallenThisRound(battle)

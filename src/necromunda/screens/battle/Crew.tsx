@@ -22,7 +22,7 @@ const hasMovedOn = (before: NecroBattle, now: NecroBattle) =>
   now.activeId === undefined &&
   (before.activeId !== undefined || before.turn !== now.turn || before.step !== now.step)
 
-/** The cards of the crew. Whoever has left the gang has none. */
+/** The cards of the crew, without fighters that have left the gang. */
 export function Crew({ battle: present, fighters, reach }: CrewProps) {
   const later = useDeferredValue(present)
   const battle = hasMovedOn(later, present) ? later : present

@@ -50,7 +50,7 @@ interface CrewCardProps {
   reach: Reach
 }
 
-/** One fighter of the crew, as it stands in the battle. */
+/** One fighter of the crew, with its present state in the battle. */
 export const CrewCard = memo(function CrewCard(props: CrewCardProps) {
   const { entry, fighter, active, reach } = props
   const { accent } = useFactionTheme().faction
@@ -252,7 +252,7 @@ const Statuses = memo(function Statuses({ id: fighterId, name, status: now, reac
   const current = BATTLE_STATUSES.find(({ id }) => id === now)
   const choose = (status: BattleStatus) => {
     const change = (battle: Parameters<typeof setStatus>[0]) => setStatus(battle, fighterId, status)
-    // A fighter that goes Out of Action brings up the reminders for that moment.
+    // If the fighter goes Out of Action, also show the reminders for that moment.
     if (status === 'ooa' && now !== 'ooa') reach('casualty', change, fighterId).onPress()
     else gangs.editBattle(change)
   }
@@ -294,7 +294,7 @@ interface AmmoProps {
   state: AmmoState
 }
 
-/** Each press takes the weapon on to its next state. */
+/** Shows a weapon's ammunition. Each press changes it to the next state. */
 const Ammo = memo(function Ammo({ fighterId, weapon, state }: AmmoProps) {
   useThemeRepaint()
   const colour = { loaded: Palette.textMuted, out: Palette.warning, jammed: Palette.danger }[state]

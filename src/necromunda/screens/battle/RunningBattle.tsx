@@ -163,7 +163,7 @@ const Head = memo(function Head({ round, gangName, opponent, isManual, wayToEnd 
   )
 })
 
-/** `size` is that of the crew as the battle began. */
+/** `size` is the number of fighters that began the battle. */
 const Foot = memo(function Foot({ size }: { size: number }) {
   useThemeRepaint()
   return (
@@ -176,7 +176,7 @@ const Foot = memo(function Foot({ size }: { size: number }) {
   )
 })
 
-/** What has come up, without the tactics that were played since. */
+/** The reminders without tactics that have been played since they were shown. */
 function stillDue(reminders: readonly NecroReminder[], { tactics = [] }: NecroBattle) {
   const played = tactics.filter((tactic) => tactic.played !== undefined).map(({ name }) => name)
   return reminders.filter(({ kind, name }) => kind !== 'tactic' || !played.includes(name))

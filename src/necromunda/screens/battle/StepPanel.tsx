@@ -46,8 +46,8 @@ interface StepPanelProps {
 }
 
 /**
- * What the panel shows of a battle. While the player picks who activates next, all that it shows of the crew is how
- * many can.
+ * The parts of a battle that the panel shows. While the player picks who activates next, all that it needs to know of
+ * the crew is how many can.
  */
 function shownOf({ battle, fighters }: StepPanelProps) {
   const isPicking =
@@ -55,7 +55,7 @@ function shownOf({ battle, fighters }: StepPanelProps) {
   return isPicking ? { ...battle, crew: ourToActivate(battle, fighters).length } : battle
 }
 
-/** Leads through a round, one step at a time. */
+/** Guides the player through a round, one step at a time. */
 export const StepPanel = memo(
   function StepPanel(props: StepPanelProps) {
     useThemeRepaint()
@@ -78,12 +78,12 @@ interface NowProps extends Pick<StepPanelProps, 'battle' | 'fighters'> {
   /** A reminder that comes up at several of them is shown once. */
   moments: readonly NecroMoment[]
   only?: string
-  /** A heading. Without `empty`, it disappears with the last row. */
+  /** Heading above the reminders. Without `empty`, it is hidden if there are none. */
   label?: string
   empty?: string
 }
 
-/** What comes into play in this step. */
+/** The reminders for the current step. */
 function Now({ battle, fighters, moments, only, label, empty }: NowProps) {
   const found = moments.flatMap((moment) => remindersAt(moment, battle, fighters, only))
   const rows = [...new Map(found.filter(({ quiet }) => !quiet).map((row) => [row.key, row])).values()]
@@ -98,7 +98,7 @@ function Now({ battle, fighters, moments, only, label, empty }: NowProps) {
   )
 }
 
-/** Absent where there is nothing to take back. */
+/** Undoes the last step or activation; undefined if there is nothing to undo. */
 const undoOf = (battle: NecroBattle) =>
   takeBack(battle) === battle ? undefined : () => gangs.editBattle(takeBack)
 

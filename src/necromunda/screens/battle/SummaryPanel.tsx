@@ -34,7 +34,7 @@ interface SummaryPanelProps {
   wayToEnd: PressHandlers
 }
 
-/** How the battle stands; with manual tracking, also the buttons that end a round. */
+/** The present state of the battle; with manual tracking, also the buttons that end a round. */
 export function SummaryPanel({ battle, fighters, wayToEnd }: SummaryPanelProps) {
   const { scenario, crew, theirCrew = 0 } = battle
   const activated = crew.filter((entry) => entry.activated && fighters.has(entry.fighterId)).length
@@ -101,7 +101,10 @@ const TheirCrew = memo(function TheirCrew({ size }: { size: number }) {
   )
 })
 
-/** A round in which somebody fell ends with the second press: the first shows the Bottle check. */
+/**
+ * Buttons for manual tracking. If a fighter fell this round, the first press shows the Bottle check and only the second
+ * ends the round.
+ */
 function ByHand({ battle, fighters, wayToEnd }: SummaryPanelProps) {
   const [checked, setChecked] = useState<number>()
   const { round } = battle

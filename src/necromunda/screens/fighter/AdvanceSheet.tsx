@@ -18,7 +18,7 @@ interface AdvanceSheetProps {
   visible: boolean
   profile: NecroProfile
   onClose: () => void
-  /** Gets the characteristics to raise, and the advance to record. */
+  /** Called with the characteristics to raise, and the advance to record. */
   onTake: (stats: readonly NecroStat[], advance: NecroAdvance) => void
 }
 

@@ -41,7 +41,7 @@ interface ExperiencePanelProps {
 
 const READ = ['xp', 'startXp', 'advances', 'profile', 'skills', 'state'] as const
 
-/** What the fighter has learnt, and what it is owed for it. */
+/** The fighter's experience, its advances, and those that it can still take. */
 export const ExperiencePanel = memo(
   function ExperiencePanel({ fighter, edit }: ExperiencePanelProps) {
     useThemeRepaint()
@@ -122,7 +122,7 @@ export const ExperiencePanel = memo(
               onTake={(stats, advance) => {
                 advancing.close()
                 if (stats.length) edit((now) => takeAdvance(now, stats, advance))
-                // A skill: it is taken once the player has said which one.
+                // The advance is a skill, which is recorded once the player has chosen one.
                 else learning.way(advance).onPress()
               }}
             />
@@ -142,7 +142,7 @@ export const ExperiencePanel = memo(
     promotionOf(before) === promotionOf(now),
 )
 
-/** What else is lost when an advance is removed. */
+/** What else is undone when an advance is removed. */
 function lostWith(advance: NecroAdvance): string | undefined {
   if (advance.skill !== undefined) return tr('{skill} goes with it.', { skill: skillName(advance.skill) })
   return raisedBy(advance).length ? tr('Whatever it raised goes back down.') : undefined

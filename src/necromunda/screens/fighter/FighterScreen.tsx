@@ -38,7 +38,7 @@ import { SkillsPanel } from './SkillsPanel'
 import { WargearPanel } from './WargearPanel'
 import { WeaponsPanel } from './WeaponsPanel'
 
-/** One fighter of a gang, with all that it is, carries and has lived through. */
+/** One fighter of a gang: its profile, skills, weapons, experience and injuries. */
 export function FighterScreen() {
   const params = useLocalSearchParams<{ gang: string; fighter: string }>()
   const shown = useNecromunda(({ items }) => {
@@ -100,7 +100,7 @@ function Fighter({ gangId, id }: { gangId: string; id: string }) {
 
 type PartProps<Part extends keyof NecroFighter> = Pick<NecroFighter, Part> & { edit: EditFighter }
 
-/** Who the fighter is. */
+/** The fighter's name, type and role. */
 const Identity = ({
   gangId,
   id,
@@ -131,7 +131,7 @@ const Names = memo(function Names({ name, type, edit }: PartProps<'name' | 'type
           placeholder={tr('The fighter’s name')}
           longest={NAME_MAX}
           stored={name}
-          // Typing then replaces a name that was only numbered to tell the fighter apart.
+          // Select a name that only has a number to tell the fighter apart, so that typing replaces it.
           selectTextOnFocus={nameSays(name, type) && / \d+$/.test(name)}
           onSave={(text) => edit((now) => ({ ...now, name: text }))}
         />

@@ -18,7 +18,7 @@ interface ProfilePanelProps {
   edit: EditFighter
 }
 
-/** The characteristics, to be read or changed. */
+/** Shows the fighter's characteristics, and lets the player change them. */
 export const ProfilePanel = memo(function ProfilePanel({ profile, edit }: ProfilePanelProps) {
   useFactionTheme()
   const [editing, setEditing] = useState(false)

@@ -15,7 +15,7 @@ import { NECRO_SKILLS, SKILL_SETS, typedSkill } from '../../data/skills'
 import { NAME_MAX } from '../../lists/gang'
 
 interface LearnSkillSheetProps<T> {
-  /** Opened with what the skill is learnt for. */
+  /** Sheet that is opened with the reason for which the skill is learnt. */
   of: SheetOf<T>
   skills: readonly string[]
   onLearn: (skill: string, reason: T) => void
@@ -47,10 +47,10 @@ interface SkillSheetProps {
 }
 
 const LEARNT_SETS = SKILL_SETS.filter(({ id }) => id !== 'inherent')
-/** Enough to fill the sheet. */
+/** Number of skill sets in the first render: enough to fill the sheet. */
 const FIRST_SETS = 3
 
-/** All skills that can be learnt, and one of the player's own. */
+/** All skills that the fighter can learn, and a field for a custom one. */
 function SkillSheet({ visible, has, onClose, onPick }: SkillSheetProps) {
   const [own, setOwn] = useState('')
   const name = own.trim()

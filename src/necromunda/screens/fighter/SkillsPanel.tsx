@@ -56,7 +56,7 @@ interface SkillProps {
   onRemove: () => void
 }
 
-/** Unfolds to say what the skill does. Of the player's own skills only the name is known. */
+/** Expands to show what the skill does. For the player's own skills, only the name is known. */
 function Skill({ id, isOpen, onPress, onRemove }: SkillProps) {
   const skill = skillById(id)
   const name = skillName(id)

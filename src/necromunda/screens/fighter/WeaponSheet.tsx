@@ -40,14 +40,14 @@ const values = (melee: boolean): ValueField[] => [
 interface WeaponSheetProps {
   fighterId: string
   visible: boolean
-  /** A new one has no name yet. */
+  /** The weapon to edit. A new one has no name yet. */
   weapon: NecroWeapon
   onClose: () => void
   onSave: (weapon: NecroWeapon) => void
   onDelete: () => void
 }
 
-/** A weapon as its card prints it. */
+/** Edits a weapon with the values that are printed on its card. */
 export function WeaponSheet({ fighterId, visible, weapon, onClose, onSave, onDelete }: WeaponSheetProps) {
   const { id, ...card } = weapon
   const draft = useDraft(`weapon ${weapon.name ? id : fighterId}`, card, weapon.name ? card : undefined)

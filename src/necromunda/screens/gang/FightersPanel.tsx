@@ -73,7 +73,7 @@ const FighterRow = memo(function FighterRow({ gangId, fighter }: { gangId: strin
   )
 })
 
-/** What the fighter is worth, how it fares, and what it is owed. */
+/** Tags for a fighter's value, experience and state, and for advances that it can take. */
 function FighterTags({ fighter }: { fighter: NecroFighter }) {
   const { cost, xp, state } = fighter
   const owed = advancesOwed(fighter)

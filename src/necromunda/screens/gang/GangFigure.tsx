@@ -5,11 +5,11 @@ import { HQFigure } from '@/ui/home/HQFigure'
 import type { PressHandlers } from '@/ui/wayTo'
 import { useLayout } from '@/ui/windowLayout'
 
-/** With a `PressHandlers`, it is a button that opens what changes the number. */
+/** With `PressHandlers`, the figure is a button, which opens a sheet or page for changing it. */
 interface GangFigureProps extends Partial<PressHandlers> {
   label: string
   value: number
-  /** Its label needs two of the three columns on a phone. */
+  /** The label needs the width of two columns on a phone. */
   isLong?: boolean
 }
 

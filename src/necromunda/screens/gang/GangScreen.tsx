@@ -30,7 +30,7 @@ import { MoveSheet } from './MoveSheet'
 import { TacticsPanel, TextsPanel } from './PossessionPanels'
 import { RecruitSheet } from './RecruitSheet'
 
-/** One gang between its battles. */
+/** The page of a gang between its battles. */
 export function GangScreen() {
   const { id } = useLocalSearchParams<{ id: string }>()
   const gang = useGang(id)

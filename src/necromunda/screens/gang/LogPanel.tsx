@@ -41,7 +41,7 @@ function sentenceOf({ kind, text, result }: NecroGangEvent): string {
   }
 }
 
-/** What has happened, and what it did to the reputation. */
+/** Text of a log entry, with its change to the reputation. */
 function lineOf(event: NecroGangEvent): string {
   const { reputation } = event
   const sentence = sentenceOf(event)

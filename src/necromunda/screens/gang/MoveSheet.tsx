@@ -24,7 +24,7 @@ interface MoveSheetProps {
   onClose: () => void
 }
 
-/** Moves the gang's credits or its reputation by hand. */
+/** Changes the gang's credits or its reputation by hand. */
 export function MoveSheet({ visible, gangId, field, onClose }: MoveSheetProps) {
   const [amount, setAmount] = useState(0)
   const [reason, setReason] = useState('')

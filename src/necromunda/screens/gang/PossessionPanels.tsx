@@ -23,7 +23,7 @@ import { RemoveButton } from '../RemoveButton'
 
 interface TextsPanelProps {
   gangId: string
-  /** Which of the gang's lists of texts it is. */
+  /** The field of the gang that holds the list. */
   field: 'territories' | 'stash'
   items: readonly string[]
   title: string

@@ -25,7 +25,7 @@ interface RecruitSheetProps {
   onClose: () => void
 }
 
-/** Asks for the little that a new fighter begins with; its own page then asks for the rest. */
+/** Asks for a new fighter's basic details. The rest is entered on the fighter's own page. */
 export function RecruitSheet({ visible, gang, onClose }: RecruitSheetProps) {
   const router = useRouter()
   const [type, setType] = useState('')

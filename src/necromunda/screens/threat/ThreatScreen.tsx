@@ -50,7 +50,7 @@ const UNTOUCHED: Target = {
   rerollMisses: false,
 }
 
-/** How likely one attack of a fighter hits, wounds and takes its target out. */
+/** Shows how likely one fighter's attack is to hit, to wound and to take its target out. */
 export function ThreatScreen() {
   const gang = useNecromunda(({ active }) => active)
   const fighters = (gang?.fighters ?? []).filter((each) => !isGone(each))

@@ -25,7 +25,7 @@ import { forcesOf } from './forces'
 import { canMarkDestroyed } from './losses'
 import { actingSide } from './phaseRows'
 
-/** Rules and abilities with a limited number of uses. Each use is recorded in the ledger and can be undone. */
+// Rules and abilities with a limited number of uses. Each use is recorded in the ledger and can be undone.
 
 /** The side that a row belongs to. A phone without a link shows the rows of both sides. */
 const sideOfRow = (battle: Battle, row: PhaseTrigger): Side =>
@@ -53,7 +53,7 @@ function noteUse(
   }
 }
 
-/** The choice behind a rule that is its only option, such as a Waaagh!: using the rule makes that pick. */
+/** The army choice whose only option is the rule itself, such as a Waaagh!: using the rule makes that pick. */
 const callOf = (battle: Battle, { source, name }: PhaseTrigger, side: Side) =>
   source === 'army'
     ? choiceViews
@@ -136,7 +136,7 @@ export const abilityViews = {
     (battle: Battle) =>
     (side: Side, uid: string, name: string, text?: string): boolean =>
       usesNow(battle, side, uid, name, text).usedUp,
-  /** "1/2" for an ability that its unit can use several times. */
+  /** Uses so far and the limit, such as "1/2"; empty if the unit can use the ability only once. */
   unitPiecesUsed:
     (battle: Battle) =>
     (side: Side, uid: string, name: string, text?: string): string => {

@@ -38,9 +38,12 @@ test.each<[string, string, string[], string[]]>([
   ],
   ['without it', 'death-guard', [], ["Nurgle's Gift (Aura)"]],
   ['a chapter', 'space-wolves', [], ['Combat Doctrines']],
-])('choices of an army: %s', (_, faction, detachments, rules) => {
-  expect(rulesOf(armyChoicesFor(faction, detachments))).toEqual(rules)
-})
+])(
+  'the faction and its detachments decide which choices an army has: %s',
+  (_, faction, detachments, rules) => {
+    expect(rulesOf(armyChoicesFor(faction, detachments))).toEqual(rules)
+  },
+)
 
 test('a Combat Patrol’s choices come from the army rules of its box', () => {
   const optionsIn = (factionId: string, box: string) => {
@@ -51,7 +54,7 @@ test('a Combat Patrol’s choices come from the army rules of its box', () => {
   expect(optionsIn('orks', "'Ardmob")[0]?.text).toContain('active until your next Command phase')
 })
 
-// ---- Combat Doctrines, as the table has them ----
+// ---- Combat Doctrines ----
 
 const doctrines = ARMY_CHOICES.find(({ rule }) => rule === 'Combat Doctrines')!
 const DOCTRINES = ['Assault Doctrine', 'Devastator Doctrine', 'Tactical Doctrine'].map((name) => ({ name }))
@@ -84,20 +87,20 @@ test.each<[string, ChoosingArmy | undefined, string[], string[]]>([
   ['Assault not three times', army('Assault Brethren'), [ASSAULT, ASSAULT], [ASSAULT]],
   ['every one twice with Marneus Calgar', calgar, [ASSAULT, TACTICAL], []],
   ['but not without him', army('Blade of Ultramar', 'Intercessors'), [ASSAULT], [ASSAULT]],
-])('Combat Doctrines: %s', (_, side, options, spent) => {
+])('a Combat Doctrine can be picked only as often as the army allows: %s', (_, side, options, spent) => {
   const session = picked('Combat Doctrines', options)
   expect([...spentOptions(session, 'me', doctrines, undefined, side)].sort()).toEqual(spent)
   expect(choiceExhausted(session, 'me', doctrines, DOCTRINES, undefined, false, side)).toBe(false)
 })
 
-test('a choice whose options are all spent can still be changed in its window', () => {
+test('when all options are spent, the last pick can still be changed in the turn in which it was made', () => {
   const session = picked('Combat Doctrines', [ASSAULT, DEVASTATOR, TACTICAL])
   const exhausted = (now: BattleSession) => choiceExhausted(now, 'me', doctrines, DOCTRINES)
   expect(exhausted(session)).toBe(true)
   expect(exhausted({ ...session, round: 3 })).toBe(false)
 })
 
-test('a choice for three turns closes after them, and a unit can allow spent options again', () => {
+test('a choice that can be made in three turns closes after the third, and a unit can allow spent options again', () => {
   const repeatWhile = { unit: 'Marneus Calgar', note: '' }
   const choice: ArmyChoice = { ...doctrines, maxWindows: 3, repeatWhile }
   const session = picked(choice.rule, [ASSAULT, TACTICAL])
@@ -114,7 +117,7 @@ test('a choice for three turns closes after them, and a unit can allow spent opt
 
 const ROUNDS = [1, 2, 3, 4, 5]
 
-/** The positions at which the pick is in force, as "2 me command". */
+/** The positions at which a pick is in force, each as "2 me command". */
 function inForceAt(session: BattleSession, side: Side = 'me'): string[] {
   const turns = [session.firstTurn, flip(session.firstTurn)]
   const all: BattlePosition[] = ROUNDS.flatMap((round) =>
@@ -145,7 +148,7 @@ const offered = getEditionFactions('11e').flatMap((faction) => {
 })
 
 test.each(offered.map((each) => [`${each.faction.id}: ${each.choice.rule}`, each] as const))(
-  '%s is offered, picked, shown on a datasheet and lapses',
+  '%s can be picked, is shown on a datasheet, and ends when it should',
   (_, { choice, faction, options }) => {
     const { rule, duration, phase } = choice
     const option = options[0]?.name ?? faction.units[0]!.name
@@ -161,7 +164,7 @@ test.each(offered.map((each) => [`${each.faction.id}: ${each.choice.rule}`, each
     expect([held[0], held.at(-1), held.length]).toEqual(lasts)
 
     const row = choiceRow(choice, session.armyChoices![0]!, options, faction)
-    // Only an Enhancement of the detachment makes a unit HALO OVERRIDE.
+    // A unit gets the HALO OVERRIDE keyword only from an Enhancement of the detachment.
     const given = faction.detachments
       ?.filter(({ name }) => name === choice.detachment)
       .flatMap(({ enhancements = [] }) => enhancements.flatMap(({ grantsKeywords = [] }) => grantsKeywords))
@@ -189,10 +192,10 @@ test.each([
   },
 )
 
-// ---- When picks hold ----
+// ---- How long picks last ----
 
 test.each(['me', 'opponent'] as const)(
-  'a doctrine of my turn holds through the next turn of theirs: %s begins',
+  'a doctrine picked in my turn lasts through the opponent’s next turn: %s goes first',
   (firstTurn) => {
     const game = table({ round: 2, firstTurn, activeTurn: 'me' })
     const session = game.play('pickArmyChoice', 'Combat Doctrines', ASSAULT)
@@ -237,7 +240,7 @@ test.each([
   ['world-eaters', ['Butchers of Khorne'], 'Adamantine Avalanche', 1, 'used'],
   ['world-eaters', ['Butchers of Khorne'], 'Adamantine Avalanche', 2, 'free'],
 ])(
-  'what was picked earlier is marked, and dice may give it again: %s, %s, %s after %i turns',
+  'options picked earlier are marked, and can come up again if they are rolled for: %s, %s, %s after %i turns',
   (myFactionId, myDetachments, rule, turns, mark) => {
     const game = table({ myFactionId, myDetachments })
     const marks = () => {
@@ -260,12 +263,15 @@ test.each([
   ['world-eaters', 'Berzerker Warband', { phase: 'charge' }, 'full'],
   ['world-eaters', 'Berzerker Warband', { phase: 'fight' }, 'free'],
   ['world-eaters', 'Berzerker Warband', { activeTurn: 'opponent' }, 'free'],
-] as const)('a third option of two: %s, %s, %o', (myFactionId, detachment, at, third) => {
-  const game = table({ myFactionId, myDetachments: [detachment], ...at })
-  const offered = game.view('offeredChoices')[0]!
-  for (const { name } of offered.options.slice(0, 2)) game.play('pickArmyChoice', offered.choice.rule, name)
-  expect(optionState(offered, choiceState(game.session, offered), offered.options[2]!).mark).toBe(third)
-})
+] as const)(
+  'after two options, the detachment and the moment decide whether a third can be picked: %s, %s, %o',
+  (myFactionId, detachment, at, third) => {
+    const game = table({ myFactionId, myDetachments: [detachment], ...at })
+    const offered = game.view('offeredChoices')[0]!
+    for (const { name } of offered.options.slice(0, 2)) game.play('pickArmyChoice', offered.choice.rule, name)
+    expect(optionState(offered, choiceState(game.session, offered), offered.options[2]!).mark).toBe(third)
+  },
+)
 
 test.each([
   [[], 'used'],
@@ -345,11 +351,14 @@ test.each([
   ['the codex', [], '11e', [true, true]],
   ['a Combat Patrol', ["'Ardmob"], '11e', [true, false]],
   ['the 10th edition', [], '10e', [true, false]],
-] as const)('a Waaagh! by the rules of %s: in my turn, in theirs', (_, detachments, edition, open) => {
-  const [waaagh] = armyChoicesFor('orks', detachments, edition) as [ArmyChoice]
-  const isOpen = (activeTurn: Side) => choiceWindowOpen(waaagh, battle({ activeTurn }), 'me')
-  expect([isOpen('me'), isOpen('opponent')]).toEqual(open)
-})
+] as const)(
+  'only by the rules of the codex can a Waaagh! also be called in the opponent’s turn: %s',
+  (_, detachments, edition, open) => {
+    const [waaagh] = armyChoicesFor('orks', detachments, edition) as [ArmyChoice]
+    const isOpen = (activeTurn: Side) => choiceWindowOpen(waaagh, battle({ activeTurn }), 'me')
+    expect([isOpen('me'), isOpen('opponent')]).toEqual(open)
+  },
+)
 
 test('a Waaagh! called in the opponent’s turn lasts through my next turn, and its row disappears', () => {
   const game = table({ activeTurn: 'opponent', myFactionId: 'orks' }, myList('orks', [{ name: 'Boyz' }]))
@@ -413,17 +422,20 @@ test.each([
   ['adeptus-mechanicus', 'Data-Psalm Conclave', 'Benediction of the Omnissiah', true, 1],
   ['space-wolves', 'Gladius Task Force', 'Combat Doctrines', true, 0],
   ['space-wolves', 'Anvil Siege Force', 'Combat Doctrines', false, 0],
-])('a choice of the 10th edition: %s, %s', (id, detachment, name, hasSheet, stillInRoundThree) => {
-  const rule = { name, description: 'Choose one of these.\nFirst Way: a.\nSecond Way: b.' }
-  const detachments = [{ name: detachment, rules: [rule] }]
-  const faction = { id, name: id, edition: '10e' as const, hasDatasheets: true, units: [], detachments }
-  installEdition({ id: '10e', label: '', source: '', factions: [faction] })
-  const list = { ...myList(id, []), edition: '10e' as const }
-  const game = table({ edition: '10e', myFactionId: id, myDetachments: [detachment] }, list)
-  expect(game.view('choiceRules').has(name.toLowerCase())).toBe(hasSheet)
-  game.play('pickArmyChoice', name, 'First Way', 'me', true)
-  expect(activePicks({ ...game.session, round: 3 }, 'me')).toHaveLength(stillInRoundThree)
-})
+])(
+  'a 10th-edition detachment decides whether there is a choice, and how long its pick lasts: %s, %s',
+  (id, detachment, name, hasSheet, stillInRoundThree) => {
+    const rule = { name, description: 'Choose one of these.\nFirst Way: a.\nSecond Way: b.' }
+    const detachments = [{ name: detachment, rules: [rule] }]
+    const faction = { id, name: id, edition: '10e' as const, hasDatasheets: true, units: [], detachments }
+    installEdition({ id: '10e', label: '', source: '', factions: [faction] })
+    const list = { ...myList(id, []), edition: '10e' as const }
+    const game = table({ edition: '10e', myFactionId: id, myDetachments: [detachment] }, list)
+    expect(game.view('choiceRules').has(name.toLowerCase())).toBe(hasSheet)
+    game.play('pickArmyChoice', name, 'First Way', 'me', true)
+    expect(activePicks({ ...game.session, round: 3 }, 'me')).toHaveLength(stillInRoundThree)
+  },
+)
 
 test('in 10th-edition doubles, a choice can come from the teammate’s detachment alone', () => {
   const rule = {

@@ -4,7 +4,7 @@ import type { ArmyChoicePick } from '../records'
 import { choiceOf, isSameOwner } from '../rules/choices/armyChoicePicks'
 import type { Battle, Change } from './battle'
 
-/** What players pick when an army rule gives them a choice. */
+// The picks that players make when an army rule gives them a choice.
 
 type Held = Pick<ArmyChoicePick, 'rule' | 'side' | 'owner'>
 

@@ -13,9 +13,9 @@ interface Cards {
   deck: string[]
   /** Cards that were discarded or replaced, with the cards dealt in their place and the change in command points. */
   gone: { name: string; came: string[]; cp: number }[]
-  /** The round in which each has scored. */
+  /** The round in which each card scored. */
   scored: Map<string, number>
-  /** The rounds in which a discard has brought a command point. */
+  /** The rounds in which a discard earned a command point. */
   paid: Set<number>
 }
 
@@ -44,14 +44,14 @@ const endTurn: Move<Table> = (at) => {
 }
 
 interface Leaving {
-  /** What the player's command points change by. */
+  /** By how much the player's command points change. */
   cp?: number
   /** The most cards that can be dealt in its place. */
   comes?: number
   isBack?: boolean
 }
 
-/** A card leaves the hand of a player, unless the rules refuse it. */
+/** A move in which a card leaves a player's hand, unless the rules refuse it. */
 const leaving =
   (play: (at: Table, name: string, side: Side, chance: Chance) => Leaving | undefined): Move<Table> =>
   (at, chance) => {

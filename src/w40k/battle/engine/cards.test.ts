@@ -112,7 +112,7 @@ test.each<[string, Partial<BattleSession>, string, number, number]>([
     9,
     24,
   ],
-])('caps of secondary points: %s', (_, fields, name, points, total) => {
+])('secondary points are capped: %s', (_, fields, name, points, total) => {
   expect(table({ round: 2, ...fields }).play('scoreSecondary', name, points).me.secondary).toBe(total)
 })
 
@@ -167,7 +167,7 @@ test('after a switch to manual tracking, a card’s scored lines are ticked unti
   score(3, { '0-0': 1 })
   score(7, { '0-0': 1, '0-1': 1 }, 'me')
   expect(ticked()).toEqual({ '0-0': 2, '0-1': 1 })
-  // The turn's end is played again, and the other turn follows.
+  // The end of the first turn is scored again, then the end of the second one.
   score(9, { '0-0': 2 }, 'me')
   score(12, { '0-0': 1 }, 'opponent')
   expect(ticked()).toEqual({ '0-0': 4, '0-1': 0 })
@@ -215,7 +215,7 @@ test('missions without cards in the app have the limits of their edition, but no
     (vp, at) => game.play('scoreSecondary', FREE_SECONDARY, vp, at + 1).me.secondary,
   )
   expect(secondary).toEqual([18, 40])
-  // The rounds of the report add up to what counts, and what is cut off counts once another round is corrected.
+  // In the report, the rounds add up to the capped total. Points above the cap count once another round is lowered.
   const logged = () => recordFromSession(game.session).secondaryEvents?.map(({ points }) => points)
   expect(logged()).toEqual([18, 22])
   const entered = (round: number) => [
@@ -299,7 +299,7 @@ test('a discard earns one command point a round, in the side’s own turn, for a
 })
 
 test.each([true, false])(
-  'in the log, a discard is undone with its card and never redone: paid %s',
+  'undoing a discard in the log brings the card back, and can’t be redone; discarded for a command point: %s',
   (paid) => {
     const game = table(holding(['Plunder']))
     const lastId = () => game.session.cpLog.at(-1)!.id

@@ -21,7 +21,7 @@ import { type Battle, type Change, cardSide, isLinked } from './battle'
 import { pickToStore } from './choices'
 import { forcesOf } from './forces'
 
-/** Cards that players draw or choose at the table and enter in the app. */
+// Cards that players draw or choose at the table and enter in the app.
 
 const playsTactical = (session: BattleSession, side: Side) => secondaryModeFor(session, side) === 'tactical'
 
@@ -70,7 +70,8 @@ const openCard = ({ secondaryEvents }: BattleSession, side: Side, name: string) 
   secondaryEvents.find((event) => event.side === side && event.name === name && isActive(event))
 
 /**
- * What this phone's player picked for a card of the other player. It only applies to the draw for which it was picked.
+ * The pick that this phone's player made for a card of the other player. It applies only to the draw for which it was
+ * made.
  */
 function peerChoiceFor({ session }: Battle) {
   return (name: string): string | undefined => {
@@ -120,7 +121,7 @@ export const cardOperations = {
   removeOpponentSecondary,
 }
 
-/** The enemy units because of which the side can't swap its new card, as far as the lists tell. */
+/** The enemy units that keep the side from swapping its new card, as far as the army lists tell. */
 const swapBarsFor = (battle: Battle) => (name: string, side: Side) => {
   const swap = secondaryInfo(name)?.swap
   const enemy = flip(side)

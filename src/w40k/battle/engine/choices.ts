@@ -26,10 +26,10 @@ import { unitChoiceLabels } from '../rules/unitLabels'
 import { type Battle, isLinked } from './battle'
 import { memoizeLast } from './memo'
 
-/** The choices that both players' armies offer, recomputed only when an army changes. */
+// The choices that both players' armies offer, recomputed only when an army changes.
 
 export interface ChoiceOption extends Option {
-  /** Other names that count as this option: those of units that are attached to each other. */
+  /** Labels of the units attached to this one: a pick of any of them counts as this option. */
   covers?: readonly string[]
 }
 
@@ -162,7 +162,7 @@ const choices = memoizeLast(makeChoices, ({ session, roster }) => [
   session.opponentPartnerName,
 ])
 
-// ---- Picks for cards: a list can change while it is played, but what was picked stays picked ----
+// ---- Picks for cards: what was picked stays picked, even if the list changes ----
 
 /** Whether picks for this side's card are units of the phone's own player. */
 const namesOwn = (side: Side, name: string) =>
@@ -170,7 +170,7 @@ const namesOwn = (side: Side, name: string) =>
 
 const unitIds = (battle: Battle): string[] => choices(battle).units.me.map(({ uid, name }) => uid ?? name)
 
-/** Stored when an army is sent to the other phone, which then has its units in this order. */
+/** The order of the player's units, stored when their army is sent: the other phone has them in this order. */
 export const pickOrderPatch = (battle: Battle): SessionPatch =>
   isLinked(battle.session) ? { pickOrder: unitIds(battle) } : {}
 

@@ -7,13 +7,13 @@ import { bonusUsed, pushCp } from '../rules/ledger'
 import { battleCommandPhaseSources, type CpSource, sumCp } from '../rules/rows/cpSources'
 import { type Battle, isLinked } from './battle'
 
-/** The command points of a Command phase. A linked phone adds its own side's, or both with `asUnlinked`. */
+// The command points of a Command phase. A linked phone adds its own side's, or both with `asUnlinked`.
 
 const paidSides = ({ session }: Battle): readonly Side[] => (isLinked(session) ? ['me'] : ['me', 'opponent'])
 
 /**
- * The ledger after the start of a turn's Command phase: a point for each of `pointSides`, the points given by the units
- * of the side whose turn it is, and at the start of a round those that the other side's units give then.
+ * The ledger after the start of a turn's Command phase, with a point for each of `pointSides` and those given by units
+ * of the side whose turn it is. At the start of a round, units of the other side can give points too.
  */
 export function ledgerWithTurnCp(
   battle: Battle,

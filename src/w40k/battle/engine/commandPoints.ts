@@ -7,9 +7,12 @@ import { type Battle, type Change, isLinked, withTotals } from './battle'
 import { movesCards, reverseDiscard, reverseNewOrders } from './discards'
 import { canMarkDestroyed } from './losses'
 
-/** Command points that players gain from abilities or adjust by hand, and how ledger entries are undone. */
+// Command points that players gain from abilities or adjust by hand, and how ledger entries are undone.
 
-/** Who pays or gains: the player whose turn it is, or the other for a reaction; on a linked phone, its own. */
+/**
+ * The side that pays or gains: the player whose turn it is, or the other one for a reaction. On a linked phone, always
+ * its own player.
+ */
 export function payerAt(
   { session }: Battle,
   reactive = false,

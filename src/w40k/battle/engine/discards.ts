@@ -24,7 +24,7 @@ import { NEW_ORDERS_CP } from '../rules/cards/secondaryHand'
 import { bonusUsed, cpTotal, type Ledger, pushCp, undoEntry } from '../rules/ledger'
 import { type Battle, type Change, cardSide, withTotals } from './battle'
 
-/** How tactical cards are discarded, replaced and swapped, and how each of these is taken back. */
+// How tactical cards are discarded, replaced and swapped, and how each of these is taken back.
 
 /** A tactical card in the side's hand; undefined if the side doesn't hold it. */
 const heldCard = (session: BattleSession, side: Side, name: string): SecondaryEvent | undefined =>
@@ -33,7 +33,7 @@ const heldCard = (session: BattleSession, side: Side, name: string): SecondaryEv
     : undefined
 
 const DISCARDED = 'Discarded: '
-/** For undoing a discard that has no ledger entry. */
+/** Prefix of the ledger note that is written when a discard without an entry of its own is undone. */
 export const UNDISCARDED = 'Undiscarded: '
 
 function discardSecondary(battle: Battle, name: string, forCp = false, asked?: Side): Change {
@@ -72,7 +72,7 @@ export const hasUsedNewOrders = ({ cpLog }: BattleSession, side: Side): boolean 
       entry.reason.startsWith(NEW_ORDERS),
   )
 
-/** The stratagem that replaces a card, once in a battle. */
+/** Plays New Orders, the stratagem that replaces a card once per battle. */
 function newOrders(battle: Battle, name: string, asked?: Side): Change {
   const { session } = battle
   const side = cardSide(battle, asked)
@@ -187,7 +187,7 @@ export function keepSecondary(battle: Battle, name: string, asked?: Side): Chang
   return card && { secondaryEvents: withEventChanged(secondaryEvents, card, { swapKept: true }) }
 }
 
-// ---- Taking back ----
+// ---- Undo ----
 
 /** The ledger entry that records a discard. */
 function entryOf({ cpLog, secondaryEvents }: BattleSession, card: SecondaryEvent): CpLogEntry | undefined {

@@ -46,7 +46,7 @@ async function play(fields: Partial<BattleSession> = {}, link = IDLE_LINK, stora
     get session() {
       return engine.data.getState().session!
     },
-    /** Runs the work as one event of the player. */
+    /** Runs `work` as a single event, like a player's tap. */
     async tap(work: () => unknown, times = 1) {
       for (let time = 0; time < times; time++) {
         work()
@@ -68,7 +68,7 @@ test.each<[string, Partial<BattleSession>, string]>([
   ],
   ['a Crusade blessing', { crusadeGame: highStrategy }, 'me +2, me +1, me +1, opponent +1'],
   ['tracked by hand', { tracking: 'manual', crusadeGame: highStrategy }, ''],
-])('the opening ledger: %s', (_, fields, ledger) => {
+])('the ledger opens with the command points of the first Command phase: %s', (_, fields, ledger) => {
   const opened = openBattle(battle({ opponentArmy: aeldari, ...fields }), necrons)
   expect(ledgerSummary(opened.cpLog)).toBe(ledger)
 })
@@ -86,7 +86,7 @@ test('points from a unit at the start of a round are added at once, whoever goes
   expect(ledgerSummary(openBattle(battle(), necrons).cpLog)).toBe('me +1, opponent +1, opponent +1')
 })
 
-test('a battle goes through six phases, two turns and five rounds, and stays at its end', async () => {
+test('a battle goes through six phases, two turns and five rounds, and can’t go past its end', async () => {
   const game = await play()
   await game.tap(() => game.now.advancePhase(), 6)
   expect(game.session).toMatchObject({ round: 1, activeTurn: 'opponent', phase: 'command' })
@@ -193,7 +193,7 @@ test('a phone that leaves the link tracks the cards of both players', async () =
   expect(game.session.oppSecondaries).toEqual([])
 })
 
-test('correcting the first turn adds the command points that are still missing', () => {
+test('correcting who goes first adds the command points that are still missing', () => {
   const session = openBattle(battle({ opponentArmy: aeldari }), necrons)
   const patch = correctFirstTurn({ session, roster: necrons, link: IDLE_LINK }, 'opponent')
   expect(patch).toMatchObject({
@@ -299,7 +299,7 @@ test('a pick for a card stays with its unit when the list changes', async () => 
   await field([gretchin, nobz])
   await game.tap(() => game.now.setSecondaryChoice('Burden of Trust', '{"home":0,"centre":1}'))
   expect(picked()).toEqual(['[1]', '{"home":0,"centre":1}'])
-  // By the order of units on the other phone, which has the list from the start of the battle.
+  // Picks are stored by the order of units on the other phone, which has the list from the start of the battle.
   expect(game.session.secondaryEvents.map(({ choice }) => choice)).toEqual(['[2]', '{"home":1,"centre":2}'])
   await field([nobz, boyz])
   expect(picked()).toEqual(['[0]', '{"centre":0}'])

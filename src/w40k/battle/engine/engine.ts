@@ -35,9 +35,9 @@ type Views = { readonly [Name in keyof typeof VIEWS]: ReturnType<(typeof VIEWS)[
 
 export interface BattleEngine extends Operations, Views, ReturnType<typeof actionsOf> {
   session: BattleSession | null
-  /** `undoLast` would do something. */
+  /** Whether `undoLast` has anything to undo. */
   canUndo: boolean
-  /** Counts up whenever another window has changed the battle. */
+  /** Increases whenever another window has changed the battle. */
   readings: number
 }
 
@@ -74,7 +74,7 @@ function actionsOf(store: BattleStore, battle: () => Battle, notify: Surrounding
       const { session, link } = battle()
       if (!isLinked(session)) return
       link.notifySolo()
-      // Only if connected: a phone that has been away may not have asked its player for everything due.
+      // Only if connected: a phone that was away may not have asked its player for every score that was due.
       store.updateSession((now) => ({
         ...unlinkPatch(now),
         ...(link.connected && opponentAnsweredPatch(now)),
@@ -91,7 +91,7 @@ function actionsOf(store: BattleStore, battle: () => Battle, notify: Surrounding
     reconnect: () => battle().link.reconnect(),
     answerRequest: (approved: boolean) => battle().link.answerRequest(approved),
     clearOutgoing: () => battle().link.clearOutgoing(),
-    /** For a side that draws physical cards. Returns the card, or null if there is none to draw. */
+    /** Draws a card for a side that uses physical cards. Returns the card, or null if there is none to draw. */
     drawRandomSecondary(side?: Side): string | null {
       const name = randomCard(battle(), side)
       if (name !== null) store.updateSession(() => recordDraw(battle(), name, side))
@@ -145,7 +145,7 @@ export function createBattleEngine(store: BattleStore) {
   /** Asks the other phone's player first, if that phone is connected. */
   function propose({ request, ask, late, outcome }: Proposal): void {
     const { link } = surroundings
-    // Even while the other phone is away: its answer to the open request would be applied on top of this change.
+    // Refuse even while the other phone is away: its answer to the open request would be applied on top of this change.
     if (link.outgoingRequest) return
     if (!link.connected)
       carryOut((battle) => {
@@ -232,7 +232,7 @@ export function createBattleEngine(store: BattleStore) {
 
   return {
     data,
-    /** To be called when the lists, the link or the priorities have changed. */
+    /** Call when the lists, the link or the priorities have changed. */
     surround(next: Partial<Surroundings>): void {
       surroundings = { ...surroundings, ...next }
       show()

@@ -59,16 +59,16 @@ export interface Verdict {
 
 /** The engine's link to a second phone that follows the battle: its state, and what can be sent to it. */
 export interface BattleLink {
-  /** The other phone is there. */
+  /** Whether the other phone is connected. */
   connected: boolean
   channelUp: boolean
   relinking: boolean
-  /** It has been gone for so long that this phone may move its turns too. */
+  /** Whether the other phone has been gone for so long that this one may also advance its turns. */
   handBack: boolean
   incomingRequest?: BattleChangeRequest
   outgoingRequest?: BattleChangeRequest
   outgoingDeclined: boolean
-  /** What happened on the link, the oldest first. */
+  /** Events on the link, oldest first. */
   log?: readonly string[]
   /** Asks the other player; `approved` runs once they agree. */
   propose(request: BattleChangeRequest, approved: (verdict: Verdict) => void): void
@@ -83,7 +83,7 @@ export interface BattleLink {
 
 const nothing = () => {}
 
-/** For a battle on a single phone. */
+/** The link of a battle on a single phone. */
 export const IDLE_LINK: BattleLink = {
   connected: false,
   channelUp: false,

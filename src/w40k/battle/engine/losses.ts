@@ -7,7 +7,7 @@ import { type LossRow, lostTotal, stepLoss, withoutLosses } from '../rules/model
 import { type Battle, type Change, isLinked } from './battle'
 import { forcesOf } from './forces'
 
-/** The units and models that a side loses during the battle, and the units that it gains. */
+// The units and models that a side loses during the battle, and the units that it gains.
 
 /** On a linked phone, only the player's own units can be changed. */
 export const canMarkDestroyed = ({ session }: Battle, side: Side): boolean =>

@@ -13,7 +13,7 @@ import { type Battle, isLinked } from './battle'
 import { instancesOf } from './losses'
 import { memoizeLast, reuseEqualRows } from './memo'
 
-/** The units that players can mark as destroyed, what they give while they are alive, and which of them are lost. */
+// The units that players can mark as destroyed, what bonuses they give while alive, and which of them are destroyed.
 
 const NO_MARKS: NonNullable<BattleSession['deadCpUnits']> = { me: [], opponent: [] }
 const NO_LOSSES = { me: {}, opponent: {} }
@@ -55,7 +55,7 @@ const cpGenerators = (battle: Battle) =>
 
 const buffLeaders = (battle: Battle) => rowsOf(battle, leadersOf(battle))
 
-/** The units with labels. Those that give something come first, listed once, with what they give. */
+/** All units with their labels, each listed once. Those that give command points or weapon keywords come first. */
 function nameUnits(battle: Battle) {
   const units = { me: instancesOf(battle, 'me'), opponent: instancesOf(battle, 'opponent') }
   const labels = { me: markRowLabels(units.me), opponent: markRowLabels(units.opponent) }

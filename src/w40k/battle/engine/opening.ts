@@ -20,7 +20,7 @@ import { pickOrderPatch } from './choices'
 import { ledgerWithTurnCp } from './commandPhase'
 import { IDLE_LINK } from './link'
 
-/** Opens a battle, and starts it again if the other side turns out to go first. */
+// Opens a battle, and starts it again if the other side turns out to go first.
 
 const BOTH: readonly Side[] = ['me', 'opponent']
 

@@ -22,7 +22,7 @@ import { turnOperations } from './turns'
 
 type Entry = Partial<RosterUnit> & { name: string }
 
-/** A list of units with real datasheets. A name alone stands for the unit as it is when newly added. */
+/** An army list of units with real datasheets. For a unit without changes, its name is enough. */
 function listOf(factionId: string, units: (string | Entry)[], more: Partial<Roster> = {}): Roster {
   const sheets = getFactionData('11e', factionId)!.units
   const entries = units.map((unit): Entry => {
@@ -51,7 +51,7 @@ const killed = (now: Battle, uid: string): Battle => {
 const everyRow = (now: Battle) => Object.values(phaseRowViews).flatMap((view) => view(now))
 const row = (now: Battle, name: string) => everyRow(now).find((other) => other.name === name)
 
-test('two squads with the same ability share one row, which goes when both are destroyed', () => {
+test('two squads with the same ability share one row, which disappears once both are destroyed', () => {
   const both = table(listOf('adepta-sororitas', ['Battle Sisters Squad', 'Battle Sisters Squad']))
   const counts = [both, killed(both, 'u1'), killed(killed(both, 'u1'), 'u2')].map((now) => {
     const found = row(now, 'Defenders of the Faith')
@@ -318,7 +318,7 @@ const isOfUse = ({ text, unit, appliesTo }: PhaseTrigger, living: readonly Force
   living.some((other) => (!unit || other.name === unit) && scopeApplies(appliesTo, other))
 
 test.each(factions.map((faction, at) => [faction.id, faction, factions.at(at - 1)!] as const))(
-  'both players of %s through all phases of a round',
+  'in all phases of a round, players of %s see no rule twice, and none that is of no use',
   (_, faction, other) => {
     const mine = muster(faction)
     let now = table(mine, { opponentArmy: { ...rosterToShared(muster(other)), listId: 'theirs' } })

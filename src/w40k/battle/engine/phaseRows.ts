@@ -26,7 +26,7 @@ import { instancesOf } from './losses'
 import { reuseEqualRows } from './memo'
 import { turnViews } from './turns'
 
-/** What both players can use, or must remember, in the phase. */
+// The rules that both players can use, or must remember, in the phase.
 
 const marksOf = ({ deadCpUnits }: BattleSession, side: Side) => deadCpUnits?.[side] ?? []
 

@@ -13,10 +13,8 @@ import {
   startOwnOrder,
 } from '../rules/rows/rowPriorities'
 
-/**
- * The player's row priorities, synced with the account. `factionId` is the opponent's faction, given if there is a
- * separate order against it.
- */
+// The player's row priorities, synced with the account. `factionId` is the opponent's faction, given if there is a
+// separate order against it.
 
 const rowPriorities = pref({
   key: 'rowPriorities',

@@ -25,20 +25,20 @@ export interface Outcome {
   notice?: { title: string; message: string }
 }
 
-/** A change that concerns both phones of a linked battle. While the other one is there, its player has to agree. */
+/** A change that concerns both phones of a linked battle. If the other phone is connected, its player has to agree. */
 export interface Proposal {
   request: BattleChangeRequest
   /** Stored with the battle until the answer arrives, even across a restart. */
   ask?: SetupAsk
-  /** The request that a phone gets once it is back, if it was away. */
+  /** The request to send once the other phone is back, if it is away now. */
   late?: BattleChangeRequest
-  /** What the change does on this phone. Without a verdict, there was nobody to ask. */
+  /** The change on this phone. `verdict` is missing if there was nobody to ask. */
   outcome(battle: Battle, verdict?: Verdict): Outcome
 }
 
 type Said = NonNullable<BattleChangeRequest['said']>
 
-/** What the other phone calls this player. */
+/** The name by which the other phone knows this player. */
 const nameFor = ({ myName, rosterName }: BattleSession) => myName || rosterName
 
 const requestOf = (

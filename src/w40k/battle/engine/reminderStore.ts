@@ -16,7 +16,7 @@ import {
   textsOf,
 } from '../rules/rows/rowReminders'
 
-/** Reminder settings: permanent ones, synced with the account, and rows muted for one battle on this device. */
+// Reminder settings: permanent ones, synced with the account, and rows muted for one battle on this device.
 
 const rowReminders = pref({
   key: 'rowReminders',

@@ -35,7 +35,7 @@ import { applySessionPatch } from '../rules/sessionPatch'
 import { type Battle, type Change, cardSide, isLinked } from './battle'
 import { undiscard } from './discards'
 
-/** How victory points are scored and cleared. */
+// How victory points are scored and cleared.
 
 const actingSide = ({ session }: Battle): Side => (isLinked(session) ? 'me' : session.activeTurn)
 
@@ -159,7 +159,7 @@ function scoreSecondary(
     return { ...back, ...scoreSecondary(held, name, asked, round, side, { ticks, ended }) }
   }
   const cards = events.filter((event) => event.side === side && event.name === name && !event.discarded)
-  // A drawn card scores once in the battle: scored in another round, its points move.
+  // A drawn card scores once per battle: scoring it in another round moves its points there.
   const scoresOnce = mode === 'tactical' && !isFreeSecondary(name)
   const known =
     cards.find(({ roundScored }) => roundScored === round) ??

@@ -17,7 +17,7 @@ import { pickOrderPatch } from './choices'
 import { destroyedRows, instancesOf } from './losses'
 import { correctFirstTurn } from './opening'
 
-/** Corrects the setup of a running battle. What has been played stays. */
+// Corrects the setup of a running battle. What has been played stays.
 
 export interface SetupChange {
   patch: SessionPatch

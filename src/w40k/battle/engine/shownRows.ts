@@ -12,7 +12,7 @@ import {
 import { type Battle, NO_SESSION } from './battle'
 import { actingSide, phaseRowViews, reactingSide } from './phaseRows'
 
-/** The rows of the phase in the player's own order, with hidden rows listed separately. */
+// The rows of the phase in the player's own order, with hidden rows listed separately.
 
 const isOpen = ({ session }: Battle) => session !== NO_SESSION
 

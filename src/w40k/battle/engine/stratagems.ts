@@ -21,7 +21,7 @@ import { type Battle, type Change, isLinked, withTotals } from './battle'
 import { payerAt } from './commandPoints'
 import { forcesOf } from './forces'
 
-/** Pays for stratagems, including those entered late for an earlier phase. */
+// Pays for stratagems, including those entered late for an earlier phase.
 
 const rulesOf = (battle: Battle, name: string): StratagemRules | undefined => {
   const known = [
@@ -76,7 +76,7 @@ function spendStratagem(
   )
 }
 
-/** State and text of a stratagem's button. `asked`: the side for which it is judged. */
+/** State and text of a stratagem's button. `asked`: the side that would use it. */
 const stratagemState =
   (battle: Battle) =>
   (
@@ -112,7 +112,7 @@ const stratagemsAt =
     }
   }
 
-// ---- Whether one was used ----
+// ---- Usage limits ----
 
 const reachedBy = (
   battle: Battle,

@@ -19,7 +19,7 @@ import { positionPhrase } from '../rules/rows/phaseTexts'
 import { asUnlinked, type Battle, type Change, isLinked, withTotals } from './battle'
 import { ledgerWithTurnCp } from './commandPhase'
 
-/** Moves a battle through its phases, turns and rounds. */
+// Moves a battle through its phases, turns and rounds.
 
 const isLastTurn = ({ session }: Battle): boolean =>
   session.round >= LAST_ROUND && session.activeTurn !== session.firstTurn
@@ -107,7 +107,7 @@ function goToPhase(battle: Battle, phase: PhaseId): Change {
   return moveTo(battle, target, moveNote(isBack, place))
 }
 
-// ---- Rows that the player has put away; they come back at the next position ----
+// ---- Dismissed rows, which come back at the next position ----
 
 const rowKey = ({ session: { round, activeTurn, phase } }: Battle, id: string) =>
   [round, activeTurn, phase, id].join('-')

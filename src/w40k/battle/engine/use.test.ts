@@ -15,7 +15,7 @@ const points = (me: number, opponent: number) =>
     return pushCp(ledger, { side, delta, reason: 'Command phase', kind: 'turn', round: 1 })
   }, [])
 
-/** In my Shooting phase of round 2. */
+/** A battle in my Shooting phase of round 2. */
 const game = (fields: Partial<BattleSession> = {}, roster = knights) =>
   table({ round: 2, phase: 'shooting', cpLog: points(9, 9), ...fields }, roster)
 

@@ -35,10 +35,8 @@ import { setupFromWire } from './setupWire'
 import { isCorrected, mayFollow } from './snapshot'
 import { battleKeyOf, isUnplayed, whoTracks } from './teamTracker'
 
-/**
- * Applies the other phone's state: its whole side replaces what this phone knows of the opponent, and if it is ahead,
- * the battle moves on. Unchanged values keep their identity, so that nothing re-renders or is saved for them.
- */
+// Applies the other phone's state: its whole side replaces what this phone knows of the opponent, and if it is ahead,
+// the battle moves on. Unchanged values keep their identity, so that nothing re-renders or is saved for them.
 
 const kept = <T>(before: T, now: T): T => (isSameJson(before, now) ? before : now)
 
@@ -202,7 +200,7 @@ function takeLosses(battle: Battle, { destroyed, destroyedLog, lost }: LiveState
   return patch
 }
 
-// ---- What each chose for the other's cards ----
+// ---- Picks for the other player's cards ----
 
 /** Whether the card already has this answer. Without its time, the same answer given again can't be told apart. */
 const hasHad = ({ answered, answeredAt }: SecondaryEvent, answer?: CardAnswer): boolean =>
@@ -242,7 +240,7 @@ function withoutAnswered(before: BattleSession, { session }: Battle): SessionPat
   return left.length < peerChoices.length ? { peerChoices: left.length ? left : undefined } : {}
 }
 
-// ---- Where the battle stands ----
+// ---- The battle's position ----
 
 export const theirPosition = ({ round, activeTurn, phase }: LiveState): BattlePosition => ({
   round,
@@ -284,7 +282,7 @@ const leftUnasked = (session: BattleSession): SessionPatch =>
     ? {}
     : { unaskedFrom: { ...positionOf(session), hand: [...heldBy(session, 'me')] } }
 
-/** What this player gains when the other phone moves the battle on to a position. */
+/** The changes for this player when the other phone moves the battle on to a position. */
 export function catchUpPatch(battle: Battle, position: BattlePosition): SessionPatch {
   const { session } = battle
   if (!isBeyondHighWater(session, position)) return {}
@@ -306,7 +304,10 @@ function followPosition(battle: Battle, state: LiveState): SessionPatch {
   return { ...(battle.session.activeTurn === 'opponent' && position), ...catchUpPatch(battle, position) }
 }
 
-/** What a received state changes in the battle. `begun` identifies the one on the other phone, see `battleKeyOf`. */
+/**
+ * The changes that a received state makes to the battle. `begun` identifies the one on the other phone, see
+ * `battleKeyOf`.
+ */
 export const adoptState = (battle: Battle, state: LiveState, begun?: string): SessionPatch =>
   inOrder(battle, [
     (now) => takeGame(now, state, begun),

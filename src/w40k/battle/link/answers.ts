@@ -12,9 +12,9 @@ import { applySessionPatch } from '../rules/sessionPatch'
 import { catchUpPatch, isSameTurn } from './adopt'
 import { setupFromWire } from './setupWire'
 
-/** Answers to the other player's requests. */
+// Answers to the other player's requests.
 
-/** The first player that is asked for, seen from this phone, if it can still follow. */
+/** The requested first turn, from this phone's point of view; undefined if this phone can no longer apply it. */
 function newFirstTurn({ session }: Battle, { setup }: BattleChangeRequest) {
   const asked = setup?.firstTurn && flip(setup.firstTurn)
   return asked && (asked === session.firstTurn || turnOrderEditable(session)) ? asked : undefined
@@ -25,7 +25,7 @@ export function verdictOn(battle: Battle, request: BattleChangeRequest, approved
   return { id: request.id, approved, ...(follows && { firstTurn: request.setup?.firstTurn }) }
 }
 
-/** What an approved request changes here. */
+/** The changes that an approved request makes on this phone. */
 export function requestOutcome(battle: Battle, request: BattleChangeRequest): Outcome {
   const { session } = battle
   const { position, from, said, title } = request

@@ -9,7 +9,7 @@ import { createTable, lists, newList, type Phone, sideOf } from './testing'
 
 vi.mock('@/backend/client', () => ({ backend: {} }))
 vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {}, appActivity: () => 'active' }))
-// Not a spy, which would keep every logged line.
+// Not a spy: that would keep every logged line.
 console.log = () => {}
 
 const wait = (ms: number) => vi.advanceTimersByTimeAsync(ms)
@@ -78,7 +78,7 @@ async function begin(chance: Chance) {
 type Table = Awaited<ReturnType<typeof begin>>
 type Act = (player: Player, chance: Chance) => string | undefined | Promise<string | undefined>
 
-/** One of the players does something, and time goes by. */
+/** A move in which one of the players does something, and some time passes. */
 const byOne =
   (act: Act): Move<Table> =>
   async ({ players }, chance) => {
@@ -91,7 +91,7 @@ const byOne =
 const inBattle = (act: Act) =>
   byOne((player, chance) => (player.phone.session ? act(player, chance) : undefined))
 
-/** Only while linked: what a player does alone doesn't count for both. */
+/** A move that is made only while linked: what a player does alone doesn't count for both. */
 const linked = (act: Act) =>
   inBattle((player, chance) => (player.phone.now.linked ? act(player, chance) : undefined))
 
@@ -243,7 +243,7 @@ const changesWindow = byOne(async (player, chance) => {
   await wait(100)
   expect(other.session?.primaryByRound.me).toEqual(front.session?.primaryByRound.me)
   front.turn?.('background')
-  // They may look at something else in between.
+  // The player may look at something else before opening the other window.
   if (chance.oneIn(2)) await wait(chance.below(90_000))
   other.turn?.('active')
   player.apps = [other, front]
@@ -283,7 +283,7 @@ const goesOn = byOne((player) => {
   return 'goes on with the battle after all'
 })
 
-// ---- What holds ----
+// ---- Checks ----
 
 /** Each player gets one command point for every turn that the battle has reached. */
 const turnPoints = ({ cpLog }: BattleSession) =>

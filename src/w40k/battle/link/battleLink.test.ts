@@ -335,7 +335,7 @@ const otherBegins = {
   firstTurn: 'opponent',
 } as const
 
-test('the other side begins after all if both players agree', async () => {
+test('the first turn goes to the other side if both players agree', async () => {
   const { ana, bo } = await table()
   ana.now.changeSetup(otherBegins)
   await wait()
@@ -505,7 +505,7 @@ test('once the first turn has moved on, a setup change no longer swaps who begin
 test.each<[string, (phones: { ana: Phone; bo: Phone }) => Promise<void>, RegExp | undefined]>([
   ['their state shows it', async () => {}, undefined],
   ['the app was started anew', ({ bo }) => bo.restart(), /^Setup change applied/],
-])('an approval that got lost still decides who begins: %s', async (_, before, notice) => {
+])('an approval that got lost still decides who goes first: %s', async (_, before, notice) => {
   const { channels, ana, bo } = await table()
   bo.now.changeSetup({ patch: {}, list: lists.bo, firstTurn: 'me' })
   await wait()
@@ -556,7 +556,7 @@ test.each<[string, (phone: Phone) => unknown, RegExp]>([
   expect(bo.session.opponent.primary).toBe(7)
 })
 
-test('a lost farewell is sent again', async () => {
+test('if the message that a battle has ended is lost, it is sent again', async () => {
   const { channels, ana, bo } = await table()
   channels.weather = () => []
   ana.now.endBattle()

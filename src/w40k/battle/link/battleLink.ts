@@ -33,9 +33,9 @@ export function createBattleLink(
   client: Channels,
   storage: TextStore,
 ) {
-  /** The linked battle as it last was: still there for the farewell right after its end. */
+  /** The last state of the linked battle, kept for the farewell right after its end. */
   let linked: BattleSession | undefined
-  /** What the other phone was last told, as text. */
+  /** The last state that was sent to the other phone, as text. */
   let told = ''
   /** The other phone's latest state, held back while this player still plays a turn that the other one has left. */
   let waiting: LiveState | undefined
@@ -69,7 +69,7 @@ export function createBattleLink(
     onVerdict: changeRequests.receiveVerdict,
   })
 
-  // ---- What this phone tells ----
+  // ---- Sending ----
 
   /** Sends this phone's side, but only if it is new, unless `always` is set. */
   function tell(always = false): void {
@@ -124,7 +124,7 @@ export function createBattleLink(
     queueMicrotask(settle)
   }
 
-  // ---- What this phone hears ----
+  // ---- Receiving ----
 
   function receive(state: LiveState, begun?: string): void {
     engine.carryOut((battle) => {

@@ -10,11 +10,11 @@ import { approvedPositionPatch, requestOutcome, verdictOn } from './answers'
 import { normalizeChangeRequest } from './readers'
 import { lateVerdict } from './turnOrder'
 
-/** Sends to the other phone. */
+/** Messages to the other phone. */
 interface Say {
   request(request: BattleChangeRequest): void
   verdict(verdict: Verdict): void
-  /** This phone's whole side. */
+  /** Sends this phone's whole side. */
   state(): void
 }
 

@@ -9,7 +9,7 @@ import { createTable, type Phone } from './testing'
 
 vi.mock('@/backend/client', () => ({ backend: {} }))
 vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {}, appActivity: () => 'active' }))
-// Not a spy, which would keep every logged line.
+// Not a spy: that would keep every logged line.
 console.log = () => {}
 
 const wait = (ms: number) => vi.advanceTimersByTimeAsync(ms)

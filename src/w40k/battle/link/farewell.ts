@@ -13,10 +13,8 @@ import { asSeat } from './readers'
 import { liveSnapshot } from './snapshot'
 import { battleKeyOf } from './teamTracker'
 
-/**
- * A phone that is away doesn't hear that the other one has left the battle. So a phone that leaves stays in the room
- * for a while without counting as a player, and sends its last points and the farewell to whoever comes back.
- */
+// A phone that is away doesn't hear that the other one has left the battle. So a phone that leaves stays in the room
+// for a while without counting as a player, and sends its last points and the farewell to whoever comes back.
 
 const KEY = 'quorvel.battleFarewell.v1'
 /** How long the farewell is repeated: the players may still be at their table. */

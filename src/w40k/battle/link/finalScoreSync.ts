@@ -15,17 +15,15 @@ import { fromTheirSide, isOfThisBattle, isOwnState, withOpponentRows } from './a
 import type { Ending } from './messages'
 import { readEnding } from './readers'
 
-/**
- * Of two linked phones, one ends the battle first, so its record lacks what the other side scores after that. Each
- * phone that has ended therefore sends its own side to the room once more, and adds the other one's to its record.
- */
+// Of two linked phones, one ends the battle first, so its record lacks what the other side scores after that. Each
+// phone that has ended therefore sends its own side to the room once more, and adds the other one's to its record.
 
 /** How long to wait for the other player to end the battle. */
 const WAIT_MS = 60 * 60_000
 
 const isMine = ({ side }: { side: string }) => side === 'me'
 
-/** What the opponent has scored with their missions. */
+/** Points that the opponent has scored with their missions. */
 function missionPoints(record: BattleRecord): number {
   const { primaryByRound, secondaryEvents = [] } = record
   const primary = (primaryByRound?.opponent ?? []).reduce((total, vp) => total + vp, 0)
@@ -58,8 +56,8 @@ export const endingOf = (record: BattleRecord): Ending =>
 const hasRows = ({ log, secondaryEvents }: Ending): boolean => log.length + secondaryEvents.length > 0
 
 /**
- * What the other phone's ending changes in the record of a battle that ended here first. Points that the other player
- * scored alone after that don't count, but this phone may have missed the last rounds before it.
+ * The changes that the other phone's ending makes to the record of a battle that ended here first. Points that the
+ * other player scored alone after that don't count, but this phone may have missed the last rounds before it.
  */
 export function withEnding(record: BattleRecord, ending: Ending): Partial<BattleRecord> {
   const last = Math.max(record.roundsPlayed ?? LAST_ROUND, ending.rounds ?? 0)
@@ -111,14 +109,14 @@ export function createFinalScoreSync(store: BattleStore, client: Channels) {
   const known = new Set<string>()
   /** By record: the time of the last scores that came from the other phone. */
   const latest = new Map<string, string>()
-  /** By record: until when the other phone is waited for, by `performance.now()`. */
+  /** By record: when to stop waiting for the other phone, by `performance.now()`. */
   const waits = new Map<string, number>()
   let record: BattleRecord | undefined
   let timer: ReturnType<typeof setTimeout> | undefined
 
   /**
-   * Time left to wait for the other phone, whatever happens to the clock meanwhile. 0 if the clock was far off when the
-   * app was opened.
+   * Time left to wait for the other phone, even if the clock is changed in the meantime. 0 if the clock was far off
+   * when the app was opened.
    */
   function leftFor({ id, createdAt }: BattleRecord): number {
     const now = performance.now()

@@ -18,7 +18,7 @@ import {
   sentByMe,
 } from './readers'
 
-/** Carries the messages of a linked battle between the phones in its room. */
+// Carries the messages of a linked battle between the phones in its room.
 
 export const gameChannel = (room: string): string => `quorvel-game-${room}`
 

@@ -14,7 +14,7 @@ import type {
   SideScore,
 } from '../records'
 
-/** What phones of one battle send each other. "me" is always the player of the phone that sends. */
+// Messages between the phones of one battle. "me" is always the player of the phone that sends.
 
 /** The pair that a phone belongs to in doubles. */
 export const SEATS = ['host', 'away'] as const
@@ -42,7 +42,9 @@ export interface LiveState extends BattlePosition {
   armyChoices?: ArmyChoicePick[]
   /** Set if the sender's phone is on manual tracking. */
   tracking?: 'manual'
-  /** In doubles, once the other pair's phone was heard: whether it has got past the start of the battle. */
+  /**
+   * In doubles: whether the other pair's phone has got past the start of the battle. Absent until that phone is heard.
+   */
   oppTracked?: boolean
   setup?: LiveSetup
   /**
@@ -78,7 +80,7 @@ export interface LiveSetup {
   disposition?: string
 }
 
-/** What a phone that has ended the battle says of its own player. */
+/** A player's final scores and log, sent by their phone once it has ended the battle. */
 export interface Ending {
   log: CpLogEntry[]
   secondaryEvents: SecondaryEvent[]

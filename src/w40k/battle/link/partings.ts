@@ -7,7 +7,7 @@ import { windowKey } from '../rules/cards/primaryWindows'
 import { isKotcGame } from '../rules/formats/gameTypes'
 import { LAST_ROUND } from '../rules/positions'
 
-/** When the other phone leaves the battle, this one tracks both players from then on. */
+// When the other phone leaves the battle, this one tracks both players from then on.
 
 /** A player who ends or concedes has entered their last points; one who abandons the battle hasn't. */
 export type Parting = 'end' | 'abandon' | 'concede' | 'solo'

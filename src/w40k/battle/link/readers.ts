@@ -31,7 +31,7 @@ import {
   type TeamAction,
 } from './messages'
 
-/** Validates messages from other phones. Readers return a record that can be trusted, or undefined. */
+// Validates messages from other phones. Readers return a record that can be trusted, or undefined.
 
 /** Limit for every list: the newest entries stay. No battle has more. */
 const ENTRIES_AT_MOST = 1000
@@ -187,7 +187,7 @@ export function normalizeLiveState(payload: unknown): LiveState | undefined {
     oppTracked: typeof state.oppTracked === 'boolean' ? state.oppTracked : undefined,
     setup: asRecord(state.setup) && take('setup', readLiveSetup),
     mayFollow: state.mayFollow === true || undefined,
-    // In doubles, earlier versions have another name for it.
+    // In doubles, earlier versions call this field `seatListAt`.
     listAt: asText(state.listAt ?? state.seatListAt),
     destroyed: take('destroyed', listOf(readMarks), isComplete),
     destroyedLog: take('destroyedLog', listOf(readDestroyed), isComplete),
@@ -277,7 +277,7 @@ function readSetupWire(value: unknown): SetupWire | undefined {
   })
 }
 
-/** The texts come out in this phone's language. */
+/** Returns the texts in this phone's language. */
 export function normalizeChangeRequest(payload: unknown): BattleChangeRequest | undefined {
   const request = asRecord(payload) ?? {}
   const { id, title } = request

@@ -9,7 +9,7 @@ import type { BattleSession, SessionPatch } from '../records'
 import { manualDrawsFor } from '../rules/cards/secondaryDeck'
 import { applySessionPatch } from '../rules/sessionPatch'
 
-/** Describes a correction of the setup to the player of the other phone. */
+// Describes a correction of the setup to the player of the other phone.
 
 interface Both {
   before: BattleSession
@@ -100,7 +100,7 @@ const ifSet = <Name extends keyof SessionPatch>(
 
 const unsetOr = (name: string | undefined) => gameOr(name, phrase('unset'))
 
-/** In the order in which players read them. */
+/** The lines, in the order in which players read them. */
 const LINES: readonly ((both: Both) => Phrase | undefined)[] = [
   ownList,
   ownPaint,

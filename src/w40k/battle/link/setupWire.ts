@@ -9,10 +9,8 @@ import type { BattleSession, SessionPatch } from '../records'
 import { opponentSlotFor } from '../rules/forces'
 import { kotcTableOf } from '../rules/formats/kotcBattle'
 
-/**
- * Converts a correction of the setup for sending, and back. The sender's side is the opponent on the phone that
- * receives it.
- */
+// Converts a correction of the setup for sending, and back. The sender's side is the opponent on the phone that
+// receives it.
 
 /** Clears a field with an empty text, the only way that other versions understand. */
 const orEmpty = (
@@ -20,7 +18,7 @@ const orEmpty = (
   field: 'myDisposition' | 'primaryMission' | 'opponentPrimaryMission',
 ) => (field in patch ? (patch[field] ?? '') : undefined)
 
-/** Undefined for a change that concerns only the record of this phone. */
+/** The change as sent to the other phone; undefined if it concerns only this phone's record. */
 export function setupToWire(battle: Battle, change: SetupChange): SetupWire | undefined {
   const { session } = battle
   const { patch, list, firstTurn } = change

@@ -8,9 +8,9 @@ import { isKotcGame, isPatrolGame } from '../rules/formats/gameTypes'
 import { positionOf } from '../rules/positions'
 import type { LiveSetup, LiveState } from './messages'
 
-/** What this phone tells of its own player. */
+// The state of its own player that a phone sends.
 
-/** Undefined until it is settled who begins and who defends. */
+/** The setup as sent to the other phone; undefined until it is settled who goes first and who defends. */
 export function wireSetup(session: BattleSession): LiveSetup | undefined {
   const { firstTurn, defender, twist } = session
   if (!firstTurn || !defender) return undefined

@@ -3,7 +3,7 @@ import { playerTotal } from '../rules/results'
 import type { LiveState } from './messages'
 import { liveSnapshot } from './snapshot'
 
-/** Settles which phone goes on if two phones of one pair have started to track the battle at the same time. */
+// Settles which phone goes on if two phones of one pair have started to track the battle at the same time.
 
 /**
  * Identifies a phone's battle, and ranks it against a teammate's. The proposer comes first in it: if several proposals
@@ -26,8 +26,8 @@ const hasEntries = ({ me, log, destroyed = [] }: LiveState): boolean =>
   playerTotal(me) > 0 || log.some(isEntered) || destroyed.length > 0
 
 /**
- * Which phone goes on tracking; both find the same. It is the one that has played on already, otherwise the one that
- * ranks first. "both" if both have entries, since none are thrown away.
+ * Decides which phone goes on tracking; both phones get the same answer. It is the one that has already played on,
+ * otherwise the one that ranks first. "both" if both have entries, since none are thrown away.
  */
 export function whoTracks(
   session: BattleSession,

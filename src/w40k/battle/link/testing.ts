@@ -13,14 +13,16 @@ import { battle, myList } from '../testing'
 import { createBattleLink } from './battleLink'
 import { createFinalScoreSync } from './finalScoreSync'
 
-/** Phones at one table, for tests with fake timers. */
+// Phones at one table, for tests with fake timers.
 
 const rosterOf = (lists: readonly Roster[]) => (id: string) => lists.find((list) => list.id === id)
 
 /** Advances the fake time, and lets pending work run. */
 export type Wait = (ms: number) => Promise<unknown>
 
-/** What the windows of one browser share. `ahead`: by how many milliseconds its clock is fast. */
+/**
+ * The storage and the clock that the windows of one browser share. `ahead`: by how many milliseconds the clock is fast.
+ */
 const createDevice = () => ({ texts: createMemoryStore(), ahead: 0 })
 
 export async function createPhone(

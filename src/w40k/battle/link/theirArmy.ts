@@ -4,14 +4,12 @@ import type { BattleSession, SessionPatch } from '../records'
 import type { LiveState } from './messages'
 import { setupFromWire } from './setupWire'
 
-/**
- * The other player's list comes from their phone: they can edit it during the battle, or may have picked another one
- * just before it. This phone requests it after each state that refers to a list it doesn't have.
- */
+// The other player's list comes from their phone: they can edit it during the battle, or may have picked another one
+// just before it. This phone requests it after each state that refers to a list it doesn't have.
 
 const ARMIES = ['opponentArmy', 'opponentPartnerArmy', 'myPartnerArmy'] as const
 
-/** A list is recognised by the time of its last edit. */
+/** Whether this phone has the sender's current list, which it recognises by the time of the last edit. */
 export const hasTheirList = (session: BattleSession, { listAt }: LiveState): boolean =>
   !listAt || ARMIES.some((place) => session[place]?.editedAt === listAt)
 

@@ -10,10 +10,8 @@ import type { SessionPatch, SetupAsk } from '../records'
 import type { LiveState } from './messages'
 import { gameNotice } from './setupLines'
 
-/**
- * Handles an answer that comes late, or never, after this player has asked for a setup change such as another first
- * turn.
- */
+// Handles an answer that comes late, or never, after this player has asked for a setup change such as another first
+// turn.
 
 const nameOf = ({ session }: Battle) => session.opponentName || tr('Your opponent')
 

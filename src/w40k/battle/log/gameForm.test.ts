@@ -17,7 +17,7 @@ const surroundings = { edition: '11e', lists: [orks] } as const
 const form = (fields: Partial<GameForm> = {}): GameForm => ({ ...emptyForm(orks), ...fields })
 const saved = (fields: Partial<GameForm>) => recordOfForm(form(fields), surroundings)
 
-test('the scores decide the result until the player does', () => {
+test('the scores decide the result until the player chooses one', () => {
   const twenty = withScore(form(), 'me', '20')
   expect(withScore(twenty, 'opponent', '1x5').result).toBe('win')
   expect(withScore(twenty, 'opponent', '25').result).toBe('loss')
@@ -36,7 +36,7 @@ test('two players on one side are named together, except in formats that are alw
   expect(kotc).not.toHaveProperty('doubles')
 })
 
-test('a list is logged by the rules of its own edition', () => {
+test('a game is logged by the rules of its list’s edition', () => {
   const old = list([], { id: 'old', factionId: 'orks', edition: '10e', detachmentNames: ['War Horde'] })
   const before = form({ opponentDisposition: 'TAKE AND HOLD', opponentDetachments: ['Of the 11th'] })
   const chosen = withArmy(before, old)
@@ -52,7 +52,7 @@ test('a list is logged by the rules of its own edition', () => {
   expect(record).not.toHaveProperty('opponentDetachments')
 })
 
-test('a place counts as typed when the game is saved, unless another was chosen', () => {
+test('the typed name of a place is saved with the game, unless another place was chosen', () => {
   expect(saved({ typedPlace: ' The Keep ' })).toMatchObject({ venueName: 'The Keep' })
   expect(saved({ typedPlace: 'x', place: { venueName: 'Virtual' } })).toMatchObject({ venueName: 'Virtual' })
   expect(saved({ typedPlace: ' ' })).not.toHaveProperty('venueName')

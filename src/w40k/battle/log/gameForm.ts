@@ -39,7 +39,7 @@ export interface GameForm {
   opponentPartnerName: string
   opponentPartnerFactionId: string
 
-  /** As typed. */
+  /** The scores as typed. */
   scores: BySide<string>
   secondaries: string
   firstTurn?: Side
@@ -55,7 +55,7 @@ export type PlayedAt = Pick<
   'venueId' | 'venueName' | 'organizerKind' | 'organizerId' | 'organizerName'
 >
 
-/** What the choices in the form depend on. */
+/** The data on which the choices in the form depend. */
 export interface FormSurroundings {
   /** Applies until a list is chosen. */
   edition: EditionId
@@ -95,7 +95,7 @@ export const emptyForm = (active: Roster | undefined): GameForm => ({
   typedPlace: '',
 })
 
-// ---- Choices that bring others with them ----
+// ---- Choices that change other fields ----
 
 /**
  * Chooses a list. Turns doubles off for a special format, which is one against one, and clears the opponent's
@@ -154,7 +154,7 @@ export function withTournament(
   }
 }
 
-// ---- What follows from them ----
+// ---- What follows from the entries ----
 
 export interface FormGame {
   edition: EditionId

@@ -4,9 +4,9 @@ import type { PublicGameStat, SideResult } from '@/events/gameStats'
 import type { BattleResult } from '../records'
 import { byWinRate, mean, type StatsRow, statsRows, type Tally, tallyOf } from './stats'
 
-/** What wins in the games of all players. */
+// Statistics from the games of all players, by faction and by mission.
 
-/** In these games a side fields several armies, so they count for no faction. */
+/** Kinds of games in which a side fields several armies, so they count for no faction. */
 export const MULTI_ARMY_SOURCES: ReadonlySet<string> = new Set(['doubles', 'teams', 'dominatus'])
 /** Separate games, which count for factions only if they are the selected kind. */
 export const OWN_GAME_SOURCES: ReadonlySet<string> = new Set(['combat-patrol'])
@@ -15,7 +15,7 @@ export interface FactionStats extends Tally {
   factionId: string
   avgScore: number
   avgAgainst: number
-  /** The games behind these averages. */
+  /** Number of games behind these averages. */
   scoredGames: number
   matchups: StatsRow[]
   missions: StatsRow[]

@@ -20,7 +20,7 @@ const RUNS: ItemKind<TournamentRun, never> = {
   }),
 }
 
-/** What a player enters to start a tournament. */
+/** The fields that a player enters to start a tournament. */
 export type NewRun = Omit<TournamentRun, 'id' | 'createdAt' | 'updatedAt' | 'finishedAt' | 'edition'>
 
 /** A store that the device couldn't read counts as loaded too, but holds only what was made since. */

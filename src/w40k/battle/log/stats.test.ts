@@ -16,7 +16,7 @@ const games = (...results: BattleResult[]) =>
 const against = (opponentFactionId: string, ...results: BattleResult[]) =>
   games(...results).map((game) => ({ ...game, opponentFactionId }))
 
-test('streaks follow the order in which the games were made', () => {
+test('streaks follow the order in which the games were logged', () => {
   const { overall } = computeBattleLogStats(games('win', 'win', 'loss', 'win').reverse())
   expect(overall).toMatchObject({ currentStreak: 1, bestStreak: 2, winRate: 0.75, avgFor: 60 })
   expect(computeBattleLogStats(games('win', 'draw')).overall).toMatchObject({

@@ -1,7 +1,7 @@
 import { memoize } from '@/basics/memoize'
 import type { BattleRecord, BattleResult } from '../records'
 
-/** Statistics from the player's own log: how often they win, with what, against whom and in which role. */
+// Statistics from the player's own log: how often they win, with what, against whom and in which role.
 
 /** Number of games from which a row is ranked by its win rate. */
 export const MIN_RANKED_GAMES = 5
@@ -11,7 +11,7 @@ export interface Tally {
   wins: number
   draws: number
   losses: number
-  /** From 0 to 1; a draw is half a win. */
+  /** Share of games won, from 0 to 1; a draw counts as half a win. */
   winRate: number
 }
 
@@ -38,7 +38,7 @@ export const byWinRate = <Row extends Pick<Tally, 'games' | 'winRate'>>(a: Row, 
 
 type RowHead = Omit<StatsRow, keyof Tally>
 
-/** A row for each head that `headsOf` gives the games. A game can count in several rows. */
+/** Groups the battles into rows, such as one for each faction. `headsOf` returns the rows in which a battle counts. */
 export function statsRows<Game extends { result: BattleResult }>(
   battles: readonly Game[],
   headsOf: (battle: Game) => RowHead[],

@@ -41,13 +41,13 @@ test.each([
   expect(healTournamentRun(run())).toEqual(run())
 })
 
-test('a tournament knows its record and its next round', () => {
+test('a tournament shows its wins, losses and draws so far, and the next round to play', () => {
   const [view] = runViews([run()], [game(3, { result: 'loss' }), game(1)])
   expect(view).toMatchObject({ local: true, nextRound: 2, finished: false, vpFor: 140, vpAgainst: 100 })
   expect(view && recordLine(view)).toBe('1-1-0')
 })
 
-test('a tournament of another device is rebuilt from its games, and is over after the last round', () => {
+test('a tournament from another device is rebuilt from its games, and is over after the last round', () => {
   const all = [4, 3, 2, 1].map((round) => game(round))
   expect(runViews([], all.slice(1))).toMatchObject([{ local: false, finished: false, nextRound: 4 }])
   expect(runViews([], all)).toMatchObject([{ run: { name: 'GT', pointsLimit: 2000 }, finished: true }])

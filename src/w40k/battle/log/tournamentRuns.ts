@@ -10,7 +10,7 @@ import { asGameType } from '../rules/formats/gameTypes'
 import { battleTally } from '../rules/results'
 import { healTournamentTag, TOURNAMENT_NAME_MAX, TOURNAMENT_ROUNDS_MAX } from '../store/readers'
 
-/** The tournaments that a player takes part in, with the games that count for them. */
+// The tournaments that a player takes part in, with the games that count for them.
 
 const SUGGEST_DAYS = 3
 const MOST_POINTS = 100_000
@@ -73,7 +73,7 @@ export interface TournamentRunView {
 
 const sum = (values: readonly number[]) => values.reduce((total, value) => total + value, 0)
 
-/** "3-1-0" */
+/** Wins, losses and draws, such as "3-1-0". */
 export const recordLine = ({ tally: { win, loss, draw } }: Pick<TournamentRunView, 'tally'>): string =>
   [win, loss, draw].join('-')
 
@@ -120,7 +120,7 @@ function rebuiltView(tag: TournamentTag, games: readonly BattleRecord[]): Tourna
   return viewOf(run, games, false)
 }
 
-/** The unfinished ones first, then the latest. */
+/** All tournaments: the unfinished ones first, then the latest. */
 export function runViews(
   runs: readonly TournamentRun[],
   battles: readonly BattleRecord[],

@@ -13,7 +13,7 @@ import { rosterPoints } from '@/w40k/lists/loadout/points'
 import type { Roster } from '@/w40k/lists/records'
 import { isArchivedList } from '../store/readers'
 
-/** The public archive: lists that were played, and the finished games in which they were. */
+// The public archive of lists that were played and of finished games.
 
 function log(what: string, error: unknown): undefined {
   console.warn(`${what} ${isNetworkFailure(error) ? 'offline' : 'failed'}:`, messageOf(error))
@@ -45,7 +45,7 @@ export async function publishList(list: ArchivedList | undefined): Promise<strin
   }
 }
 
-/** How many characters of ids fit into the address of one request. */
+/** Maximum length of the ids in the address of one request. */
 const ADDRESS_LETTERS = 8000
 
 /** Notes which of the published lists are the player's own. */

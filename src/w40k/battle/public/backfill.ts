@@ -5,8 +5,8 @@ import type { createOutbox } from './outbox'
 import { entersPublicStats, toStatsRow } from './publicGame'
 
 /**
- * Tells the service what it has missed, once the log has been read. Battles that ended offline go first, with their
- * lists: the archive keeps a game as it was first sent.
+ * Reports the battles that the service has missed, once the log has been read. Battles that ended offline go first,
+ * with their lists: the archive keeps a game as it was first sent.
  */
 export async function catchUp(
   storage: TextStore,

@@ -8,7 +8,7 @@ import type { BattleStore } from '../store/battleStore'
 import { acceptClaimPatch, canBeDisputed, type GameClaim, pendingClaims } from './claims'
 import { gameKeyFor } from './publicGame'
 
-/** How long an answer counts as current, unless something has happened. */
+/** How long an answer counts as current, if no battle has changed since. */
 const FRESH_MS = 15_000
 
 /** When to ask again: the other phone may take its time to end the battle, or to follow a correction. */
@@ -24,7 +24,7 @@ const saysTheSame = (one: BattleRecord, other: BattleRecord): boolean =>
 const tallyOf = ({ myScore, opponentScore, result }: GameClaim): string =>
   `${myScore}:${opponentScore} ${result}`
 
-/** Linked games on whose result the other phone disagrees. */
+/** Linked games for which the other phone has reported a different result. */
 export function createClaimStore(battles: BattleStore) {
   const data = createStore<{ pending: readonly GameClaim[] }>(() => ({ pending: [] }))
   /** Null while the account last used here is signed out. */
@@ -81,8 +81,9 @@ export function createClaimStore(battles: BattleStore) {
     },
     refresh,
     /**
-     * Takes the other phone's tally into the record, which tells the service that both agree. Returns whether the other
-     * player has accepted this phone's tally in the meantime: then that one stays, or both would have swapped theirs.
+     * Copies the other phone's tally into the record, which tells the service that both agree. Returns whether the
+     * other player has accepted this phone's tally in the meantime: then the record stays as it is, or both would have
+     * swapped theirs.
      */
     async accept(battleId: string): Promise<boolean> {
       const shown = data.getState().pending.find((one) => one.battleId === battleId)

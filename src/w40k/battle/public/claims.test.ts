@@ -26,15 +26,18 @@ test.each<[string, Partial<BattleRecord>, object, boolean]>([
   ['a dispute that was set aside', { disputeDismissedAt: 'x' }, { score_a: 55 }, false],
   ['what the organizer has overruled', { organizerRuled: true }, { score_a: 55 }, false],
   ['King of the Colosseum', { gameType: 'kotc' }, { score_a: 55 }, false],
-])('given %s from the other phone, the player is asked: %s', (_, mine, claim, asked) => {
-  expect(pendingClaimFor({ ...battle, ...mine }, row({ ...theirs, ...claim })) !== undefined).toBe(asked)
-})
+])(
+  'the player is asked about the other phone’s result only if it contradicts their own: %s, %s',
+  (_, mine, claim, asked) => {
+    expect(pendingClaimFor({ ...battle, ...mine }, row({ ...theirs, ...claim })) !== undefined).toBe(asked)
+  },
+)
 
 test.each([
   ['2026-12-01', true],
   ['2026-11-20', false],
   ['soon', false],
-])('a game from %s is asked about: %s', (startedOn, asked) => {
+])('the player is asked only about games of the last 30 days: %s, %s', (startedOn, asked) => {
   expect(canBeDisputed({ ...battle, startedOn }, Date.parse('2026-12-21'))).toBe(asked)
 })
 

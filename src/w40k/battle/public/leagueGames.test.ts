@@ -129,7 +129,7 @@ test('a late report is matched to the game that the opponent has reported and th
   expect(pairings).toMatchObject([{ p2Score: 61, organizerRuled: true, p2Report: { battleId: battle.id } }])
 })
 
-test('two league games that an offline phone took for the same round’s count once each', async () => {
+test('two league games that an offline phone assigned to the same round count once each', async () => {
   const { eventId, player, opponent, battles, tell, tellAgain, games } = await playedOffline()
   const [round] = await got(host, () => createRoundPairings(eventId, 1, [{ p1: player, p2: opponent }]))
   battles.splice(0, 2, ...battles.map((battle) => ({ ...battle, eventPairingId: round!.id })))

@@ -10,7 +10,7 @@ import { readArmy } from '@/w40k/sharing/sharedArmy'
 import type { FactionStats } from '../log/publicStats'
 import { byWinRate } from '../log/stats'
 
-/** Tournament results from outside sources, if whoever runs the service has them copied. */
+// Tournament results from outside sources, if whoever runs the service has them copied.
 
 /** The sources ask for exactly this wording, in every language. */
 export const META_ATTRIBUTION = 'Tournament win rates via Warp Friends'
@@ -18,7 +18,7 @@ export const LH_ATTRIBUTION = 'Tournament matchups via Listhammer'
 export const TOURNEY_ATTRIBUTION = 'Results and lists via 40kstats (Tabletop Battles / Goonhammer)'
 export const TOURNEY_ATTRIBUTION_URL = process.env.EXPO_PUBLIC_TOURNEY_SOURCE ?? ''
 
-// ---- Whether there are any ----
+// ---- Availability ----
 
 let enabled = false
 
@@ -41,7 +41,7 @@ export interface MetaFactionRow {
   periodStart: string
   /** Undefined for a faction that wasn't recognised. */
   factionId?: string
-  /** Empty for all games. */
+  /** Empty for the results of all games. */
   disposition: string
   wins: number
   games: number
@@ -169,7 +169,7 @@ export interface FactionMatchup {
   losses: number
   games: number
   winRate: number
-  /** In victory points. */
+  /** The average margin, in victory points. */
   avgDiff?: number
   goingFirst: { games: number; winRate: number }
 }
@@ -242,7 +242,7 @@ export interface TourneyPlacing {
   factionId?: string
   detachments: string[]
   record?: string
-  /** What is known of the list: nothing, only its text, or some or all of its units. */
+  /** How much is known of the list: nothing, only its text, or some or all of its units. */
   parseStatus: 'none' | 'raw' | 'partial' | 'full'
   parseMatched?: number
   parseTotal?: number

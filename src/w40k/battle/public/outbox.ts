@@ -3,7 +3,7 @@ import type { TextStore } from '@/platform/textStore'
 import type { BattleRecord } from '../records'
 import { submitBattle } from './submitBattle'
 
-/** Keeps track of battles that ended offline, to report them later. */
+// Keeps track of battles that ended offline, to report them later.
 
 const KEPT_MS = 7 * 86_400_000
 

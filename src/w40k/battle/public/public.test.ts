@@ -217,7 +217,7 @@ test('a stranger who knows the key of another’s game doesn’t replace it', as
   expect(await counted()).toEqual(['orks 60:50'])
 })
 
-test('signed out, the two phones are told apart by their factions', async () => {
+test('if the players are signed out, their phones are told apart by their factions', async () => {
   const [ann, bob] = [await newPhone(false), await newPhone(false)]
   const hers = await ann.end({ ...GAME, roomCode: 'NPQRST' })
   await ann.change(hers, { myScore: 61 })

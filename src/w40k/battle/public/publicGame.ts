@@ -8,7 +8,7 @@ import type { BattleRecord } from '../records'
 import { isFreeSecondary } from '../rules/cards/secondaryEvents'
 import { editionOfRecord, isKotcGame, isPatrolGame } from '../rules/formats/gameTypes'
 
-/** A battle of the log as a row of the public statistics: its player is side A. */
+// A battle of the log as a row of the public statistics: its player is side A.
 
 const isEventKind = (kind: string | undefined): kind is EventKind =>
   kind !== undefined && Object.hasOwn(EVENT_KIND_LABEL, kind)
@@ -27,7 +27,7 @@ function sourceOf(battle: BattleRecord): GameSource {
 export const gameKeyFor = ({ id, roomCode, startedOn, date }: BattleRecord): string =>
   roomCode ? `room:${roomCode}:${startedOn ?? date}` : `solo:${id}`
 
-/** Undefined if the points were entered without cards. */
+/** The side's scored cards; undefined if the points were entered without cards. */
 function secondariesOf({ secondaryEvents }: BattleRecord, side: Side): ScoredSecondary[] | undefined {
   if (!secondaryEvents?.length) return undefined
   return secondaryEvents.flatMap(({ side: whose, name, roundScored, discarded, points = 0 }) =>
@@ -40,7 +40,7 @@ function secondariesOf({ secondaryEvents }: BattleRecord, side: Side): ScoredSec
 const RESULTS = { win: 'a', loss: 'b', draw: 'draw' } as const
 const SIDES = { me: 'a', opponent: 'b' } as const
 
-/** The row without its lists, which have to be published first. Players are named only in event games. */
+/** The battle's row without its lists, which have to be published first. Players are named only in event games. */
 export const toStatsRow = (battle: BattleRecord): GameStatsRow =>
   withFields<GameStatsRow>({
     source: sourceOf(battle),
@@ -71,6 +71,6 @@ export const toStatsRow = (battle: BattleRecord): GameStatsRow =>
     }),
   })
 
-/** A list that a friend has shared is not the player's to publish. */
+/** The opponent's list, unless a friend has shared it: that one isn't the player's to publish. */
 export const opponentListToPublish = (battle: BattleRecord): ArchivedList | undefined =>
   battle.opponentListPrivate ? undefined : battle.opponentList

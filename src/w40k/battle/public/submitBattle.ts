@@ -6,7 +6,7 @@ import type { BattleRecord } from '../records'
 import { publishList } from './archive'
 import { entersPublicStats, gameKeyFor, opponentListToPublish, toStatsRow } from './publicGame'
 
-/** Reports finished battles without a tap: to the public statistics, and to the event. */
+// Reports finished battles automatically to the public statistics and to their event.
 
 async function submitGame(battle: BattleRecord): Promise<boolean> {
   if (!entersPublicStats(battle)) return true

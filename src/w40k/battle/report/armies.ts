@@ -8,7 +8,7 @@ import type { Roster } from '@/w40k/lists/records'
 import type { BattleRecord } from '../records'
 import { playerNames } from './facts'
 
-/** The two armies of a logged battle, and the opponent's list if the player adds it after the game. */
+// The two armies of a logged battle, and the opponent's list if the player adds it after the game.
 
 export interface PlayedArmy {
   roster: Roster

@@ -7,7 +7,7 @@ import { createOutbox } from '../public/outbox'
 import type { BattleRecord } from '../records'
 import { gamePayloadFor } from './sharedGame'
 
-/** Shares games with the player's friends as they end, if the player has asked for that. */
+// Shares games with the player's friends as they end, if the player has asked for that.
 
 const running = new Map<string, Promise<void>>()
 

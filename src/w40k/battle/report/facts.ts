@@ -10,9 +10,9 @@ import { twistReasonText } from '../rules/formats/twistBattle'
 import { recordBattlePoints } from '../rules/results'
 import { sideName } from './moves'
 
-/** What a record says of its players and its game, in the reader's language. */
+// Facts about the players and the game of a record, in the reader's language.
 
-/** Undefined for a faction that this version does not know. */
+/** The faction's name; undefined if this version doesn't know the faction. */
 export const factionName = (id: string | undefined): string | undefined => {
   const name = id && Factions[id]?.name
   return name ? tg(name) : undefined
@@ -33,7 +33,7 @@ export function wtcLine(battle: BattleRecord): string | undefined {
   return points && tr('WTC {me} to {opponent}', { ...points })
 }
 
-/** How the result came about, if the scores alone don't tell. */
+/** Lines that explain the result, if the scores alone don't. */
 export function outcomeLines(battle: BattleRecord, isDisputed = false): string[] {
   const { conceded, reconciledAt, disputeDismissedAt } = battle
   const oppName = playerNames(battle).opponent
@@ -49,7 +49,7 @@ export function outcomeLines(battle: BattleRecord, isDisputed = false): string[]
   return lines.filter((line) => line !== undefined)
 }
 
-/** Where it was played, and who organized it; empty when neither is known. */
+/** Where the battle was played, and who organized it; empty if neither is known. */
 export function placeLine({ venueName, organizerKind, organizerName }: BattleRecord): string {
   const parts: string[] = []
   if (venueName) parts.push(tr('Played at {venue}', { venue: venueName }))
@@ -61,13 +61,13 @@ export function placeLine({ venueName, organizerKind, organizerName }: BattleRec
 export interface GameFact {
   label: string
   value: string
-  /** Says more about the value. */
+  /** A further detail, such as the reason for a twist. */
   sub?: string
-  /** Whose fact it is. */
+  /** The side that the fact is about; absent if it concerns both. */
   side?: Side
 }
 
-/** What was played, and on what table. */
+/** The game's size, turn order, missions, twist and battlefield, as far as they are known. */
 export function gameFacts(battle: BattleRecord): GameFact[] {
   const { pointsLimit: num, defender, firstTurn, terrainLayout, twist } = battle
   const kotc = isKotcGame(battle)

@@ -9,7 +9,7 @@ import { cpEntryText, cpKindLabel } from '../rules/ledgerTexts'
 import { positionIndex } from '../rules/positions'
 import { outOfPhaseNote, phaseTitle } from '../rules/rows/phaseTexts'
 
-/** A battle move by move, from the logs in its record. Texts are made only when a row is shown. */
+// A battle move by move, from the logs in its record. Texts are made only when a row is shown.
 
 export const MOST_ROUNDS = 8
 

@@ -25,7 +25,7 @@ const sheet = (name: string) => getFactionData('11e', 'orks')!.units.find((unit)
 const unit = (uid: string, name: string) =>
   entry(uid, { unitId: sheet(name).id, name, tierIndex: 0, points: 0 })
 
-/** Nobz of which some have other than their standard wargear, led by a Warboss. */
+/** Nobz, some of them without their standard wargear, led by a Warboss. */
 function army(): Roster {
   const { composition, size } = rosterShape(sheet('Nobz'))
   const options = composition!.models.flatMap(({ weaponGroups }) =>

@@ -11,10 +11,10 @@ import { type CompactList, compactToRoster, decodeRosterShare } from '@/w40k/lis
 import { unitsLeftOut } from '@/w40k/sharing/import/codedArmy'
 import type { BattleRecord } from '../records'
 
-/** Restores the player's list from the copy that a battle keeps of it. */
+// Restores the player's list from the copy that a battle keeps of it.
 
 export interface PlayedList {
-  /** Not yet stored. */
+  /** The restored list, not yet stored. */
   roster: Roster
   /** Names of units that no longer exist, or whose wargear can't be restored. */
   lost: string[]

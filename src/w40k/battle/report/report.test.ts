@@ -57,7 +57,7 @@ const card = (name: string, more: Partial<SecondaryEvent>) => ({
 })
 
 describe('the full report', () => {
-  /** "1 You · Shooting Phase: Grenade -1, …" */
+  /** The moves of each turn as text, such as "1 You · Shooting Phase: Grenade -1, …". */
   const told = (battle: BattleRecord) =>
     fullReport(battle).rounds.flatMap(({ round, groups }) =>
       groups.map((group) => `${round} ${groupTitle(group)}: ${group.moves.map(moveText).join(', ')}`),

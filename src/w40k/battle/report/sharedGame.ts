@@ -24,7 +24,7 @@ import { asGameType, isPatrolGame } from '../rules/formats/gameTypes'
 import { RESULT_META } from '../rules/results'
 import { isDestroyedRow, isLedgerRow, isPickRow } from '../store/readers'
 
-/** Logged battles in the community's feed: what leaves the phone, and how others read it. */
+// Logged battles in the community's feed: what leaves the phone, and how others read it.
 
 /**
  * Everything that a card says about a battle. It leaves out the name of a known venue, which may be a private home: the
@@ -160,7 +160,7 @@ export function readSharedRecord(full: unknown, card: SharedGamePayload, item: F
   return { ...battle, result }
 }
 
-// ---- Words ----
+// ---- Texts ----
 
 export interface SharedWords {
   /** Whether the reader shared it. */

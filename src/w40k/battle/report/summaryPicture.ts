@@ -25,7 +25,7 @@ import { RESULT_META } from '../rules/results'
 import { factionName, myFactionName, playerNames, primaryMissions, wtcLine } from './facts'
 import { bonusLabel, type SideRoundScore, type SideTotals, scoresByRound } from './scores'
 
-/** Lays out the picture of a battle that a player can share. It is dark in every mode. */
+// Lays out the picture of a battle that a player can share. It is dark in every mode.
 
 const SIDES: readonly Side[] = ['me', 'opponent']
 const COLUMNS: BySide<number> = { me: 104, opponent: 424 }
@@ -85,7 +85,7 @@ function drawBand(draft: Draft): void {
 interface ScoreLine {
   label: string
   value: string | number
-  /** In a muted colour, so that the scored cards stand out. */
+  /** Drawn in a muted colour, so that the scored cards stand out. */
   quiet?: true
   /** The final score. */
   strong?: true

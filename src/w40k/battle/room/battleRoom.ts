@@ -21,10 +21,8 @@ import type { BeginProposal, IncomingProposal, RoomSeat } from './messages'
 import { readPrepPayload, readProposal, readSizePayload, readTablePayload } from './readers'
 import { createTwoPhoneHandshake } from './twoPhoneHandshake'
 
-/**
- * Links the phones at one table during the battle setup. Nothing is stored: a phone that joins is told everything
- * again.
- */
+// Links the phones at one table during the battle setup. Nothing is stored: a phone that joins is told everything
+// again.
 
 /** After this long without a message, the next one makes this phone send its army at once. */
 const SILENCE_MS = 5000
@@ -113,7 +111,7 @@ export function createBattleRoom(client: Channels, events: RoomEvents) {
   let hasAnsweredFirst = false
   let hasBegun = false
 
-  /** What this phone has announced, for everybody who comes. */
+  /** This phone's announcements, repeated for every phone that joins. */
   let firstTurn: Side | undefined
   let gameSize: GameSize | undefined
   let table: TableChoices | undefined
@@ -123,8 +121,8 @@ export function createBattleRoom(client: Channels, events: RoomEvents) {
 
   function send(event: string, payload: object): void {
     if (channel?.state !== 'joined') return
-    // Lost messages are made up for: armies are sent until they are acknowledged, the rest to every phone that says
-    // hello.
+    // A lost message does no harm: armies are resent until they are acknowledged, everything else to every phone that
+    // says hello.
     void channel.send({ type: 'broadcast', event, payload }).catch(() => {})
   }
 
@@ -155,7 +153,7 @@ export function createBattleRoom(client: Channels, events: RoomEvents) {
     resending = setTimeout(sendArmy, resendDelay())
   }
 
-  // ---- Hearing ----
+  // ---- Receiving ----
 
   function hear(from?: string): void {
     const now = performance.now()

@@ -20,7 +20,7 @@ import {
   withTheirDisposition,
 } from './proposals'
 
-/** Linked phones begin together: one proposes, the other confirms, and both play the same game. */
+// Linked phones begin together: one proposes, the other confirms, and both play the same game.
 
 export interface BeginState {
   /** When this phone proposed, while its player waits for the answer. */
@@ -163,7 +163,7 @@ export function createBeginNegotiation(setup: SetupStore, room: BattleRoom, begi
       const { incoming } = data.getState()
       if (incoming) room.answerBegin(incoming, false)
       show(undefined)
-      // If this phone has proposed too, the other player's proposal stood, and nobody sees this phone's.
+      // If both players have proposed, only the incoming proposal was valid, and nobody will answer this phone's.
       stopWaiting()
     },
 
@@ -191,7 +191,7 @@ export function createBeginNegotiation(setup: SetupStore, room: BattleRoom, begi
       )
       const { phase, code: joined } = room.data.getState()
       if (phase !== 'idle' && joined !== code) return
-      // If the teammate's phone is away, the other pair still knows that it tracks.
+      // If the teammate's phone is away, the other pair's state still shows that it was the tracker.
       const isKnown = tracker.hasLeft ? state?.oppTracked !== undefined : state?.oppTracked
       if (isTeammate || (tracker.team && isKnown)) {
         if (data.getState().incoming?.late) show(undefined)

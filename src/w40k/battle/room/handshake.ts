@@ -2,9 +2,7 @@ import type { Fields } from '@/basics/readers'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import type { Seat } from '../link/messages'
 
-/**
- * Armies are exchanged in one way between two phones, and in another in doubles. This is what a room offers to both.
- */
+// Armies are exchanged in one way between two phones, and in another in doubles. This is what a room offers to both.
 
 export interface OwnSide {
   army?: SharedArmy
@@ -22,14 +20,14 @@ export interface RoomServices {
   own(): OwnSide
   myTeam(): Seat
   send(event: string, payload: object): void
-  /** Notes that a phone was heard. */
+  /** Records that a message from a phone has arrived. */
   hear(from?: string): void
   lastHeard(from: string): number
   /** Whether this phone is still waiting, in a room with phones set to the other format. */
   isAmongOthers(): boolean
   /** Tells a newcomer what this phone has announced. */
   welcome(): void
-  /** Runs once after that time, unless the room is left before. */
+  /** Calls `run` once after that time, unless the room is left before. */
   later(ms: number, run: () => void): void
   forget(from: string): void
   /** Call when an army has arrived, here or on another phone. */

@@ -36,7 +36,7 @@ const byOne =
     return did && `${phone.setup.myName} ${did}`
   }
 
-/** Only for phones that neither play nor watch yet. */
+/** A move only for phones that neither play nor watch yet. */
 const inSetup = (act: Act) =>
   byOne((phone, ...more) => (phone.session || phone.beginning.trackedIn ? undefined : act(phone, ...more)))
 
@@ -146,7 +146,7 @@ const scores = byOne(({ phone, session }, chance) => {
 const playsFirstTurn: Move<Table> = (table, chance) =>
   table.phones.some(({ session }) => session?.phase === 'end') ? undefined : playsOn(table, chance)
 
-// ---- What holds ----
+// ---- Checks ----
 
 /** Restores the network, and lets everyone who isn't playing yet begin. */
 async function letBegin({ channels, phones }: Table, waiting: () => SetupPhone[]) {

@@ -188,7 +188,7 @@ test('an army that nobody acknowledges is sent every 3 s, and after a minute eve
   expect(armies(channels) - minute).toBe(3)
 })
 
-/** Everything is settled except who goes first. */
+/** Choices in which everything is settled except who goes first. */
 const ready = { defender: 'me', terrainLayout: 'B' } as const
 
 test('once the other player confirms, both play the game exactly as it was proposed', async () => {
@@ -619,7 +619,7 @@ test('once its link has ended, a battle’s opponent can be corrected by hand', 
   expect(ana.choices.linkedCode).toBeUndefined()
 })
 
-test('a room that was opened meanwhile is kept, and not left for the stored one', async () => {
+test('a room opened before the stored one was rejoined is kept', async () => {
   const bo = await sit(createChannels(), 'Bo', undefined)
   bo.choose({ linkedCode: 'ABCDEF' })
   bo.linked.rejoin()
@@ -972,7 +972,7 @@ test('an opponent who first joined the wrong team doesn’t stay this player’s
   expect(ana.choices.myPartnerArmy?.displayName).toBe('Bo')
   ana.choose({ soloTeam: true })
   bo.linked.room.reset()
-  // After the edit, the army is no longer equal.
+  // The edit makes Bo's army differ from the copy that Ana still has.
   edit(bo)
   for (const phone of [bo, bea]) phone.linked.room.join(code, 'away')
   await wait(3000)

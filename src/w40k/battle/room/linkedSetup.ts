@@ -25,7 +25,7 @@ import { createSeatedArmies, teammatesArmy } from './seatedArmies'
 import { tableOf } from './table'
 import { createTrackedBattle } from './trackedBattle'
 
-/** Keeps a setup in sync with the other phones at the table, and brings in their armies. */
+// Keeps a setup in sync with the other phones at the table, and brings in their armies.
 
 export type LinkedSetup = ReturnType<typeof createLinkedSetup>
 
@@ -77,7 +77,7 @@ export function createLinkedSetup(setup: SetupStore, client: Channels, beginBatt
   const now = () => setup.data.getState()
   const rememberedArmy = createOwnArmy()
   const myArmy = () => rememberedArmy(now())
-  /** A room that is joined again once this phone's list is there. */
+  /** The room to rejoin once this phone has its list. */
   const rejoining = createStore<{ code?: string }>(() => ({}))
   let hasRestored = false
   let announcedFirst = ''
@@ -176,7 +176,7 @@ export function createLinkedSetup(setup: SetupStore, client: Channels, beginBatt
     if (choices.firstTurn && first) room.announceFirstTurn(choices.firstTurn)
   }
 
-  // ---- A link that outlives the screen ----
+  // ---- The stored link ----
 
   function rejoinOnceReady(): void {
     const { code } = rejoining.getState()
@@ -217,7 +217,7 @@ export function createLinkedSetup(setup: SetupStore, client: Channels, beginBatt
     beginnings.forget()
   }
 
-  /** Each step looks at what there is, and changes only what differs. */
+  /** Each step compares first, and changes only what differs. */
   function settle(): void {
     bringOwn()
     rejoinOnceReady()
@@ -267,7 +267,7 @@ export function createLinkedSetup(setup: SetupStore, client: Channels, beginBatt
           setup.takeDraft()
           hasRestored = false
         }),
-        // Another window may have joined a room meanwhile.
+        // Another window may have joined a room in the meantime.
         onForeground(restoreLink),
         onWatchedEnd(tracked.end),
       ]

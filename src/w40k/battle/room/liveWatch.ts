@@ -13,7 +13,7 @@ import { WATCHING } from '../link/liveSync'
 import type { LiveState, Seat, TeamAction } from '../link/messages'
 import { asSeat, normalizeLiveState, sentByMe } from '../link/readers'
 
-/** Follows a battle that other phones track, without counting as one of them. */
+// Follows a battle that other phones track, without counting as one of them.
 
 const TICK_MS = 5000
 

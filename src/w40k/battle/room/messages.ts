@@ -2,7 +2,7 @@ import type { PhraseValue } from '@/i18n/phrase'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import type { LiveSetup, Seat } from '../link/messages'
 
-/** What phones of one table tell each other before the battle. "me" is always the player of the phone that sends. */
+// Messages between the phones at one table before the battle. "me" is always the player of the phone that sends.
 
 /** Another phone of a doubles battle. Its `team` is the creator's pair or the other one. */
 export interface RoomSeat {
@@ -18,7 +18,7 @@ export interface RoomSeat {
   partner?: SharedArmy
 }
 
-/** A line of what a player is asked to confirm: in English, and as phrases for a reader of any language. */
+/** A row of the proposal that a player is asked to confirm: in English, and as phrases that can be translated. */
 export interface SummaryRow {
   label: string
   value: string
@@ -32,7 +32,7 @@ export interface BeginProposal extends LiveSetup {
   id?: string
 }
 
-/** A proposal on the phone that is asked. */
+/** A proposal that this phone has received. */
 export interface IncomingProposal extends BeginProposal {
   from: string
   /** The sender has already begun the battle. */

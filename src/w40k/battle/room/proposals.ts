@@ -10,7 +10,7 @@ import { playedGameType, playedLayout, playedTwist, realCardsSwitch, type Setup 
 import type { BeginProposal, IncomingProposal } from './messages'
 import { lateSummary, proposalSummary } from './summary'
 
-/** Builds the proposal to begin a battle, and applies it on either phone. */
+// Builds the proposal to begin a battle, and applies it on either phone.
 
 /** How long a proposal counts as seen after the other phone last said so, which it does every few seconds. */
 export const SEEN_FRESH_MS = 9000
@@ -22,7 +22,7 @@ export const ANSWER_WAIT_MS = 25_000
 export const beginAnywayOffered = (waitOver: boolean, seenAt: number, now: number): boolean =>
   waitOver && !(seenAt > 0 && now - seenAt < SEEN_FRESH_MS)
 
-/** Undefined until it is settled who begins and who defends. */
+/** The proposal to begin this battle; undefined until it is settled who goes first and who defends. */
 export function buildProposal(setup: Setup): BeginProposal | undefined {
   const { choices, list, myName } = setup
   const { firstTurn, defender } = choices
@@ -91,8 +91,8 @@ export const withProposalOf = ({ choices, list }: Setup, theirs: LiveSetup): Set
   withTheirDisposition({ choices: withTerms(choices, fromHere(theirs)), list }, theirs.disposition)
 
 /**
- * What this player still has to set before confirming. Pre-battle moves don't count: they are ticked beside the
- * proposal.
+ * The first thing that this player still has to set before confirming. Pre-battle moves don't count: they are ticked
+ * beside the proposal.
  */
 export const needBeforeConfirming = (setup: Setup, theirs: LiveSetup): BeginNeed | undefined =>
   needExceptMoves({

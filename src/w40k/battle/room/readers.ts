@@ -9,7 +9,7 @@ import type { TableChoices } from '../setup/setup'
 import type { GameSize } from './gameSizes'
 import type { IncomingProposal, RoomSeat, SummaryRow } from './messages'
 
-/** Validates what other phones say in a room. Readers return a record that can be trusted, or undefined. */
+// Validates the messages from other phones in a room. Readers return a record that can be trusted, or undefined.
 
 const DONE_AT_MOST = 300
 const ID_LENGTH_AT_MOST = 300

@@ -5,7 +5,7 @@ import type { SetupChoices } from '../setup/choices'
 import { teamRoomCaps } from './doublesHandshake'
 import type { RoomSeat } from './messages'
 
-/** Sorts out the armies at a doubles table: some come from the seats in its room, others were entered by hand. */
+// Sorts out the armies at a doubles table: some come from the seats in its room, others were entered by hand.
 
 type TableArmies = Pick<SetupChoices, 'opponentArmy' | 'myPartnerArmy' | 'opponentPartnerArmy'>
 

@@ -9,7 +9,7 @@ import { opponentDetachments, opponentDisposition } from '../setup/opponent'
 import { type Setup, setupPlayRules } from '../setup/setup'
 import type { SummaryRow } from './messages'
 
-/** What a player reads before they confirm a battle, in words that each phone can say in its own language. */
+// Summarises a battle for the player who has to confirm it, as phrases that each phone shows in its own language.
 
 const game = (name: string): PhraseValue => ({ tg: name })
 const joined = (values: readonly PhraseValue[], join: string): PhraseValue => ({ list: [...values], join })
@@ -22,7 +22,7 @@ const row = (label: PhraseValue, value: PhraseValue): SummaryRow => ({
 
 const nameOr = (name: string | undefined, otherwise: PhraseValue): PhraseValue => name?.trim() || otherwise
 
-/** "Ana", or "Ana & Bo" */
+/** Names of a side's players, such as "Ana" or "Ana & Bo". */
 const sideOf = (names: readonly PhraseValue[]): PhraseValue =>
   names.length > 1 ? joined([joined(names.slice(0, -1), ', '), names.at(-1)!], ' & ') : names[0]!
 

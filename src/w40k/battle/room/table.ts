@@ -6,7 +6,7 @@ import { layoutShown, layoutsToChoose, playsInArena } from '../setup/battlefield
 import type { SetupChoices } from '../setup/choices'
 import { playedGameType, playedTwist, type Setup, setupPlayRules, type TableChoices } from '../setup/setup'
 
-/** Compares how two phones at one table have set up the battlefield. */
+// Compares how two phones at one table have set up the battlefield.
 
 interface Difference {
   mine: string
@@ -38,7 +38,7 @@ export const tableOf = (setup: Setup): TableChoices => ({
 export interface TableNote {
   text: string
   isClash: boolean
-  /** Sets this phone to what the other one is set to. */
+  /** The other phone's setting, with the choices that apply it here. */
   take?: { name: string; choices: Partial<SetupChoices> }
 }
 
@@ -66,7 +66,7 @@ function defenderNote(mine: Side | undefined, theirs: Side): TableNote | undefin
   }
 }
 
-/** Where the linked phones differ. Empty if the other phone doesn't share its table. */
+/** Notes on how the linked phones' tables differ. Empty if the other phone doesn't share its table. */
 export function tableNotes(setup: Setup): TableNote[] {
   const { choices, room, battle } = setup
   const theirs = room.phase === 'connected' && !battle ? room.theirTable : undefined

@@ -7,7 +7,7 @@ import type { BattleRoom } from './battleRoom'
 import type { BeginNegotiation } from './beginNegotiation'
 import { createLiveWatch, type Tracker } from './liveWatch'
 
-/** Lets the setup notice battles that already run in its room, and follows the one that a teammate tracks. */
+// Lets the setup notice battles that already run in its room, and follows the one that a teammate tracks.
 
 export const linkedSeat = ({ doubles, myRoomTeam }: SetupChoices): Seat | undefined =>
   doubles ? myRoomTeam : undefined

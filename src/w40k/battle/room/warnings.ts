@@ -5,7 +5,7 @@ import type { IncomingProposal } from './messages'
 import { withProposalOf } from './proposals'
 import { layoutDifference, twistDifference } from './table'
 
-/** What confirming a proposal would change on this phone, or leave as it is. */
+// Warns the player about what confirming a proposal would change on this phone, or leave as it is.
 
 interface Warning {
   /** Label of the proposal's row that differs from this phone's setup. */

@@ -57,7 +57,7 @@ export interface Play {
   limit?: UseLimit | 'phase'
 }
 
-/** What the pair can use now: its stratagems, and the rules to be reminded of. */
+/** The rows that the pair can use now: its stratagems, and rules as reminders. */
 export function playsOf(force: BattleForce, state: LiveState, position: WatchedPosition): Play[] {
   const { round, phase, ourTurn, firstTurnOurs } = position
   const turn: Side = ourTurn ? 'me' : 'opponent'

@@ -18,6 +18,6 @@ export function attachedUnits<U extends Attachable>(units: readonly U[]): U[][] 
   ])
 }
 
-/** "Captain + Intercessor Squad" */
+/** Names of the attached units, such as "Captain + Intercessor Squad". */
 export const attachedLabel = (units: readonly Attachable[]): string =>
   units.map(({ name }) => tg(name)).join(' + ')

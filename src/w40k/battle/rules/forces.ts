@@ -28,7 +28,7 @@ import { usedTwiceBy } from './rows/activations'
 import { rosterTriggeredCp, sharedArmyTriggeredCp, sheetsByName, type TeamScan } from './rows/cpSources'
 import { enhancementOf, fightsFirstMarks, fightsFirstRules, upgradeOf } from './rows/fightsFirst'
 
-/** Builds the force of each side, as the battle's rules read it, from the lists that are played. */
+// Builds the force of each side, as the battle's rules read it, from the lists that are played.
 
 // ---- One unit ----
 
@@ -216,7 +216,7 @@ const textIn = (record: object, field: string): string | undefined => {
   return typeof value === 'string' && value ? value : undefined
 }
 
-/** Which of the opponents' armies a received one replaces; `replaces` tells the earlier list's id and name. */
+/** Finds which of the opponents' armies a received one replaces. `replaces` contains the earlier list's id and name. */
 export function opponentSlotFor(
   { doubles, opponentArmy, opponentPartnerArmy: partner }: BattleSession,
   replaces: unknown,

@@ -82,7 +82,7 @@ export function undoEntry(ledger: Ledger, id: string, round: number): CpLogEntry
   if (entry.kind !== 'undo') {
     return pushCp(flagged(ledger, id, true), {
       side: entry.side,
-      // Never -0, which is 0 once it is stored or sent.
+      // Avoids -0, which would be 0 once it is stored or sent.
       delta: 0 - entry.delta,
       reason: `Undo: ${entry.reason}`,
       kind: 'undo',
@@ -119,7 +119,7 @@ export function cpTakeBack(ledger: Ledger, side: Side, round: number, sign: 1 | 
   return (fitting.findLast(({ kind }) => kind === 'manual') ?? fitting.at(-1))?.id
 }
 
-// ---- What else it records ----
+// ---- Other entries ----
 
 /** Writes the points of a round's primary mission; a round has one such entry. */
 export function pushPrimary(ledger: CpLogEntry[], entry: NewEntry): CpLogEntry[] {

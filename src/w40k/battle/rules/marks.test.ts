@@ -19,7 +19,7 @@ test.each<[string, string[], { name: string; uid?: string }, string[] | undefine
   ['the only one comes back', ['Captain'], { name: 'Captain', uid: 'c1' }, []],
   ['marks of other names stay', ['Tank::', 'Captain::'], { name: 'Captain' }, ['Tank::', 'Captain']],
   ['a name that the side has not', [], { name: 'Tank' }, undefined],
-])('marking a unit: %s', (_, marks, target, after) => {
+])('toggling a unit’s mark destroys or revives only that unit: %s', (_, marks, target, after) => {
   expect(toggleMark(marks, L, target)).toEqual(after)
 })
 
@@ -34,7 +34,7 @@ test.each<[string, string[], string[], string[]]>([
     ['Intercessors::u7::M', 'Intercessors::u8::M'],
   ],
   ['none of the name', ['Intercessors::u1::L', 'x::'], ['M', 'c7'], ['Intercessors::u1::L', 'x::']],
-])('marks on a changed list: %s', (_, marks, [list, ...uids], after) => {
+])('destroyed units stay marked when the list is replaced: %s', (_, marks, [list, ...uids], after) => {
   expect(carryMarks(marks, { from: L, to: sideInstances(units(list!, ...uids)) })).toEqual(after)
 })
 

@@ -14,7 +14,7 @@ import {
 } from '@/w40k/lists/unitMarks'
 import { unitChoiceLabels, withNickname } from './unitLabels'
 
-/** Marks of a side's destroyed units. The side may have two armies. */
+// Marks of a side's destroyed units. The side may have two armies.
 
 export type ListUnit = RosterUnit | SharedArmyUnit
 
@@ -136,7 +136,7 @@ export function markRowLabels(instances: readonly UnitInstance[]): Map<UnitMark,
   )
 }
 
-// ---- When a list gives way to another ----
+// ---- When a list is replaced ----
 
 export function sameArmyList(a: SharedArmy | undefined, b: SharedArmy | undefined): boolean {
   if (!a || !b) return a === b

@@ -6,7 +6,7 @@ import type { StatBlock } from '@/w40k/lists/stats/statBlocks'
 import { listsAgree, type MarkedUnit, markKey, markToken, parseMark } from '@/w40k/lists/unitMarks'
 import type { ModelLossMap } from '../records'
 
-/** Models that a side's units have lost, counted by loadout, which identifies the kind of model. */
+// Models that a side's units have lost, counted by loadout, which identifies the kind of model.
 
 const SEPARATOR = '||'
 const KEY_AT_MOST = 400
@@ -129,7 +129,7 @@ export function stepLoss(
   return { losses: next, allGone: standing(next, unit, rows, false).left === 0 }
 }
 
-// ---- What is left of weapons and models ----
+// ---- Remaining weapons and models ----
 
 const COPIES = /^(\d+)× /
 

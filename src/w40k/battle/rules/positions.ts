@@ -35,7 +35,7 @@ export const highWaterPatch = ({ round, activeTurn, phase }: BattlePosition): Se
 export const isBeyondHighWater = (session: BattleSession, position: BattlePosition): boolean =>
   positionIndex(position, session.firstTurn) > positionIndex(highWaterOf(session), session.firstTurn)
 
-/** The start of the turn that follows. */
+/** The start of the next turn. */
 export const turnAfter = ({ round, activeTurn }: BattlePosition, firstTurn: Side): BattlePosition => ({
   round: activeTurn === firstTurn ? round : round + 1,
   activeTurn: flip(activeTurn),
@@ -51,7 +51,7 @@ export function stepBack(position: BattlePosition, firstTurn: Side): BattlePosit
   return round <= 1 ? null : { round: round - 1, activeTurn: flip(firstTurn), phase: 'end' }
 }
 
-/** Earlier positions, nearest first. */
+/** Earlier positions, the latest first. */
 export function earlierPositions(
   position: BattlePosition,
   firstTurn: Side,

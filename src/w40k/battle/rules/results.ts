@@ -40,7 +40,7 @@ export function finalScores(session: BattleSession): BySide<number> {
 
 // ---- Battle points ----
 
-/** Divided between the two players by the margin of their scores. */
+/** Both players' battle points add up to this; the margin of their scores decides how they are divided. */
 export const BATTLE_POINTS_TOTAL = 20
 
 const finite = (value: unknown): number => (Number.isFinite(value) ? (value as number) : 0)
@@ -66,7 +66,7 @@ export function resultFromBattlePoints(mine: number, theirs: number): BattleResu
   return resultFromScores(me, opponent)
 }
 
-/** Who has won by these scores, or by a concession. */
+/** The result that follows from these scores, or from a concession. */
 export function resultOf(
   { conceded, battlePoints, eventId }: Pick<BattleSession, 'conceded' | 'battlePoints' | 'eventId'>,
   { me, opponent }: BySide<number>,

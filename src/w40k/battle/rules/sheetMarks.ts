@@ -4,7 +4,7 @@ import type { FamilyMember } from '@/w40k/lists/stats/familyRecords'
 import type { MarkedUnit } from '@/w40k/lists/unitMarks'
 import type { BattleSession } from '../records'
 
-/** How a datasheet that was opened in a battle reads and writes the marks of destroyed units. */
+// How a datasheet that was opened in a battle reads and writes the marks of destroyed units.
 
 /** Route parameters of the datasheet page. */
 export type SheetRoute = {

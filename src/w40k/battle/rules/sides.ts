@@ -1,13 +1,13 @@
 import type { Side } from '@/battle/sides'
 import { flip } from '@/battle/sides'
 
-/** Which side comes first on a screen, and whether two phones agree on who goes first. */
+// Which side comes first on a screen, and whether two phones agree on who goes first.
 
 /** The value if it names a side, otherwise undefined. */
 export const statedSide = (value: unknown): Side | undefined =>
   value === 'me' || value === 'opponent' ? value : undefined
 
-/** The side whose colour marks the turn; an earlier round belongs to no one's turn. */
+/** The side whose colour marks the turn. An earlier round, which is nobody's turn, gets the player's own. */
 export const turnColourSide = (turn: Side | undefined, earlierRound: boolean): Side =>
   turn === 'opponent' && !earlierRound ? 'opponent' : 'me'
 

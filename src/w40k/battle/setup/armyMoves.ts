@@ -37,7 +37,7 @@ export interface ArmyMove {
   unit: string
   /** Attached units, which move with it. */
   riders: string[]
-  /** What allows the move. */
+  /** The ability or rule that allows the move. */
   ability: string
 }
 

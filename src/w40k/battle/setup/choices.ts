@@ -53,7 +53,7 @@ export function initialChoices(draft: SetupDraft | null, active: Roster | null):
   }
 }
 
-// ---- Choices that bring others with them ----
+// ---- Choices that change others ----
 
 /** Chooses a list, which also sets the size and the type of the game. */
 export const withList = (choices: SetupChoices, roster: Roster): SetupChoices => ({

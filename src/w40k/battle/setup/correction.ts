@@ -18,7 +18,7 @@ import { myDisposition, primaryMissions } from './missions'
 import { opponentArmyAtBegin, opponentBox, opponentDetachments, opponentDisposition } from './opponent'
 import { playedGameType, playedTwist, realCardsSwitch, type Setup } from './setup'
 
-/** Finds where the setup differs from the running battle. */
+// Finds where the setup differs from the running battle.
 
 export interface Correction extends SetupChange {
   /** Descriptions of the changes, for the player. */
@@ -271,7 +271,10 @@ function realCards({ setup, session }: Both): Part | undefined {
   )
 }
 
-/** In the order in which players read the changes. The secondary mode and the Fixed missions can't be corrected. */
+/**
+ * The parts of a correction, in the order in which players read them. The secondary mode and the Fixed missions can't
+ * be corrected.
+ */
 const PARTS = [
   ownList,
   ownPaint,
@@ -302,7 +305,7 @@ const patrolsOf = (setup: Setup, list: Roster): SessionPatch =>
       }
     : {}
 
-/** Undefined if the battle matches the setup. */
+/** The correction that makes the battle match the setup; undefined if it already does. */
 export function correctionOf(setup: Setup): Correction | undefined {
   const { battle: session, list, choices } = setup
   if (!session || !list) return undefined

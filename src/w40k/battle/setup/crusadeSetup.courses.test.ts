@@ -25,7 +25,7 @@ const listWith = (id: string, honours: number) =>
 
 interface Table {
   store: ReturnType<typeof createSetupStore>
-  /** By list. */
+  /** Number of honours in each list. */
   honours: Record<string, number>
   picked: string
   /** The opponent's Crusade points: as their army has them, and as the player has set them since. */

@@ -56,7 +56,7 @@ test('Mirrored World leaves both missions as they are until the shared one is pi
   })
 })
 
-test('the dispositions decide the layouts, and a pairing shows some until both are known', () => {
+test('the dispositions decide the layouts, and until both are known, a picked pairing does', () => {
   expect(layoutsToChoose(setup())).toEqual([])
   expect(layoutsToChoose(setup(), 'TH-PF').map(({ m }) => m.join('-'))).toContain('TH-PF')
   const paired = layoutsToChoose(setup({ opponentDisposition: 'Disruption' }), 'TH-PF')

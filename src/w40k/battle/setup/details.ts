@@ -5,7 +5,7 @@ import { gameSizeOnSwitch } from '../rules/formats/doubles'
 import type { SetupChoices } from './choices'
 import type { Setup } from './setup'
 
-/** The game's format and the missions that are fixed for a whole battle. */
+// The game's format and the missions that are fixed for a whole battle.
 
 export function withDoubles({ choices, list }: Setup, doubles: boolean): SetupChoices {
   if (doubles === (choices.doubles === true)) return choices

@@ -10,7 +10,7 @@ import { kotcTableOf } from '../rules/formats/kotcBattle'
 import { sameArmyList } from '../rules/marks'
 import type { SetupChoices } from './choices'
 
-/** While a battle runs, the setup shows it and keeps following it. */
+// While a battle runs, the setup shows it and keeps following it.
 
 /** The battle's setup as choices. Other players' armies and the first turn are handled separately. */
 function setupFromSession(battle: BattleSession) {

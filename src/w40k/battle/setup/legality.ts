@@ -21,7 +21,7 @@ import { opponentBox, opponentDetachments, opponentDisposition } from './opponen
 import { pairOf } from './pairs'
 import { playedGameType, type Setup } from './setup'
 
-/** Whether armies are legal for the game that is set up. */
+// Whether armies are legal for the game that is set up.
 
 type Finding = Pick<ValidationIssue, 'message' | 'detail'> & Partial<Pick<ValidationIssue, 'id'>>
 
@@ -35,7 +35,7 @@ interface Legality {
 
 export interface ArmyLegality extends Legality {
   side: Side
-  /** Whose army it is. */
+  /** Whose army it is, such as "Your army". */
   who: string
   listName: string
   limit: number

@@ -10,7 +10,7 @@ import { detachmentPoints } from '../rules/formats/twistPoints'
 import { opponentBox, opponentDetachments, opponentDisposition } from './opponent'
 import { playedGameType, playedTwist, type Setup } from './setup'
 
-/** The primary missions follow from what both sides bring. */
+// Works out the primary missions from what both sides bring.
 
 export function myDispositionChoices({ choices, list }: Pick<Setup, 'choices' | 'list'>): string[] {
   const partners = choices.doubles ? choices.myPartnerArmy?.disposition : undefined

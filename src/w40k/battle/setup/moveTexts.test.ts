@@ -11,7 +11,7 @@ import {
   unitScouts,
 } from './moveTexts'
 
-/** Moves are found by fixed phrases in the texts of rules, so a reworded text could lose its move unnoticed. */
+// Moves are found by fixed phrases in the texts of rules, so a reworded text could lose its move unnoticed.
 
 const rulesOf = ({ units, detachments = [], armyRules = [] }: Faction) => [
   ...units.flatMap(({ name: of, abilities }) =>

@@ -10,7 +10,7 @@ import { IDLE_ROOM, type Setup } from './setup'
 
 const marines = (units: RosterUnit[], more: Partial<Roster> = {}) =>
   list(units, { id: 'mine', factionId: 'space-marines', factionName: 'Space Marines', ...more })
-/** Each leads the next one. */
+/** An army list in which each unit leads the next one. */
 const led = (units: string[]) =>
   marines(units.map((uid, at) => entry(uid, { attachedToUid: units[at + 1], nickname: `Unit ${at}` })))
 

@@ -8,7 +8,7 @@ import { type ArmyMove, armyMoves, type MoveKind } from './armyMoves'
 import type { SetupChoices } from './choices'
 import { type Setup, setupPlayRules } from './setup'
 
-/** The moves of all armies before the first turn, in the order in which the players make them. */
+// The moves of all armies before the first turn, in the order in which the players make them.
 
 export interface PreBattleMove extends Omit<ArmyMove, 'key'> {
   /** The same on every phone at the table. */
@@ -54,7 +54,7 @@ export function preBattleMoves({ choices, list, battle }: Setup): PreBattleMove[
   return separateSides(moves, choices.myRoomTeam)
 }
 
-// ---- Orders ----
+// ---- The order of moves ----
 
 /** All moves of one player, then all of the other. */
 const sideBySide = (moves: readonly PreBattleMove[], first: Side = 'me'): PreBattleMove[] =>
@@ -112,18 +112,18 @@ export function withMoveTicked({ choices }: Setup, id: string): SetupChoices {
   return { ...choices, prepDone: next.length ? next : undefined }
 }
 
-/** In the order in which they are made. */
+/** All moves, in the order in which they are made. */
 export function movesInOrder(setup: Setup): PreBattleMove[] {
   const { formations, deploy, redeploy, afterFirstTurn } = moveOrders(setup)
   return [...formations, ...deploy, ...redeploy, ...afterFirstTurn]
 }
 
-/** What the player of this phone still has to tick. */
+/** The moves that the player of this phone still has to tick. */
 export const ownMovesLeft = (setup: Setup): PreBattleMove[] =>
   preBattleMoves(setup).filter((move) => canTick(setup, move) && !setup.choices.prepDone?.includes(move.id))
 
 export const hasMovesLeft = (setup: Setup): boolean => ownMovesLeft(setup).length > 0
 
-/** "Boyz + Warboss" */
+/** The units that move together, such as "Boyz + Warboss". */
 export const movingUnits = ({ unit, riders }: PreBattleMove): string =>
   [unit, ...riders].map((name) => tg(name)).join(' + ')

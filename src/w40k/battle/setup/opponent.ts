@@ -17,7 +17,7 @@ import { playedGameType, type Setup, setupPlayRules } from './setup'
 
 type ListAndChoices = Pick<Setup, 'choices' | 'list'>
 
-/** The opponent as the battle will know them, from an army that was received or from what was entered by hand. */
+// The opponent as the battle will know them, from an army that was received or from what was entered by hand.
 
 export const opponentDetachments = ({ opponentDetachments: chosen, opponentArmy }: SetupChoices): string[] =>
   chosen.length ? chosen : (opponentArmy?.detachments ?? [])

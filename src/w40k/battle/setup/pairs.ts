@@ -17,7 +17,7 @@ import type { SetupChoices } from './choices'
 import { opponentArmyAtBegin } from './opponent'
 import type { Setup } from './setup'
 
-/** The two armies of each side in a doubles battle. */
+// The two armies of each side in a doubles battle.
 
 /** The player's list as a shared army, which can be paired with another one. */
 const armyOfList = memoByRecord((list: NonNullable<Setup['list']>): SharedArmy => rosterToShared(list))
@@ -62,7 +62,7 @@ export function warlordOwner(pair: readonly SharedArmy[], side: Side, { list }: 
   return army?.displayName ?? (army && tg(army.name)) ?? (side === 'me' ? tr('Your partner') : tr('Opponent'))
 }
 
-/** What keeps the player's pair from being one legal force. */
+/** The issues that keep the player's pair from being one legal force. */
 export function musterIssues(
   pair: readonly SharedArmy[],
   { teamDisposition, teamWarlord: chosen }: Pick<SetupChoices, 'teamDisposition' | 'teamWarlord'>,

@@ -46,7 +46,7 @@ const lacksSecondaries = withCards(
 
 const clashes: Test = (setup) => playedFirstTurn(setup).clash !== undefined
 
-/** What may still be missing for the opponent, in the order of the note that lists it. */
+/** Details of the opponent that may still be missing, in the order in which the note lists them. */
 const OPPONENT_LACKS = [
   {
     word: trk('name'),
@@ -83,7 +83,7 @@ export interface BeginNeed {
   isTyped?: boolean
 }
 
-/** In the order in which they are shown to the player. */
+/** Everything that can keep a battle from beginning, in the order in which it is shown to the player. */
 const NEEDS: readonly (BeginNeed & { missing: Test })[] = [
   { label: trk('Resolve First Turn'), step: 'first-turn', missing: clashes },
   { label: trk('Select an army'), step: 'muster', missing: lacksList },
@@ -115,7 +115,7 @@ export const beginNeed = (setup: Setup): BeginNeed | undefined => NEEDS.find(({ 
 export const needExceptMoves = (setup: Setup): BeginNeed | undefined =>
   NEEDS.find(({ missing }) => missing !== hasMovesLeft && missing(setup))
 
-/** What has to be set in the chosen list itself, as texts for `tr`. */
+/** The details missing in the chosen list itself, as texts for `tr`. */
 export const listLacks = (setup: Setup): string[] => [
   ...(lacksDetachment(setup) ? [trk('detachment')] : []),
   ...(lacksDisposition(setup) ? [trk('disposition')] : []),
@@ -147,5 +147,5 @@ const DONE: Record<StepKey, Test> = {
   'first-turn': (setup) => setup.choices.firstTurn !== undefined && !clashes(setup),
 }
 
-/** Only shown as a mark; the player can go on without it. */
+/** Whether the step is done. Only shown as a mark; the player can go on without it. */
 export const stepDone = (setup: Setup, step: StepKey): boolean => DONE[step](setup)

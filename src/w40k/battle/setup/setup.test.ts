@@ -24,7 +24,7 @@ const mine = list([entry('boyz')], {
 
 const [theirs] = getFactionData('11e', 'necrons')!.detachments!
 
-/** Both sides and the turn order are settled. */
+/** Choices in which both sides and the turn order are settled. */
 const whole: Partial<SetupChoices> = {
   opponentName: 'Ana',
   opponentFactionId: 'necrons',
@@ -50,21 +50,24 @@ const begun = (choices: Partial<SetupChoices>) =>
 test.each([
   ['me', { hand: 2, deck: 16, oppHand: 0, oppDeck: 18 }],
   ['opponent', { hand: 0, deck: 18, oppHand: 2, oppDeck: 16 }],
-] as const)('who begins holds cards, and both have their first points: %s', (firstTurn, expected) => {
-  const session = begun({ firstTurn })
-  expect({
-    hand: session.secondaries?.length,
-    deck: session.deck?.length,
-    oppHand: session.oppSecondaries?.length,
-    oppDeck: session.oppDeck?.length,
-  }).toEqual(expected)
-  expect(session.secondaryEvents.map(({ side, roundDrawn }) => [side, roundDrawn])).toEqual([
-    [firstTurn, 1],
-    [firstTurn, 1],
-  ])
-  expect(ledgerSummary(session.cpLog)).toBe('me +1, opponent +1')
-  expect(session).toMatchObject({ round: 1, phase: 'command', activeTurn: firstTurn, rosterId: 'mine' })
-})
+] as const)(
+  'only the side that goes first holds cards, and both sides have their first command point: %s',
+  (firstTurn, expected) => {
+    const session = begun({ firstTurn })
+    expect({
+      hand: session.secondaries?.length,
+      deck: session.deck?.length,
+      oppHand: session.oppSecondaries?.length,
+      oppDeck: session.oppDeck?.length,
+    }).toEqual(expected)
+    expect(session.secondaryEvents.map(({ side, roundDrawn }) => [side, roundDrawn])).toEqual([
+      [firstTurn, 1],
+      [firstTurn, 1],
+    ])
+    expect(ledgerSummary(session.cpLog)).toBe('me +1, opponent +1')
+    expect(session).toMatchObject({ round: 1, phase: 'command', activeTurn: firstTurn, rosterId: 'mine' })
+  },
+)
 
 test('each side’s choice to draw physical cards is stored, even if only the player does', () => {
   expect(begun({ manualDraws: true, oppManualDraws: false })).toMatchObject({
@@ -88,7 +91,7 @@ test('fixed missions are the chosen ones, and the opponent may play the other mo
   expect(session.oppDeck).toHaveLength(18)
 })
 
-test('a linked phone keeps no cards for the other side, and an event goes before a tournament', () => {
+test('a linked phone keeps no cards for the other side, and a battle at an event doesn’t count for a tournament', () => {
   const tournament = { id: 't', name: 'Cup', rounds: 3, round: 1 }
   const session = begun({ linkedCode: 'R', oppMode: 'fixed', eventId: 'e', tournament })
   expect(session).toMatchObject({ roomCode: 'R', linkRoomCode: 'R', eventId: 'e' })
@@ -118,7 +121,7 @@ test.each<[string, Partial<SetupChoices>, Partial<Setup>, string, string]>([
   expect(beginNeed(now)).toMatchObject({ label, step })
 })
 
-test('nothing is missing once all is settled; a running battle owes no twist', () => {
+test('nothing is missing once all is settled, and a running battle needs no twist', () => {
   expect(beginNeed(setup())).toBeUndefined()
   expect(beginNeed(setup({ ...whole, gameType: 'kotc' }, { battle: battle() }))).toBeUndefined()
   expect(stepsFor(undefined).every(({ key }) => stepDone(setup(), key))).toBe(true)

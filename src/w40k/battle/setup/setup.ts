@@ -24,7 +24,7 @@ export interface TableChoices {
   defender?: Side
 }
 
-/** What the phones around the table have told each other. */
+/** Data that this phone has received from the others at the table. */
 export interface BattleRoom {
   phase: 'idle' | 'waiting' | 'connected'
   /** Who goes first, from the other phone's point of view. */
@@ -36,7 +36,7 @@ export interface BattleRoom {
 
 export const IDLE_ROOM: BattleRoom = { phase: 'idle' }
 
-/** A battle that is being set up: the choices, and what else the rules of the setup read. */
+/** A battle that is being set up: the choices, and the other data that the setup's rules depend on. */
 export interface Setup {
   choices: SetupChoices
   /** The chosen list. */

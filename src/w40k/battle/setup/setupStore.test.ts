@@ -75,13 +75,16 @@ test.each([
   [run(2), run(1), 'Run'],
   [run(1), run(1), undefined],
   [{}, run(1), undefined],
-])('set up: %j; running: %j; the game that waits: %s', (draft, running, name) => {
-  setSetupDraft(draft)
-  const store = createSetupStore(around({ battle: battle(running) }))
-  expect(waitingEventName(store.data.getState())).toBe(name)
-})
+])(
+  'while another battle runs, the setup names the event or tournament whose game has to wait: %j, %j, %s',
+  (draft, running, name) => {
+    setSetupDraft(draft)
+    const store = createSetupStore(around({ battle: battle(running) }))
+    expect(waitingEventName(store.data.getState())).toBe(name)
+  },
+)
 
-test('a Crusade army gets a record, whose blessings go if either army’s Crusade points change', () => {
+test('a Crusade army picks agendas and blessings, and loses its blessings if either army’s Crusade points change', () => {
   const force = { ...lists[0]!, crusade: crusadeForce() }
   const withForce = (active: Roster) => around({ lists: { active, getRoster: () => active } })
   const store = createSetupStore(withForce(force))

@@ -61,14 +61,14 @@ export function createSetupStore(first: Surroundings) {
     },
     /** Call when another window has changed and stored the draft, maybe to correct a running battle. */
     takeDraft: (): void => data.setState(getSetupDraft() ? setupWith(stored()) : begun(), true),
-    /** To be called when the lists, the running battle or the preferences have changed. */
+    /** Call when the lists, the running battle or the preferences have changed. */
     surround(next: Surroundings): void {
       if (next === surroundings) return
       const before = surroundings
       surroundings = next
       show(followed(data.getState().choices, before))
     },
-    /** Takes in the latest news from the other phones at the table. */
+    /** Updates what the other phones at the table have told this one. */
     hearRoom(next: BattleRoom): void {
       room = next
       show(data.getState().choices)

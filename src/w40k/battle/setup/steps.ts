@@ -1,7 +1,7 @@
 import { trk } from '@/i18n/tr'
 import type { GameType } from '../records'
 
-/** The steps of the setup. All texts go through `tr`. */
+// The steps of the setup. All texts go through `tr`.
 
 export type StepKey =
   'size' | 'muster' | 'mission' | 'battlefield' | 'attacker' | 'secondaries' | 'first-turn'
@@ -21,7 +21,7 @@ export type PanelKey =
 export interface SetupStep {
   key: StepKey
   title: string
-  /** For the button that leads here. */
+  /** The step's name on the button that leads to it. */
   short: string
   blurb: string
   panels: readonly PanelKey[]
@@ -130,7 +130,7 @@ export function stepIn(steps: readonly SetupStep[], key: StepKey): SetupStep {
   return steps.find((step) => following.includes(step.key)) ?? steps.at(-1)!
 }
 
-/** "Heading: what to do" */
+/** The steps before the first turn, each as "Heading: what to do". */
 export const BEFORE_FIRST_TURN: readonly string[] = [
   trk(
     'Declare battle formations: say which units start in Strategic Reserves, and which will arrive by Deep Strike.',

@@ -45,7 +45,7 @@ test.each<[string, Partial<BattleSession>, object]>([
     { doubles: true, myPartnerName: 'Ben' },
     { myName: 'You & Ben' },
   ],
-])('the record of a battle: %s', (_, fields, record) => {
+])('a battle is recorded as it was played: %s', (_, fields, record) => {
   expect(recordFromSession(battle(fields))).toMatchObject(record)
 })
 

@@ -133,7 +133,7 @@ export function recordFromSession(session: BattleSession): NewRecord {
   }
 }
 
-/** The player's list as it is now. A record can do without it. */
+/** The player's list as it is now, for the record; empty if it can't be converted. */
 export function listAsPlayed(
   roster: Roster | undefined,
 ): Pick<BattleRecord, 'myList' | 'myListCode' | 'myUnits'> {
@@ -153,8 +153,8 @@ export function listAsPlayed(
 }
 
 /**
- * What stays in the record of a battle that was resumed and has ended again: its date, the list as it was played (it
- * may have been changed for the next battle since), and what was changed in the log.
+ * The fields that stay in the record of a battle that was resumed and has ended again: its date, the list as it was
+ * played (it may have been changed for the next battle since), and what was changed in the log.
  */
 export function keptFromLog(record: BattleRecord, next: NewRecord): Partial<BattleRecord> {
   const { date, tournament, clock, opponentListAdded } = record

@@ -24,7 +24,7 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-/** Starts the app. One that the test had running before is as good as killed. */
+/** Starts the app. If the test has started it before, that earlier run counts as killed. */
 async function start(storage: MemoryStore, identity = 'anon') {
   for (const stop of stops.splice(0)) stop()
   const store = createBattleStore(storage)
@@ -104,7 +104,7 @@ test('undo steps that belong to a different text of the battle are ignored', asy
 })
 
 test.each(['quorvel.battles.v1:anon', SESSION])(
-  'while %s cannot be read, a battle is played and ended, and nothing is lost',
+  'if %s can’t be read, a battle can still be played and ended, and nothing is lost',
   async (key) => {
     const device = createMemoryStore()
     const first = await start(device)

@@ -113,8 +113,8 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
   }
 
   /**
-   * Ends the battle, records it and returns the record's id. Both are stored together: if the device refuses, the
-   * battle is back after the next start. Undefined if no record could be made; the battle then goes on.
+   * Ends the battle, records it and returns the record's id. Both are stored together: if storing fails, the battle is
+   * still there after a restart. Undefined if no record could be made; the battle then goes on.
    */
   function endSession(patch: SessionPatch = {}, roster?: Roster): string | undefined {
     running.catchUp()

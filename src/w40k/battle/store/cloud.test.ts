@@ -100,7 +100,7 @@ test('a game named and corrected on one phone and given notes on the other keeps
     expect(listAddedAfterGame(getBattle(id)!)).toBe(true)
   }
 
-  // A phone that only names the game brings no older notes back.
+  // A phone that only renames the game doesn't bring back older notes.
   b.signOut()
   b.updateBattle(id, { title: 'The Final', notes: both })
   a.updateBattle(id, { notes: 'a draw in the end' })
@@ -108,7 +108,7 @@ test('a game named and corrected on one phone and given notes on the other keeps
   b.signIn()
   await eventually(b.log).toEqual({ X: 'a draw in the end' })
 
-  // Neither does one that had read the notes while they were still being typed.
+  // Nor does a phone that had read the notes while they were still being typed.
   b.signOut()
   b.updateBattle(id, { title: 'The Last' })
   for (const notes of ['a draw in the end, or so', 'a draw']) a.updateBattle(id, { notes })

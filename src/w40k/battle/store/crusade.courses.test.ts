@@ -60,9 +60,9 @@ type Store = Awaited<ReturnType<typeof account.begin>>['apps'][number]['store']
 
 interface Table extends Account<Store> {
   deeds: number
-  /** By battle, the units that fought it. */
+  /** The units that fought each battle. */
   fought: Map<string, string[]>
-  /** By the entry in the force's log, the experience that each unit gained. */
+  /** The experience that each unit gained, by entry in the force's log. */
   gains: Map<string, Record<string, number>>
   /** Honours that must still be there at the end. */
   honours: Set<string>
@@ -229,7 +229,7 @@ const correctsRecord = doing(({ store }, { deleted }, chance) => {
   return `corrects ${record.id} to a ${result}`
 })
 
-/** What the app does by itself while the force's page is open. */
+/** Does what the app does by itself while the force's page is open. */
 function look({ store }: App<Store>): void {
   const { battles, session } = store.now()
   store.settleCrusadeResults(FORCE, (id) => battles.find((record) => record.id === id)?.result)
@@ -241,7 +241,7 @@ const looks = doing((app) => {
   return 'looks at the force'
 })
 
-// ---- What holds ----
+// ---- Checks ----
 
 /** The force must match its own log, with the results that the battle log has now. */
 function expectForce({ units, crusade, pointsLimit }: CrusadeList, { gains }: Table, { getBattle }: Store) {

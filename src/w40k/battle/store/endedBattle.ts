@@ -7,7 +7,7 @@ import { ANON } from '@/sync/signedOut'
 import type { BattleSession } from '../records'
 import { readBattle, sessionText } from './sessionText'
 
-/** The battle that ended last, in its state before the end, so that the player can undo the end. */
+// The battle that ended last, in its state before the end, so that the player can undo the end.
 
 interface EndedBattle {
   /** The id of its record. */

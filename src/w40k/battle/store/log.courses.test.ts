@@ -7,7 +7,7 @@ import type { BattleStore } from './battleStore'
 interface Table extends Account<BattleStore> {
   /** Counter that makes every entry unique. */
   entries: number
-  /** By record id. */
+  /** Games by record id. */
   games: Map<string, Game>
   /** Some devices may not know of the deletion yet: whether their changes count depends on the clocks. */
   deleted: Set<string>

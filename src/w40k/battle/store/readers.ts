@@ -14,7 +14,7 @@ import { type BySide, isSide } from '@/battle/sides'
 import { isPhaseId } from '@/w40k/data/phases'
 import type { BattleSession, TournamentTag } from '../records'
 
-/** Readers for stored battles. Each returns a value of the right type, or a harmless default. */
+// Readers for stored battles. Each returns a value of the right type, or a harmless default.
 
 const ROUNDS = 5
 

@@ -11,10 +11,8 @@ import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import type { FriendListSource } from '@/w40k/sharing/friendLists'
 import type { BattleCrusade, GameType, LayoutLetter, SecondaryMode, TournamentTag, UnitRef } from '../records'
 
-/**
- * What the player has chosen for the next battle. It survives a restart of the app; after 12 hours, only the link to a
- * room is left.
- */
+// The player's choices for the next battle. They survive a restart of the app; after 12 hours, only the link to a room
+// is left.
 
 export interface SetupDraft {
   army?: { id: string; name: string; factionId: string }
@@ -181,7 +179,7 @@ async function readStored(): Promise<void> {
     if (comesAlong) queue.put(ANON_KEY, null)
     const stored = asRecord(JSON.parse((comesAlong ? signedOut : text) || 'null'))
     const before = stored ? stillMeant(stored) : null
-    // The player may have begun to choose meanwhile.
+    // The player may already have begun to choose.
     if (draft) draft = keepingLink(draft, before)
     else {
       draft = before

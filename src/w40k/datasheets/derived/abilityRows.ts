@@ -4,7 +4,7 @@ import { FNP_NAME, INVULN_NAME, QUALIFIER } from '@/w40k/lists/stats/saves'
 import type { ExtraRow } from '../ruleScopes'
 import { ABILITY_BANDS, type AbilityBand, type AbilityRow } from './records'
 
-/** Puts the rows of a sheet in the order in which players look for them. */
+// Puts the rows of a sheet in the order in which players look for them.
 
 type Innate = Pick<DatasheetAbility, 'name' | 'description' | 'section'>
 
@@ -15,7 +15,9 @@ export const PLUNGING_FIRE: Innate = {
     'While a visible enemy unit is within 12" with one or more of its models on ground level, each ranged attack a model in this unit makes against it improves the Ballistic Skill of that attack by 1.',
 }
 
-/** "Scouts" also matches `Scouts 6"`, and "Damaged" matches "Damaged: 1-5 wounds remaining". */
+/**
+ * Also matches names with a value: "scouts" matches `Scouts 6"`, and "damaged" matches "Damaged: 1-5 wounds remaining".
+ */
 const matchAny =
   (...names: string[]) =>
   (name: string): boolean => {

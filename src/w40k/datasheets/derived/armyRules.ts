@@ -2,9 +2,9 @@ import type { ArmyRule, Datasheet, Faction } from '@/w40k/data/records'
 import { memoByRecord } from '@/w40k/lists/memo'
 import { carriesRuleAbility, type ExtraRow } from '../ruleScopes'
 
-/** Adds army rules to the datasheets that have them. */
+// Adds army rules to the datasheets that have them.
 
-/** Whether the faction's cards print its army rules. If so, a card that leaves one out doesn't have it. */
+/** Whether the faction's cards print its army rules. If so, a unit whose card leaves a rule out doesn't have it. */
 const cardsPrintThem = memoByRecord((faction: Faction): boolean =>
   (faction.armyRules ?? []).some((rule) =>
     faction.units.some((datasheet) => carriesRuleAbility(datasheet.abilities, rule.name)),

@@ -19,7 +19,7 @@ function deepFreeze<T>(value: T): T {
   return value
 }
 
-/** Each card once: factions of one family share many. */
+/** All datasheets, each once: related factions share many. */
 function* datasheets(): Generator<{ faction: Faction; unit: Datasheet }> {
   const seen = new Set<string>()
   for (const faction of getEditionFactions('11e')) {
@@ -184,7 +184,7 @@ test.each([
     2,
   ],
   ['space-marines', 'Gladius Task Force', 'imperial-knights', 'armiger-warglaive', undefined, undefined, 0],
-  // It gives keywords only to the army's own vehicles.
+  // This detachment gives keywords only to the army's own vehicles.
   [
     'chaos-space-marines',
     'Cult of the Arkifane',

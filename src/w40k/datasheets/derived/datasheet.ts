@@ -74,7 +74,7 @@ const profileOf = (gathered: Gathered): SheetProfile => {
   }
 }
 
-/** Only what list rows show of a datasheet, since they need it for a whole army at once. */
+/** Derives only what list rows show of a datasheet, since they need it for a whole army at once. */
 export const deriveProfile = (input: SheetInput): SheetProfile => profileOf(gather(input))
 
 /** Everything that one datasheet shows in its place: browsed, in a list, or in a battle. */
@@ -115,7 +115,7 @@ export function deriveDatasheet(input: SheetInput): DerivedSheet {
 }
 
 interface Held {
-  /** The faction that these come from. */
+  /** The faction that the Enhancement and the Upgrade come from. */
   faction?: Faction
   enhancement?: { item: Enhancement; kind: EnhancementKind }
   upgrade?: { item: Enhancement; kind: EnhancementKind }
@@ -165,7 +165,7 @@ function extraKeywords(place: SheetContext, twist: Twist | undefined): string[] 
   return withoutKeywords(gained, withoutKeywords(place.input.unit.keywords, place.lost))
 }
 
-/** The weapon keywords that the unit's own changes give, with the datasheet that holds their source. */
+/** Weapon keywords that the unit is granted, each with the name of the unit that their source belongs to. */
 function ownGrants({ input, asked }: SheetContext): WeaponKeywordGrant[] {
   const { unit, rosterUnit, family } = input
   const own = [rosterUnit?.enhancementName, rosterUnit?.upgradeName]

@@ -20,10 +20,8 @@ import type {
 import type { StatBlock } from '@/w40k/lists/stats/statBlocks'
 import type { BuffedWeapon } from '@/w40k/lists/stats/weaponBuffs'
 
-/**
- * What a datasheet shows, given its place in a list, the units attached to it and the running battle. `deriveUnitView`
- * returns the whole view; each member of the view has its own `DerivedSheet`.
- */
+// What a datasheet shows, given its place in a list, the units attached to it and the running battle. `deriveUnitView`
+// returns the whole view; each member of the view has its own `DerivedSheet`.
 
 /** The order in which a sheet shows its rows: the unit's own rules, those of army and detachment, core abilities. */
 export const ABILITY_BANDS = ['own', 'rules', 'core'] as const
@@ -36,7 +34,7 @@ export interface AbilityRow {
   description: string
   /** Where the row comes from ("Army", "Detachment", "Wargear" …), or the card's heading over it. */
   tag?: string
-  /** Holds for single models only, not for the unit. */
+  /** Applies only to some of the unit's models. */
   modelsOnly?: true
   band: AbilityBand
 }
@@ -82,7 +80,7 @@ export interface BattleChoice {
   weaponScope?: StatMod['weaponScope']
   /** Affects all models of an attached unit if one of its members is in `scope`. */
   ofUnits?: boolean
-  /** A further change to weapons in these units, and of everyone attached to them. */
+  /** A further change to the weapons of these units and of everyone attached to them. */
   besides?: { appliesTo: UnitScope; weaponDelta: StatMod['weaponDelta'] }
 }
 
@@ -142,7 +140,10 @@ export interface UnitViewInput extends BattleInputs {
   unit: Datasheet
   roster?: Roster
   rosterUnit?: RosterUnit
-  /** The marks of the side's destroyed units, and the id of the list that they name for this army. */
+  /**
+   * `destroyed`: the marks of the side's destroyed units. `destroyedList`: the id under which they name this army's
+   * list.
+   */
   destroyed?: readonly string[]
   destroyedList?: string
   /** The unit is on the battlefield: in a running battle, as the opponent's, or because a rule put it there. */

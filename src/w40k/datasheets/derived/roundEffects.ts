@@ -2,7 +2,7 @@ import { norm } from '@/basics/names'
 import type { WeaponKind } from '@/w40k/data/records'
 import type { GivenKeyword } from './records'
 
-/** Rules that change with the battle round. */
+// Rules that change with the battle round.
 
 interface AuraEffect {
   gateAbility: string
@@ -19,7 +19,7 @@ interface WeaponKeywordEffect {
   weaponKind: WeaponKind
   subject: string
   rounds: readonly number[]
-  /** Holds in these rounds instead while the unit has the Enhancement. */
+  /** If the unit has this Enhancement, the keyword applies in these rounds instead. */
   earlyEnhancement?: { name: string; rounds: readonly number[] }
 }
 

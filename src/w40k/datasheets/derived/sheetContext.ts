@@ -10,7 +10,7 @@ import { chosenDetachments } from '@/w40k/lists/rules/roles'
 import type { SheetUnit } from '@/w40k/lists/stats/unitMods'
 import type { SheetInput } from './records'
 
-/** A datasheet in its place: what the list, the loadout and the attached units make of it. */
+/** A datasheet, and how its list, its loadout and the attached units change it. */
 export interface SheetContext {
   input: SheetInput
   faction?: Faction
@@ -40,7 +40,10 @@ function keywordChanges({ unit, roster, rosterUnit, family }: SheetInput) {
   return { gained: gains, lost: losses }
 }
 
-/** The detachment that brings the ally in, reduced to what names the ally's units: the rest is for the army's own. */
+/**
+ * The detachment that brings the ally in, with only the rules and stratagems that name the ally's units: the others are
+ * for the army's own.
+ */
 export function admittingDetachments(roster: Roster, ally: string): Detachment[] {
   const isOwn = admittingRule(roster, ally)?.ownKeywords !== undefined
   const scoped = ({ appliesTo }: { appliesTo?: UnitScope }) => isOwn || appliesTo !== undefined

@@ -7,7 +7,7 @@ import type { SpawnedUnitRef, SpawnSource } from '../spawnedUnits'
 import type { UnitView } from './records'
 import { deriveUnitView } from './unitView'
 
-/** Datasheets that a list needn't buy: other units, detachments and stratagems create them in a battle. */
+// Datasheets that a list needn't buy: other units, detachments and stratagems create them in a battle.
 
 interface SpawnedSheet {
   factionId: string

@@ -9,7 +9,7 @@ import { playRulesOf } from '@/w40k/lists/playRules'
 import { scopeApplies } from '../ruleScopes'
 import type { SheetContext } from './sheetContext'
 
-/** The same text if two detachments print the same stratagem. */
+/** Identifies a stratagem by its text, since two detachments may print the same one. */
 const stratagemIdentity = memoByRecord(({ name, cost, when, target, effect }: Stratagem): string =>
   [name, cost, when, target, effect].map((part) => lowerKey(`${part ?? ''}`)).join('|'),
 )

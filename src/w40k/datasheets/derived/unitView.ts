@@ -43,7 +43,7 @@ function unitSheets(input: UnitViewInput) {
   return { sheets, ...given }
 }
 
-/** As `deriveUnitView`, but only what the rows of a list show of its members. */
+/** Like `deriveUnitView`, but derives only what list rows show of the members. */
 export const deriveUnitProfiles = (input: UnitViewInput) =>
   unitSheets(input).sheets.map(({ member, input }) => ({ ...member, state: deriveProfile(input) }))
 
@@ -152,7 +152,7 @@ function abilityPart(
   })
 
   const ofUnit = new Set(granted.map(({ ability }) => norm(ability)))
-  /** Whether the member gives the unit this save, which it has too, under another name. */
+  /** Whether the row is a save that this member gives the unit, and has itself under another name. */
   const gives = ({ state }: UnitViewMember, { tag, description }: UnitAbilityRow) =>
     tag === 'Leader' && description !== '' && state.abilityRows.some((row) => row.description === description)
   const rows = [...merged.values()].map(({ row, carriers }): UnitAbilityRow => {

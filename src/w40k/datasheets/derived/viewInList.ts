@@ -51,7 +51,7 @@ const profilesOf = memoByRecord((_: Roster) =>
   memoize((_: DestroyedUnits) => new WeakMap<RosterUnit, UnitProfile>()),
 )
 
-/** What a list row shows of a unit. In a battle, destroyed members no longer give the others anything. */
+/** A unit's profile as a list row shows it. In a battle, destroyed members no longer give the others any bonuses. */
 export function profileInList(
   roster: Roster,
   unit: RosterUnit,

@@ -50,7 +50,7 @@ const byBaseName = (rows: readonly Row[]): Row[] =>
     .sort((a, b) => (a.name === b.name ? 0 : a.name.localeCompare(b.name)))
     .map(({ row }) => row)
 
-/** "Sustained Hits 2", or "Anti-Infantry 4+". */
+/** A keyword with a value: "Sustained Hits 2", or "Anti-Infantry 4+". */
 const VALUED = /^(.+) (\d+)(\+?)$/
 
 /**
@@ -78,7 +78,7 @@ interface FieldedWeapons {
   buffer: WeaponBuffer
 }
 
-/** Sets apart the copies of the Enhancement's bearer where they have other characteristics. */
+/** Gives the copies of the Enhancement's bearer a row of their own if their characteristics differ. */
 function splitForBearer(rows: readonly Row[], { place, carried, granted, buffer }: FieldedWeapons): Row[] {
   const { unit, rosterUnit } = place.input
   const bearer = bearerLoadout(unit, rosterUnit)
@@ -100,7 +100,7 @@ function splitForBearer(rows: readonly Row[], { place, carried, granted, buffer 
   return byBaseName(split)
 }
 
-/** Sets apart the one copy that an Enhancement or a weapon modification changes. */
+/** Gives the single copy that an Enhancement or a weapon modification changes a row of its own. */
 function splitForPicks(rows: readonly Row[], { place, carried }: FieldedWeapons): Row[] {
   const split = (left: readonly Row[], { key, copies: usual, source, by }: PickedWeapon): Row[] => {
     const isMeant = ({ base }: Row) => weaponKey(base.name) === key
@@ -125,7 +125,7 @@ export interface WeaponInputs {
   detachmentGrants: readonly WeaponKeywordGrant[]
   /** The keywords given by the battle round and by choices made in the battle. */
   given: readonly GivenKeyword[]
-  /** The twist, when it counts for the unit. */
+  /** The twist, if it applies to the unit. */
   twist?: Twist
   /** The changes of the choices made in the battle. */
   choices: readonly StatMod[]

@@ -9,7 +9,7 @@ import type { CrucibleContext } from './character'
 import { type CrucibleEvaluation, evaluateCrucible } from './evaluate'
 import { crucibleSheet } from './sheet'
 
-/** The entry point for the rest of the app to the characters that players build. */
+// The entry point for the rest of the app to the characters that players build.
 
 const SHEETS_KEPT = 400
 

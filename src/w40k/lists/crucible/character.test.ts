@@ -28,7 +28,7 @@ test.each([
   ['a pick of 0 takes it away', { guard: 1, axe: 0 }, { axe: 0 }],
   ['nothing is carried by a model that is not there', { axe: 2 }, { axe: 0 }],
   ['a negative pick selects nothing', { horn: -1 }, { horn: 0 }],
-])('selected copies: %s', (_, picks, counts) => {
+])('the copies of each option are counted: %s', (_, picks, counts) => {
   const { count } = asked(squad, picks)
   for (const [key, expected] of Object.entries(counts)) expect(count(key)).toBe(expected)
 })
@@ -74,7 +74,7 @@ test.each([
   [{ every: 2 }, 20],
   [{ every: 2, roundUp: true }, 25],
   [{ every: 0 }, 10],
-])('points that rise with the copies: %j', (repeat, points) => {
+])('points rise with the copies of another option: %j', (repeat, points) => {
   const repeats = [{ count: { node: 'shell', scope: 'unit' }, times: 1, ...repeat }]
   const root = node('lord', {
     pts: 10,

@@ -79,7 +79,7 @@ export class CrucibleCharacter {
     return this.byKey.get(key)
   }
 
-  /** From the parent up to the root, groups included. */
+  /** The node's ancestors, from its parent up to the root, groups included. */
   private ancestors(node: CrucibleNode): CrucibleNode[] {
     const found: CrucibleNode[] = []
     for (let up = this.parentOf.get(node.key); up; up = this.parentOf.get(up.key)) found.push(up)
@@ -138,7 +138,7 @@ export class CrucibleCharacter {
     )
   }
 
-  /** The selected entries; below the first level only those that were picked by hand. */
+  /** The selected entries directly below `target`. With `deep`, also nested ones, but only those picked by hand. */
   within(target: CrucibleNode | typeof ROSTER, deep = false): CrucibleNode[] {
     if (target === ROSTER) return this.order.filter((node) => this.count(node) > 0)
     const found: CrucibleNode[] = []

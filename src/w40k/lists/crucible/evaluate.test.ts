@@ -24,7 +24,7 @@ test.each([
   ['Mark of Chaos', [limit('min', 1)], {}, 'Choose a mark of chaos'],
   ['Relics', [limit('min', 2)], { orb: 1 }, 'Relics: choose at least 2'],
   ['Relics', [limit('max', 1)], { orb: 2 }, 'Relics: at most 1'],
-])('%s with limits %j and picks %j: %s', (name, limits, picks, message) => {
+])('the group %s with limits %j and picks %j gives the error “%s”', (name, limits, picks, message) => {
   const children = [group(name, limits, [node('orb')])]
   expect(evaluateCrucible(node('lord', { children }), picks).result.errors).toEqual([message])
   const model = node('guard', { type: 'model', constraints: [limit('min', 1)], children })

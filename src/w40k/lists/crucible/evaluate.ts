@@ -25,13 +25,13 @@ export interface CrucibleWeapon {
   ap: string
   d: string
   keywords: string[]
-  /** Key of the unit model that carries it. */
+  /** Key of the model that carries the weapon. */
   model?: string
 }
 
 interface CrucibleAbility {
   name: string
-  /** Key of its text. */
+  /** Key of the ability's text. */
   text: string
   model?: string
 }

@@ -21,7 +21,7 @@ test.each([
   ['a huge count is cut', 'LORD', 'Lord', [{ name: '999999999x Blade' }], 'lord:blade*99:'],
   ['unknown lines are passed over', 'Lord', 'Lord', [{ name: 'constructor' }, { name: 'Orb' }], 'lord:orb:'],
   ['lines of the models win', 'Pair', 'Pair', [{ name: '2x Axe' }, { name: 'Bob: Axe' }], 'pair:bob-axe:'],
-])('%s', (_, archetype, name, lines, id) => {
+])('a built character is recognised in a list: %s', (_, archetype, name, lines, id) => {
   const marked = [{ name: `Crucible of Champions: ${archetype}` }, ...lines]
   expect(crucibleFromList([lord, pair], name, marked)).toBe(`crucible:${id}`)
 })

@@ -8,7 +8,7 @@ import { evaluate } from './evaluate'
 export interface CrucibleLine {
   name: string
   count?: number
-  /** The line of text that it comes from; several can share one. */
+  /** Number of the text's line that it comes from; several options can share one. */
   line?: number
 }
 
@@ -18,7 +18,7 @@ interface NotedLine {
   group?: string
   model?: CrucibleNode
   count: number
-  /** How often one line of text names it: a spear is picked once to throw and once to stab. */
+  /** How often one line of text names the option: a spear is picked once to throw and once to stab. */
   said: number
   line?: number
 }
@@ -111,7 +111,7 @@ function wholeNames(lines: readonly CrucibleLine[], options: readonly CrucibleNo
   return whole
 }
 
-/** Enough for all pairs of options with the same name that one character can have. */
+/** The most combinations to try: enough for all pairs of options with the same name that one character can have. */
 const MOST_TRIALS = 64
 
 /**

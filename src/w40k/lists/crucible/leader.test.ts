@@ -39,7 +39,7 @@ test.each([
     [['Khorne', 'Mounted']],
     ['Any KHORNE MOUNTED unit'],
   ],
-])('Leader text: %j', (text, names, keywords, display) => {
+])('the units that a character can lead are read from %j', (text, names, keywords, display) => {
   const found = resolveCrucibleLeader(text, ['Khorne'], raiders, [raiders, others])
   expect(found).toEqual({ names, keywords, display })
 })

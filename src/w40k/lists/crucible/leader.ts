@@ -148,7 +148,7 @@ function readEntry(entry: string, book: Book): Reference[] {
   return [{ names, shown: carrying.length > 1 ? entry : first.name }]
 }
 
-/** "… units which share one of these keywords with this model: A, B" */
+/** Reads "… units which share one of these keywords with this model: A, B". */
 function readShared(match: RegExpExecArray, ownKeywords: readonly string[], book: Book): Reference[] {
   const [, phrase = '', excluded, list] = match
   const wanted = keywordsIn(phrase, book.faction, book.factions)

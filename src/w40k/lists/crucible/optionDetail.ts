@@ -9,7 +9,7 @@ interface OptionWeapon {
   keywords: string
 }
 
-/** What a player reads about an option before picking it. */
+/** The description of an option that a player can read before picking it. */
 export interface CrucibleOptionDetail {
   text?: string
   weapons: OptionWeapon[]
@@ -62,7 +62,7 @@ function saveGiven({ invuln: value, invulnNote }: CrucibleProfile): string {
   return tr('a {value} invulnerable save {note}', { value, note })
 }
 
-/** What the option gives, for those that have no text of their own. */
+/** Describes what an option without a text of its own gives. */
 function gifts(node: CrucibleNode): string[] {
   const modifiers = always(node.modifiers)
   const items: string[] = []

@@ -115,7 +115,10 @@ function compositionOf(book: CrucibleBook, result: CrucibleEvaluation, name: str
 
 function partsOf(character: CrucibleCharacter, picks: PickMap): string[] {
   const picked = new Map(Object.entries(picks))
-  /** Whether its name alone would mean an unpicked option before it: an axe to throw, an axe to strike with. */
+  /**
+   * Whether an unpicked option before it has the same name, and would be taken for it: an axe to throw, an axe to
+   * strike with.
+   */
   const isSecond = (node: CrucibleNode, at: number) =>
     character.order
       .slice(0, at)

@@ -12,7 +12,7 @@ import {
 import type { RosterUnit } from '../records'
 import { type CrusadeCard, cardOf, type HonourKind } from './records'
 
-/** The rules of a unit's Crusade card: what a unit gains, the limits, and the results of dice rolls. */
+// The rules of a unit's Crusade card: what a unit gains, the limits, and the results of dice rolls.
 
 export const STARTING_SUPPLY = 1000
 export const SUPPLY_STEP = 200
@@ -70,16 +70,16 @@ export const unitRank = (card: Earning, character: boolean): string => rankOf(co
 
 const rankIndex = (id: string): number => CRUSADE_RANKS.findIndex((rank) => rank.id === id)
 
-/** A rank that this version doesn't know shows its id. */
+/** The rank's name; its id if this version doesn't know the rank. */
 export const rankName = (id: string): string => rowWithId(CRUSADE_RANKS, id)?.name ?? id
 
-/** Undefined if no higher rank can be reached. */
+/** The XP that the unit still needs for its next rank; undefined if it can't reach a higher one. */
 export function xpToNextRank(card: Earning, character: boolean): number | undefined {
   const next = CRUSADE_RANKS.find(({ from }) => from > card.xp)
   return next && next.from <= xpCap(character, card) ? next.from - card.xp : undefined
 }
 
-/** Each rank gained brings a Battle Honour to claim. */
+/** Adds XP. Each rank gained gives the unit a Battle Honour to claim. */
 export function addXp(card: CrusadeCard, amount: number, character: boolean): CrusadeCard {
   if (amount <= 0) return card
   const risen = { ...card, xp: Math.min(card.xp + amount, xpCap(character, card)) }
@@ -96,7 +96,7 @@ export const killXp = (before: number, after: number): number =>
 export const honourCap = (character: boolean, { legendaryVeterans }: Earning): number =>
   character || legendaryVeterans ? HONOUR_CAP_CHARACTER : HONOUR_CAP
 
-/** What the honours of the unit are worth, less one for each scar. */
+/** The Crusade points of a unit: those of its honours, less one for each scar. */
 export const crusadePoints = ({ honours, scars }: Pick<CrusadeCard, 'honours' | 'scars'>): number =>
   honours.reduce((sum, { points }) => sum + points, -scars.length)
 
@@ -132,7 +132,7 @@ function pickFrom(rows: readonly RolledRule[], held: readonly string[], random: 
 export const traitsHeld = ({ honours }: Pick<CrusadeCard, 'honours'>): string[] =>
   honours.filter(({ kind }) => kind === 'trait').map(({ name }) => name)
 
-/** A trait of the table that the unit doesn't hold; nothing when it holds them all. */
+/** A random trait of the table that the unit doesn't have yet; undefined if it has them all. */
 export const rollTrait = (
   tableId: string,
   card: Pick<CrusadeCard, 'honours'>,
@@ -145,7 +145,7 @@ export const rollScar = (held: readonly string[], random: Random = Math.random):
 
 const MOST_TRIES = 20
 
-/** Two different results. If every re-roll gives the same one, the next number is used. */
+/** Rolls two different modifications. If every re-roll gives the same one, the next number is used. */
 export function rollWeaponMods(random: Random = Math.random): [number, number] {
   const first = rollD6(random)
   for (let tries = 0; tries < MOST_TRIES; tries++) {
@@ -163,6 +163,6 @@ const BLESSINGS: readonly [gap: number, blessings: number][] = [
   [5, 1],
 ]
 
-/** The Crusade Blessings that a gap in Crusade points is worth. */
+/** How many Crusade Blessings the weaker force gets for a gap in Crusade points. */
 export const blessingsFor = (gap: number): number =>
   BLESSINGS.find(([from]) => Math.abs(gap) >= from)?.[1] ?? 0

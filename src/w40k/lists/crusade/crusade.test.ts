@@ -107,7 +107,7 @@ test.each<[string, Units, string | undefined]>([
   ['with a hero twice', copies('Hero', 2), 'Hero is an EPIC HERO: once per army.'],
   ['over its size', ['Titan', 'Engine', ...copies('Squad', 2)], 'Over the battle size by 5 points.'],
   ['with nobody', [], 'Pick the units for this battle.'],
-])('whether an army %s can be mustered', (_, units, problem) => {
+])('an army %s can be mustered, or is refused with the reason', (_, units, problem) => {
   const list = { ...force(units), detachmentNames: ['Headhunter Task Force'] }
   const uids = list.units.map(({ uid }) => uid)
   expect(musterProblem(list, { size: { name: '', points: 1000 }, uids })).toBe(problem)
@@ -175,7 +175,7 @@ test.each<[string, string, Partial<CrusadeCard>, Partial<UnitSettlement>, Partia
   ['a squad stops at 30 XP', 'Squad', { xp: 28 }, { marked: true, bonusXp: 4 }, { xp: 30, honoursDue: 0 }],
   ['a character does not', 'Captain', { xp: 28 }, { marked: true, bonusXp: 4 }, { xp: 36, honoursDue: 1 }],
   ['a hero learns nothing', 'Hero', {}, { kills: 3, marked: true }, { xp: 0, destroyed: 0, battles: 1 }],
-])('settling a battle: %s', (_, uid, card, result, after) => {
+])('a battle changes the cards of its units: %s', (_, uid, card, result, after) => {
   const list = force([{ uid, crusade: { ...crusadeCard(), ...card } }])
   expect(settle(list, [outcome(uid, result)]).units[0]?.crusade).toMatchObject(after)
 })
@@ -217,7 +217,7 @@ test('units that fought in a copy of a mustered army gain experience in the forc
   expect(settled.units[0]?.crusade?.xp).toBe(1)
 })
 
-test('a destroyed unit stays open until its test is entered, and a failed test until its cost is chosen', () => {
+test('a destroyed unit needs an answer until its test is entered, and a failed test until its cost is chosen', () => {
   const list = force([
     { uid: 'Squad', crusade: crusadeCard({ scars: ['Battle-weary'] }) },
     'Captain',

@@ -15,7 +15,7 @@ import { type CrusadeList, type CrusadeLogEntry, cardOf, isCrusadeForce } from '
 import { requisitionCost } from './requisitionCosts'
 import { unitCard } from './unitCard'
 
-/** A Crusade force as the screens show it. */
+// A Crusade force as the screens show it.
 
 interface ForceSummary {
   supplyUsed: number
@@ -41,7 +41,7 @@ export const forceSummary = memoByRecord((roster: CrusadeList): ForceSummary => 
 // ---- Requisitions ----
 
 export interface RequisitionOffer extends Requisition {
-  /** What it costs now. */
+  /** Its current cost, in Requisition points. */
   rp: number
   affordable: boolean
   /** Why it can't be bought. */

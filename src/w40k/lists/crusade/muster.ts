@@ -16,7 +16,7 @@ import { hasAny, holdsScar, isCharacterKeywords } from './cards'
 import { type CrusadeList, cardOf, unitLabel, withCards } from './records'
 import { unitKeywords } from './unitCard'
 
-/** Picks the units of a Crusade force that go to a battle, and makes an army of them. */
+// Picks the units of a Crusade force that go to a battle, and makes an army of them.
 
 interface MusterSize {
   /** In English; shown through `tg`. */
@@ -70,7 +70,7 @@ export function startMuster(force: CrusadeList, size: MusterSize = INCURSION): M
   return { size, uids: picked.map(({ uid }) => uid) }
 }
 
-/** What the unit costs in the chosen army, or would cost there. */
+/** The price of the unit as part of the chosen army, even if it isn't chosen yet. */
 export const musterPrice = (force: Roster, uids: readonly string[], unit: RosterUnit): number =>
   unitPointsInRoster(choiceOf(force, [...uids, unit.uid]), unit)
 

@@ -23,7 +23,7 @@ import {
   HONOUR_KINDS,
 } from './records'
 
-/** Validates the Crusade records of lists from this device, the cloud and other phones. */
+// Validates the Crusade records of lists from this device, the cloud and other phones.
 
 const isCount = (value: unknown): boolean => Number.isSafeInteger(value) && (value as number) >= 0
 const count = must(isCount, 0)

@@ -6,10 +6,8 @@ import type { RelicTierId, RequisitionId } from '@/w40k/data/crusadeTables'
 import type { Roster, RosterUnit } from '../records'
 import type { CustomEffect } from '../stats/customEffect'
 
-/**
- * A Crusade lives on its list: the force on the list, a card on each of its units. The list's points limit is the
- * Supply Limit. For a battle, an army is mustered: a locked list of its own that names the force.
- */
+// A Crusade lives on its list: the force on the list, a card on each of its units. The list's points limit is the
+// Supply Limit. For a battle, an army is mustered: a locked list of its own that names the force.
 
 export interface CrusadeForce {
   v: 1
@@ -33,7 +31,7 @@ export interface CrusadeCard {
   xp: number
   battles: number
   survived: number
-  /** Enemy units that it destroyed, over all battles. */
+  /** Enemy units that this unit has destroyed, over all battles. */
   destroyed: number
   honours: BattleHonour[]
   scars: BattleScar[]
@@ -56,9 +54,9 @@ export type HonourKind = (typeof HONOUR_KINDS)[number]
 
 export interface BattleHonour extends BattleScar {
   kind: HonourKind
-  /** Crusade points. */
+  /** What the honour is worth, in Crusade points. */
   points: number
-  /** The trait table it came from. */
+  /** Id of the trait table that the honour came from. */
   table?: string
   /** The modified weapon, with the names of its modifications. */
   weapon?: string
@@ -70,12 +68,12 @@ interface LogFields {
   rp?: number
   req?: RequisitionId
   uid?: string
-  /** The unit's nickname, or its name, as it was then. */
+  /** The unit's nickname or name at the time of the entry. */
   unitName?: string
   name?: string
   battleId?: string
   result?: GameResult
-  /** Shown for a kind that this version doesn't know. */
+  /** Shown instead if this version doesn't know the entry's kind. */
   text?: string
 }
 
@@ -87,7 +85,7 @@ export interface CrusadeLogEntry extends LogFields {
   kind: LogKind
 }
 
-/** What a battle does to its force. */
+/** The effects of a battle on the force that fought it. */
 export interface BattleSettlement {
   battleId: string
   result: GameResult
@@ -98,7 +96,7 @@ export interface BattleSettlement {
 export interface UnitSettlement {
   uid: string
   destroyed: boolean
-  /** Enemy units that it destroyed. */
+  /** Enemy units that this unit destroyed. */
   kills: number
   marked: boolean
   bonusXp: number
@@ -144,10 +142,10 @@ export const newCard = (addedAt: string): CrusadeCard => ({
 
 const BLANK_CARD = newCard('')
 
-/** A unit that joined the force later has no card of its own yet. */
+/** The unit's Crusade card; a blank one if it joined the force later and has none yet. */
 export const cardOf = ({ crusade }: Pick<RosterUnit, 'crusade'>): CrusadeCard => crusade ?? BLANK_CARD
 
-/** Whether the unit would lose something with its card. */
+/** Whether the unit has earned anything that would be lost with its card. */
 export const hasHistory = (unit: Pick<RosterUnit, 'crusade'>): boolean => {
   const { xp, battles, honours, scars } = cardOf(unit)
   return xp + battles + honours.length + scars.length > 0
@@ -162,7 +160,7 @@ export function withCards(roster: Roster, time: string): Roster {
   }
 }
 
-/** A mustered army with the cards that its units have in the force now; the very same where none has changed. */
+/** A mustered army with the cards that its units have in the force now; the same record if none has changed. */
 export const withCardsOf = memoizePair((force: CrusadeList, army: Roster): Roster => {
   const listed = new Map(force.units.map((unit) => [unit.uid, unit]))
   const units = army.units.map((unit) => {

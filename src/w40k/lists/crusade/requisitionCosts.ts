@@ -4,11 +4,11 @@ import { cardOf } from './records'
 
 const LEGENDARY_VETERANS = 3
 
-/** One more for each other unit that has an Enhancement already. */
+/** Costs 1 point, plus 1 for each other unit that already has an Enhancement, but 3 at most. */
 const renownedHeroes = (units: readonly RosterUnit[], uid: string | undefined): number =>
   Math.min(3, 1 + units.filter((unit) => unit.uid !== uid && unit.enhancementName).length)
 
-/** In Requisition points. */
+/** The cost of a requisition, in Requisition points. */
 export function requisitionCost({ units }: Roster, id: RequisitionId, uid?: string): number {
   const honours = cardOf(units.find((unit) => unit.uid === uid) ?? {}).honours.length
   if (id === 'veterans') return LEGENDARY_VETERANS

@@ -17,7 +17,7 @@ import {
   withCards,
 } from './records'
 
-/** What a battle does to the force that fought it. */
+// The effects of a battle on the Crusade force that fought it.
 
 const RP_PER_BATTLE = 1
 const XP_BATTLE = 1
@@ -26,7 +26,7 @@ const XP_MARKED = 3
 export interface UnitFacts {
   character: boolean
   titanic: boolean
-  /** Gains neither XP nor honours or scars. */
+  /** Whether the unit never gains XP, honours or scars. */
   exempt: boolean
 }
 
@@ -51,7 +51,7 @@ function afterOutOfAction(
   return lost && { ...card, honours: card.honours.filter((honour) => honour !== lost) }
 }
 
-/** The unit's card after the battle; nothing when the unit leaves the force for good. */
+/** The unit's card after the battle; undefined if the unit leaves the force for good. */
 function settleUnit(
   before: CrusadeCard,
   result: UnitSettlement,

@@ -4,7 +4,7 @@ import { outOfActionFailed, SCAR_CAP } from './cards'
 import { type BattleHonour, type BattleSettlement, cardOf, type UnitSettlement } from './records'
 import { unitCard } from './unitCard'
 
-/** What the player enters about a battle before it is settled. */
+// The player's entries about a battle, before it is settled.
 
 export const SURVIVOR_BLESSING = "What Doesn't Kill You..."
 export const DEVOURING_BLESSING = 'Mass Devouring'
@@ -17,7 +17,7 @@ export interface SettleDraft {
   result: GameResult
   /** In the order of the army. */
   units: SettleDraftUnit[]
-  /** The blessings of the battle. */
+  /** Names of the Crusade Blessings in the battle. */
   blessings: readonly string[]
   /** How much of the enemy was destroyed. */
   devouring: Devouring
@@ -35,9 +35,9 @@ export interface SettleDraftUnit extends OutOfActionAnswer {
   uid: string
   name: string
   nickname?: string
-  /** Left the force since the battle. */
+  /** Whether the unit has left the force since the battle. */
   gone: boolean
-  /** Gains and suffers nothing. */
+  /** Whether the unit never gains XP, honours or scars. */
   exempt: boolean
   destroyed: boolean
   /** `destroyed` as recorded during the battle. */
@@ -45,7 +45,7 @@ export interface SettleDraftUnit extends OutOfActionAnswer {
   kills: number
   bonusXp: number
   marked: boolean
-  /** Whether the roll failed. */
+  /** Whether the unit failed its Out of Action test. */
   failed: boolean
   honours: Pick<BattleHonour, 'id' | 'name' | 'weapon'>[]
   /** Honours that it could still claim before the battle is settled. */
@@ -54,10 +54,10 @@ export interface SettleDraftUnit extends OutOfActionAnswer {
   canBeMarked: boolean
 }
 
-/** With three scars already, a failed test costs an honour. */
+/** Whether a failed test costs the unit an honour, because it already has three scars. */
 export const mustBlow = ({ scarsHeld }: SettleDraftUnit): boolean => scarsHeld.length >= SCAR_CAP
 
-/** With three scars and no honour, a failed test costs the unit itself. */
+/** Whether a failed test removes the unit from the force, because it has three scars and no honour. */
 export const wouldLeave = (unit: SettleDraftUnit): boolean => mustBlow(unit) && !unit.honours.length
 
 interface Game {
@@ -120,7 +120,7 @@ function changedUnit(
   return { ...next, failed, ...(mustBlow(next) && { choice: 'blow' }) }
 }
 
-/** Only one unit is Marked for Greatness. */
+/** Changes one unit of the draft. Marking it for Greatness unmarks any other unit. */
 export const setDraftUnit = (
   draft: SettleDraft,
   force: Roster,

@@ -11,7 +11,7 @@ import {
   setDraftUnit,
 } from './settleDraft'
 
-/** What was entered for battles that aren't settled yet, kept when the sheet or the app is closed. */
+/** The player's entries for battles that aren't settled yet, kept when the sheet or the app is closed. */
 const begun = pref({ key: 'crusadeSettlements', first: {}, read: readObject, synced: false })
 
 export const keepDraft = (draft: SettleDraft): void =>

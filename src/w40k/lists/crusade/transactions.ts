@@ -21,7 +21,7 @@ import {
 } from './records'
 import { requisitionCost } from './requisitionCosts'
 
-/** The changes that a player can make to a Crusade force. Each returns the same list if the change isn't possible. */
+// The changes that a player can make to a Crusade force. Each returns the same list if the change isn't possible.
 
 const changeForce = (roster: Roster, change: (force: CrusadeForce) => CrusadeForce): Roster =>
   isCrusadeForce(roster) ? { ...roster, crusade: change(roster.crusade) } : roster
@@ -123,7 +123,7 @@ function afterRequisition(card: CrusadeCard, req: RequisitionId, scarId: string 
 type Written = Pick<BattleScar, 'name' | 'text' | 'effect'>
 export type NewHonour = Omit<BattleHonour, 'id' | 'at'>
 
-/** What the player wrote, without what is blank or has no effect. */
+/** The player's own honour or scar without blank texts, and without an effect that changes nothing. */
 const written = <T extends Written>(entry: T): T =>
   withFields<Written>(entry, {
     name: entry.name.trim(),
@@ -170,7 +170,7 @@ export function addScarTx(roster: Roster, uid: string, taken: Written, clock: Cr
   return withLog(added, logEntry(clock, 'scar', { ...unitLogFields(unit), name: scar.name }))
 }
 
-/** Whether the scar is one of the table, which then has its rule. */
+/** Whether the scar comes from the table, which then supplies its rule. */
 export const isTableScar = (name: string): boolean => ruleNamed(BATTLE_SCARS, name) !== undefined
 
 export function editScarTx(roster: Roster, uid: string, id: string, next: Written, now: string): Roster {

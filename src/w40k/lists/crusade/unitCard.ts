@@ -40,7 +40,7 @@ import {
 import { type BattleHonour, type BattleScar, type CrusadeCard, cardOf } from './records'
 import type { UnitFacts } from './settle'
 
-/** A unit's Crusade card as the screens show it. */
+// A unit's Crusade card as the screens show it.
 
 /** The characteristics as the datasheet prints them. */
 export type Statline = Partial<Record<StatKey, string>>
@@ -54,7 +54,7 @@ interface RelicTierOffer {
 export interface ModifiableWeapon {
   name: string
   modified: boolean
-  /** The unit has it in its loadout. */
+  /** Whether the unit has the weapon in its loadout. */
   carried: boolean
 }
 
@@ -62,7 +62,7 @@ export interface UnitCard extends UnitFacts {
   card: CrusadeCard
   points: number
   rank: string
-  /** Undefined at the highest rank that the unit can reach. */
+  /** Undefined if the unit can't reach a higher rank. */
   xpToNext?: number
   crusadePoints: number
   honourCap: number
@@ -86,7 +86,7 @@ export function unitKeywords(roster: Roster, unit: RosterUnit): readonly string[
   return (isLed || isMade) && !isCharacterKeywords(keywords) ? [...keywords, 'Character'] : keywords
 }
 
-/** What decides how units of the list gain experience. */
+/** The facts that decide how a unit gains experience and honours. */
 export const unitFacts =
   (roster: Roster) =>
   (unit: RosterUnit): UnitFacts => {
@@ -123,7 +123,7 @@ export function modifiableWeapons(roster: Roster, unit: RosterUnit): ModifiableW
   }))
 }
 
-/** Worked out once for each version of the list. */
+/** The unit's Crusade card, cached for each version of the list. */
 export const unitCard = memoByUnit((roster: Roster, unit: RosterUnit): UnitCard => {
   const data = unitData(roster, unit)
   const keywords = unitKeywords(roster, unit)

@@ -8,9 +8,9 @@ export interface BattleSize {
   /** The largest points limit of the size. */
   max: number
   enhancements: number
-  /** Copies of a datasheet that is neither Epic Hero, Battleline nor Dedicated Transport. */
+  /** How many copies a list may have of a datasheet that is neither Epic Hero, Battleline nor Dedicated Transport. */
   other: number
-  /** Copies of a Battleline or Dedicated Transport datasheet. */
+  /** How many copies a list may have of a Battleline or Dedicated Transport datasheet. */
   battleline: number
   dp: number
   daemonPts: number

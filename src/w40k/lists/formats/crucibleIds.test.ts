@@ -10,7 +10,7 @@ test.each([
   ['crucible:lord:blade*999999999+blade:', { archetype: 'lord', picks: { blade: 99 }, name: '' }],
   ['crucible:', null],
   ['captain', null],
-])('%s', (id, build) => {
+])('the id %s is decoded, or refused if it is invalid', (id, build) => {
   expect(decodeCrucibleId(id)).toEqual(build)
 })
 

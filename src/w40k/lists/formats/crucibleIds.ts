@@ -33,7 +33,7 @@ function decodeName(text: string): string {
   }
 }
 
-/** "crucible:archetype:pick+pick*2:name" */
+/** An id that contains the whole build: "crucible:archetype:pick+pick*2:name". */
 export function encodeCrucibleId({ archetype, picks, name }: CrucibleBuild): string {
   const picked = Object.entries(picks)
     .filter(([, count]) => count > 0)

@@ -62,7 +62,7 @@ test.each<[string, Roster, string[]]>([
     ['kotc-infantry'],
   ],
   ['two Characters as the Infantry', kotc(['Captain', 'Chaplain']), ['kotc-infantry-strict']],
-])('%s', (_, list, found) => {
+])('the King of the Colosseum checks find what is wrong: %s', (_, list, found) => {
   expect(ids(list)).toEqual(found)
 })
 

@@ -2,7 +2,7 @@ import { foldName, lowerKey } from '@/basics/names'
 import { PATROL } from './patrolLists'
 import { type CombatPatrol, patrolsFor, patrolUnits } from './patrols'
 
-/** "Combat Patrol: name" or "Combat Patrol (name)"; a number in brackets is a points limit, not a box. */
+/** Matches "Combat Patrol: name" or "Combat Patrol (name)". A number in brackets is a points limit, not a box. */
 const PATROL_LINE_RE = /^\s*combat patrol\s*(?::\s*(\S.*?)\s*$|\(\s*([^\d\s)](?:[^)]*[^\s)])?)\s*\)\s*$)/i
 
 /** The name of the box in a line, whether the app knows the box or not. */
@@ -28,7 +28,7 @@ export interface PatrolPick {
 const BULLET = /^\s*[•▪◦·‣+-]?\s*/
 const WARLORD_HEADER = /^warlord *: *(?:[a-z]+\d+: *)?(.+)$/
 const ENHANCEMENT_LINE = /^(?:enhancements?|e) *: *(.+?)(?: *\([^()]*\))?$/
-/** "Warlord" on a line of its own, or among the remarks after a unit's name. */
+/** Matches "Warlord" on a line of its own, or among the remarks after a unit's name. */
 const WARLORD_MARK = /(?:^|[,·:-] *)warlord(?:[:.]?$| *[,·-])/
 const NO_UNIT_LINE = /^(?:attached|faction|detachment|battle size|combat patrol)\b/
 

@@ -136,7 +136,7 @@ export const patrolUnits = (box: CombatPatrol | undefined): Datasheet[] => (box 
 export const patrolUnit = (edition: EditionId, unitId: string): Datasheet | undefined =>
   patrolUnits(patrolOfUnit(edition, unitId)).find((datasheet) => datasheet.id === unitId)
 
-/** All datasheets of the box that holds this one. */
+/** All datasheets of the box that this datasheet belongs to. */
 export function patrolUnitPool(edition: EditionId, datasheet: Datasheet): Datasheet[] | undefined {
   const box = patrolOfUnit(edition, datasheet.id)
   return box && patrolUnits(box)

@@ -90,7 +90,7 @@ test.each<[string, string, Partial<RosterUnit>, unknown[]]>([
     ],
   ],
   ['a lower Toughness counts as printed', 'Porter', { enhancementName: 'Rot' }, [[4], [4]]],
-])('%s', (_, leader, fields, expected) => {
+])('Toughness is raised by the right rules: %s', (_, leader, fields, expected) => {
   expect(readings(leader, fields)).toEqual(expected)
 })
 

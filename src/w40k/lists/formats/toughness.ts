@@ -30,7 +30,7 @@ export const printedToughness = (datasheet: Datasheet | undefined): number =>
 const touchesToughness = ({ statDelta, statSet }: StatMod): boolean =>
   Boolean(statDelta?.T) || statSet?.T !== undefined
 
-/** What the units attached to this one contribute. What a character gives its unit doesn't count while it is alone. */
+/** The effects of the units attached to this one. What a character gives its unit doesn't count while it is alone. */
 function familyFor(roster: Roster, unit: RosterUnit): FamilyContext {
   const family = familyContextFor(roster, unit)
   return { ...family, conferred: family?.units?.length ? family.conferred : [] }

@@ -31,7 +31,7 @@ export interface AsItComes {
   saved?: 'used' | 'stale'
 }
 
-/** The cheapest tier. */
+/** The datasheet's cheapest pricing tier. */
 export function defaultTier(datasheet: Sheet | null, allied = false): { index: number; points: number } {
   const tiers = pricingFor(datasheet, allied) ?? []
   let index = 0
@@ -88,7 +88,7 @@ export function asItComes(datasheet: Sheet | null, allied = false, at?: AddedAt)
   return saved ? { ...record, saved: 'stale' } : record
 }
 
-/** The fields of a new list entry. */
+/** The fields of a unit that is added to a list. */
 export function unitAsAdded(
   datasheet: Datasheet,
   alliedFactionId: string | undefined,

@@ -152,7 +152,7 @@ test.each<[faction: string, unit: string, models: number, names: string[], most:
   ['drukhari', 'reavers', 6, ['Blaster', 'Heat lance'], 2],
   ['aeldari', 'ynnari-reavers', 3, ['Blaster', 'Heat lance'], 1],
   ['blood-angels', 'death-company-marines', 5, ['Hand flamer', 'Inferno pistol', 'Plasma pistol'], 1],
-])('%s, %s of %i: %j at most %i', (faction, id, models, names, most) => {
+])('%s: %s of %i models have %j at most %i times in total', (faction, id, models, names, most) => {
   const sheet = getUnit('11e', faction, id)!
   const tierIndex = sheet.pricing.findIndex((row) => row.models === models)
   const { composition, size } = rosterShape(sheet, tierIndex)

@@ -93,7 +93,7 @@ function tallyWeapons(composition: Comp, fielded: readonly Fielded[]): Map<strin
 export const carriedWeaponCounts = (composition: Comp, saved: Saved, size: number): Map<string, number> =>
   tallyWeapons(composition, fieldedModels(composition, size, saved))
 
-/** The most of each weapon that any one model of the unit comes with. */
+/** The most copies of each weapon that a single model of the unit has by default. */
 export function defaultModelWeaponCounts(composition: Comp, size: number): Map<string, number> {
   const most = new Map<string, number>()
   if (!composition) return most

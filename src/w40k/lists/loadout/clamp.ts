@@ -17,7 +17,7 @@ interface UnitState extends ComposedUnit {
   }
 }
 
-/** The saved picks of all models of a type made legal. */
+/** Makes the saved picks of all models of a type legal. */
 function clampWeapons(model: CompModel, saved: Readonly<PickMap>, { composition, size, comp }: UnitState) {
   const models = comp.counts[model.name] ?? 0
   const picks = dropUnmetRequirements(model, saved, models)
@@ -149,7 +149,7 @@ function clampTypes(composition: Composition, size: number, saved: UnitComp): Un
 
 function clampCounts(composition: Composition, size: number, saved: UnitComp): Record<string, number> {
   const others = composition.models.filter((model) => !isFill(composition, model))
-  // Compulsory models that the saved loadout lacks will be there, so they count against the caps already.
+  // Compulsory models that the saved loadout lacks are added below, so count them against the caps already.
   const wanted: Record<string, number> = { ...saved.counts }
   for (const model of others) {
     const min = effectiveMin(model, size)

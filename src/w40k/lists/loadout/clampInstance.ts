@@ -33,7 +33,7 @@ function limitsOf(model: CompModel, { composition, size, tally }: SharedCaps) {
   }
 }
 
-/** The saved picks of one model made legal. */
+/** Makes the saved picks of one model legal. */
 export function clampInstance(model: CompModel, saved: Readonly<PickMap>, caps: SharedCaps): PickMap {
   const picks = dropUnmetRequirements(model, saved, 1)
   const { sharedRoom, roomOf, take } = limitsOf(model, caps)

@@ -4,21 +4,21 @@ import type { PickMap, UnitComp } from '../records'
 
 type Counts = Readonly<Record<string, number>>
 
-/** What a unit has chosen, legal or not. */
+/** The loadout choices of a unit, legal or not. */
 export interface Choices {
   counts: Counts
   weapons: Readonly<Record<string, Readonly<PickMap>>>
   inst?: Readonly<Record<string, readonly Readonly<PickMap>[]>>
 }
 
-/** A unit of a size with what it has chosen from its composition. */
+/** A unit's composition and size, with its loadout choices. */
 export interface ComposedUnit {
   composition: Composition
   size: number
   comp: Choices
 }
 
-/** An option in its group of a model type. */
+/** Where an option is found: its model type, its group and its key. */
 export interface OptionPlace {
   model: string
   group: WeaponGroup

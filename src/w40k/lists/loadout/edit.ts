@@ -79,12 +79,12 @@ function shiftPrimary(model: CompModel, picks: Readonly<PickMap>, delta: number)
   return positive(shifted)
 }
 
-/** A unit whose choices are legal, and are to be changed. */
+/** A unit that the player is editing. Its choices are legal. */
 export interface EditedUnit extends ComposedUnit {
   comp: UnitComp
 }
 
-/** How many models of a type the unit can field beside its others. */
+/** The fewest and the most models of a type that the unit can have beside its other models. */
 export function countRange(unit: ComposedUnit, model: CompModel): { min: number; max: number } {
   const { composition, size, comp } = unit
   const mate = teamOf(composition, model)
@@ -222,7 +222,7 @@ export function setWeaponCount(unit: EditedUnit, place: OptionPlace, wanted: num
   return { ...comp, weapons: { ...comp.weapons, [modelName]: positive(met) } }
 }
 
-/** One model's new choices with every group raised back to its floor, but not by what the player just lowered. */
+/** One model's new choices, with each group refilled to its minimum, but not with the option just lowered. */
 export function applyModelFloors(
   model: CompModel,
   before: Readonly<PickMap>,

@@ -8,7 +8,7 @@ export const isPickOne = (group: WeaponGroup): boolean => (group.kind ?? 'one') 
 export const groupCap = (group: WeaponGroup, models: number): number =>
   group.kind === 'multi' ? (group.max ?? 1) * models : models
 
-/** How many picks one model may have in a group that isn't "one". */
+/** How many picks one model may have in a group that allows several. */
 export const maxPicksPerModel = (group: WeaponGroup): number => group.max ?? group.options.length
 
 export const isFixedPick = (group: WeaponGroup): boolean => isPickOne(group) && group.options.length === 1
@@ -26,13 +26,13 @@ export const isRangedOption = (option: WeaponOption): boolean =>
 export const rangedHeld = (group: WeaponGroup, picks: Readonly<PickMap>): number =>
   group.options.reduce((sum, option) => sum + (isRangedOption(option) ? (picks[optKey(option)] ?? 0) : 0), 0)
 
-/** How many more ranged weapons the group leaves to so many models. */
+/** How many more ranged weapons that many models can take from the group. */
 export const rangedLeft = (group: WeaponGroup, picks: Readonly<PickMap>, models: number): number =>
   group.rangedMax === undefined
     ? Number.POSITIVE_INFINITY
     : Math.max(0, group.rangedMax * models - rangedHeld(group, picks))
 
-/** How many more of the option the group's limit on ranged weapons leaves to one model. */
+/** How many more of the option one model can take under the group's limit on ranged weapons. */
 export const rangedRoom = (group: WeaponGroup, picks: Readonly<PickMap>, option: WeaponOption): number =>
   isRangedOption(option) ? rangedLeft(group, picks, 1) : Number.POSITIVE_INFINITY
 

@@ -72,7 +72,7 @@ export function modelInstances(
 
 interface Card {
   composition: Composition
-  /** By the key of the wargear that gives them. */
+  /** The rules that its wargear gives, by the wargear's key. */
   abilities: ReadonlyMap<string, KitRule>
 }
 
@@ -126,7 +126,7 @@ function oneModel(
         wounds += option.addWounds * n
         boost ??= option.statLabel ?? baseLabel(option.name)
       }
-      // A weapon's own rule, such as [CONVERSION], is no piece of gear.
+      // Skip a weapon's own rule, such as [CONVERSION]: it isn't a piece of gear.
       const onWeapons = new Set(option.weapons.flatMap(({ keywords }) => keywords.map(norm)))
       for (const name of [...(option.weapons.length ? [] : [option.name]), ...(option.grantsAbility ?? [])]) {
         const key = wargearRuleKey(name)
@@ -134,7 +134,7 @@ function oneModel(
         const rule = abilities.get(key)
         const asPrinted = rule && norm(rule.name) === norm(name)
         const told = asPrinted ? rule : { name: baseLabel(name), text: rule?.text ?? option.text ?? '' }
-        // A crest is carried; the Deep Strike that it gives is not.
+        // A crest is a carried item, but the Deep Strike that it gives is only a rule.
         gear.set(key, lettersOf(option.name).includes(key) ? told : { ...told, isCarried: false })
       }
       const restates =

@@ -19,7 +19,7 @@ const noKeys: ReadonlySet<string> = new Set()
 export const compositionPricedKeys = (composition: Comp): ReadonlySet<string> =>
   composition ? pricedKeys(composition) : noKeys
 
-/** The points of a clamped loadout's priced kit. */
+/** The points for all priced wargear in a clamped loadout. */
 export function wargearCost(
   composition: Comp,
   comp: Saved,

@@ -10,7 +10,7 @@ type Abilities = readonly Pick<DatasheetAbility, 'name' | 'description'>[] | und
 export interface KitRule {
   name: string
   text: string
-  /** False for a rule that has another name than the item that gives it. */
+  /** False if the rule and the item that gives it have different names. */
   isCarried?: boolean
 }
 
@@ -24,7 +24,7 @@ const kitTitle = (name: string, ...texts: (string | undefined)[]): string => {
   return aura && !/\(aura\)/i.test(title) ? `${title} (Aura)` : title
 }
 
-/** "2 Icon of Wrath (Aura)" and "icon of wrath" have the same key. */
+/** The key of a wargear rule, the same for "2 Icon of Wrath (Aura)" and "icon of wrath". */
 export const wargearRuleKey = (name: string): string =>
   lettersOf(name.replace(/\s*\(aura\)\s*$/i, '').replace(/^\s*\d+\s*/, ''))
 

@@ -90,7 +90,7 @@ export function unitPointsInRoster(roster: Roster, unit: RosterUnit): number {
     enhancementPrice(roster, unit, 'Upgrade') +
     kitPrice(unit, datasheet)
   for (const item of unit.wargear ?? []) {
-    // Items that the loadout offers are priced there.
+    // Skip items that are also loadout options: the loadout's price includes them.
     if (!compositionPricedKeys(datasheet?.composition).has(costKey(item.name))) total += item.points
   }
   return total

@@ -25,7 +25,7 @@ export function effectiveMax(model: CompModel, { composition, size, comp }: Comp
 
 type CapEntry = NonNullable<SharedCap['options']>[number]
 
-/** A shared cap with the option keys that count against it looked up. */
+/** A shared cap, with the keys of all options that count against it. */
 export interface ResolvedCap {
   key: string
   max: number
@@ -61,7 +61,7 @@ export const capMax = (cap: ResolvedCap, size: number): number => applySizeRules
 export const capCovers = (cap: ResolvedCap, modelName: string, key: string): boolean =>
   cap.picks.some((entry) => entry.model === modelName && entry.keys.includes(key))
 
-/** What one map of picks of a model type adds to a cap. */
+/** How much of a cap these picks of a model type use up. */
 export function capPicks(cap: ResolvedCap, modelName: string, picks: Readonly<PickMap>): number {
   let sum = 0
   for (const entry of cap.picks) {
@@ -108,7 +108,7 @@ function swappedFor(comp: Choices, { model, group, key }: OptionPlace): Choices 
   return { ...comp, weapons: { ...comp.weapons, [model]: Object.fromEntries(kept) } }
 }
 
-/** As `optSharedRoom`, for an option that takes the place of others in its group. */
+/** Like `optSharedRoom`, for an option that replaces others in its group. */
 export const optionSwapRoom = (unit: ComposedUnit, place: OptionPlace): number =>
   unit.composition.sharedCaps?.length
     ? optSharedRoom({ ...unit, comp: swappedFor(unit.comp, place) }, place.model, place.key)

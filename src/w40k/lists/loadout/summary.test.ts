@@ -13,9 +13,12 @@ test.each([
   ['Bolt pistols', 'bolt pistol', 'bolt pistols', 'base:bolt pistols'],
   ['» The Storm & Shield', '» the storm & shield', 'storm and shield', 'base:storm and shield'],
   ['Power Fist – Sweep', 'power fist', 'power fist sweep', 'base:power fist'],
-])('the keys of %s', (name, counts, display, base) => {
-  expect([weaponKey(name), displayWeaponKey(name), carriedBaseKey(name)]).toEqual([counts, display, base])
-})
+])(
+  '%s has the right keys for counting, for display and for all its profiles',
+  (name, counts, display, base) => {
+    expect([weaponKey(name), displayWeaponKey(name), carriedBaseKey(name)]).toEqual([counts, display, base])
+  },
+)
 
 test('a saved model name is normalised', () => {
   expect(foldModelName('Sergeant w/Chainsword [Legends]')).toBe('sergeant with chainsword')

@@ -4,14 +4,14 @@ import { pricingFor } from '@/w40k/data/registry'
 import type { RosterUnit, UnitComp } from '../records'
 import { compositionAtTier } from './edit'
 
-/** The sizes in which a unit is sold, and how many models it has at each. */
+// The sizes that a unit can have, and the number of models at each.
 
 type Sheet = Datasheet | null | undefined
 
 /** A unit's composition and size at one of its datasheet's pricing tiers. */
 export interface UnitShape {
   composition: Composition | null
-  /** The models that the tier buys; models beyond the unit size come on top. */
+  /** Number of models that the tier pays for, without those that don't count towards the unit size. */
   size: number
   tier?: PricingTier
 }

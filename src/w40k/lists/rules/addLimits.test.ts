@@ -57,7 +57,7 @@ const label = (list: Roster, datasheet: typeof knight, ally?: string) => {
   return atMax ? text : undefined
 }
 
-test('allied Knights: one Titanic or three small ones', () => {
+test('a list can have one Titanic allied Knight or three small ones', () => {
   expect(label(army([]), knight, 'imperial-knights')).toBeUndefined()
   const one = army(allies('imperial-knights', 'Squire'))
   expect(label(one, knight, 'imperial-knights')).toBe('1 Titanic max')
@@ -70,7 +70,7 @@ test('allied Knights: one Titanic or three small ones', () => {
   expect(label(hounds, warDog, 'chaos-knights')).toBe('max 3 War Dog')
 })
 
-test('allied Agents are limited by category, without those that are exempt', () => {
+test('allied Agents are limited by category, and exempt ones don’t count', () => {
   const full = army(allies('imperial-agents', 'Inquisitor', 'Inquisitor', 'Retinue', 'Retinue'))
   expect(label(full, inquisitor, 'imperial-agents')).toBe('Character max 2')
   expect(label(full, retinue, 'imperial-agents')).toBe('Retinue max 2')
@@ -110,7 +110,7 @@ test.each<[string, Roster, typeof knight, string | undefined]>([
     undefined,
   ],
   ['a second copy in King of the Colosseum', army(['Squad'], { gameType: 'kotc' }), squad, 'max 1'],
-])('%s', (_, list, datasheet, text) => {
+])('the add screen shows whether this can join the list: %s', (_, list, datasheet, text) => {
   expect(label(list, datasheet)).toBe(text)
 })
 

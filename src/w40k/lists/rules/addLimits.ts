@@ -57,7 +57,7 @@ function agentLimit(roster: Roster, datasheet: Datasheet): AddLimit {
   return full(tr('{label} max {cap}', { label: tg(row.name), cap }))
 }
 
-/** What the datasheet would cost if it joined the list. */
+/** The price of the datasheet if it joined the list. */
 function priceIfAdded(roster: Roster, datasheet: Datasheet, alliedFactionId?: string) {
   const unit: RosterUnit = {
     ...unitAsAdded(datasheet, alliedFactionId, addedAt(roster, alliedFactionId)),

@@ -41,7 +41,7 @@ test('every rule in the tables of allies and of granted Characters matches a dat
 })
 
 test.each(factions.map((faction) => [faction.id, faction] as const))(
-  'a legal list of %s with each of its detachments',
+  'a legal list of %s has no issues with any of its detachments, until its Warlord is removed',
   (_, faction) => {
     for (const detachment of offeredDetachments(faction, {})) {
       const list = muster(faction, detachment)
@@ -131,7 +131,7 @@ test.each<[string, string, string, (string | Partial<RosterUnit>)[], string | un
     [{ unitId: 'belakor', enhancementName: 'Fade to Darkness' }],
     'enh-carrier',
   ],
-])('%s', (_, factionId, detachment, units, finding) => {
+])('the built-in rules give the right error, or none: %s', (_, factionId, detachment, units, finding) => {
   const found = validateRoster(listOf(factionId, detachment, units)).map(({ id }) => id)
   const judged = found.filter((id) =>
     /^(?:join-target-lost|illegal-warlord|warlord-named|enh-carrier|army-rule-banned)/.test(id),

@@ -22,7 +22,7 @@ export function datasheetMax(datasheet: Datasheet | undefined, context: CopyCont
   return many ? battleline : other
 }
 
-/** For the datasheets of the list's own faction. */
+/** The context for datasheets of the list's own faction. */
 export const ownContext = memoByRecord(
   (roster: Roster): CopyContext => ({
     factionId: roster.factionId,
@@ -34,7 +34,7 @@ export const ownContext = memoByRecord(
   }),
 )
 
-/** For allies, whom the list's detachments and Warlord give no role. */
+/** The context for allies, which get no role from the list's detachments or Warlord. */
 export const allyContext = (roster: Roster, factionId: string): CopyContext => ({
   ...ownContext(roster),
   factionId,

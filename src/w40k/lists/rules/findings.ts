@@ -1,7 +1,7 @@
 import { tg } from '@/i18n/content'
 import type { ValidationIssue } from '../records'
 
-/** What an issue is about. If it concerns one unit, its kind and that unit's uid. */
+/** The subject of an issue. If it concerns one unit, its kind and that unit's uid. */
 type Subject = string | readonly [kind: string, uid: string]
 
 const finding =
@@ -14,10 +14,10 @@ const finding =
     ...(typeof about !== 'string' && { uid: about[1] }),
   })
 
-/** The list is not legal. */
+/** Makes an issue that keeps the list from being legal. */
 export const error = finding('error')
 
-/** The list is legal, but worth a look. */
+/** Makes an issue that is worth a look, although the list is legal. */
 export const warning = finding('warning')
 
 export const once = <T>(values: Iterable<T>): T[] => [...new Set(values)]

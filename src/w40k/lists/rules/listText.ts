@@ -49,7 +49,7 @@ function unitLine(roster: Roster, unit: RosterUnit, voice: ListVoice): string {
   return [`${voice.name(unit.name)}${models > 1 ? ` ×${models}` : ''}${price}`, ...marks].join(DOT)
 }
 
-/** The attached characters first, then the unit that they lead, indented. */
+/** The lines of an attached unit: the characters first, then the unit that they lead, indented. */
 function clusterLines(roster: Roster, cluster: readonly RosterUnit[], voice: ListVoice): string[] {
   const anchor = cluster.at(-1) as RosterUnit
   const leaders = cluster.slice(0, -1)

@@ -38,7 +38,7 @@ export function loadoutParts(unit: RosterUnit, datasheet: Datasheet | undefined)
   ])
 }
 
-/** In one line: what the unit carries, and the keyword that was chosen for it. */
+/** The unit's loadout in one line, with the keyword that was chosen for it. */
 export function loadoutLine(roster: Roster, unit: RosterUnit, shown = (part: string) => part): string {
   const datasheet = rosterDatasheet(roster, unit)
   const chosen = chosenKeywordOption(datasheet, unit.keywordChoice)

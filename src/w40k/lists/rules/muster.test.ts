@@ -20,7 +20,7 @@ test.each([
     { gains: ['Half-Track'], losses: ['Infantry'] },
   ],
   ['Once per battle, the bearer gains the Fly keyword.', { gains: [], losses: [] }],
-])('keywords in "%s"', (text, changes) => {
+])('the keywords that a text gives or removes are read from "%s"', (text, changes) => {
   expect(keywordChangesIn(text)).toEqual(changes)
 })
 

@@ -51,7 +51,7 @@ export const fieldedDatasheet = (roster: Roster, unit: RosterUnit): Datasheet | 
 export interface LeaderMismatch {
   leader: RosterUnit
   squad: RosterUnit
-  /** The name of the choice. */
+  /** The name of the keyword choice. */
   name: string
   leaderHas: string
   squadHas: string

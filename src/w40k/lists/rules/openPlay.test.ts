@@ -27,7 +27,7 @@ test('an army can have units of one Chapter only', () => {
   ])
 })
 
-test('a detachment of one Chapter keeps the others out', () => {
+test('a detachment that belongs to one Chapter bars the units of others', () => {
   const list = army(['Wolves', 'Drakes'], { detachmentNames: ['Saga', "Forgefather's Seekers"] })
   expect(chapterIssues(list).map(({ id, message }) => [id, message])).toEqual([
     ['chapter-mixed', 'Units from more than one Chapter'],

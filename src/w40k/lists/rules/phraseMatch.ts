@@ -12,7 +12,7 @@ const foldWithout = (ending: RegExp) => (phrase: string) =>
     .map((word) => word.replace(ending, ''))
     .join(' ')
 
-/** Makes "Intercessor Squads" and "INTERCESSOR SQUAD" the same. */
+/** Removes plurals, so that "Intercessor Squads" matches "INTERCESSOR SQUAD". */
 const singular = memoizeText(foldWithout(/s$/))
 const withoutEs = foldWithout(/e?s$/)
 
@@ -46,7 +46,7 @@ export function matchesExclusion(datasheet: Named | undefined, phrase: string): 
   return unitMatchesPhrase(datasheet, phrase) || datasheet.keywords.some((own) => withoutEs(own) === wanted)
 }
 
-/** "TERMINATOR CHARACTER" also matches a unit with both as separate keywords. */
+/** Whether the phrase of a Leader text means the unit. "TERMINATOR CHARACTER" also matches two separate keywords. */
 export function matchesLeaderPhrase(datasheet: Named | undefined, phrase: string): boolean {
   if (!datasheet) return false
   if (unitMatchesPhrase(datasheet, phrase)) return true

@@ -32,7 +32,7 @@ export function subjectTokens(datasheet: Named, extraPhrases: readonly string[] 
     .filter((words) => words.length > 0)
 }
 
-/** True when `words` is a chain of whole sequences, each usable any number of times. */
+/** Whether `words` can be put together from whole sequences, each of which may be used more than once. */
 export function consistsOf(words: readonly string[], sequences: readonly (readonly string[])[]): boolean {
   const reached = new Set([0])
   for (let at = 0; at < words.length; at++) {

@@ -41,11 +41,11 @@ const NAMED_WARLORDS = /^(.+) must be in your army, and one of them must be its 
 
 export interface NamedWarlords {
   names: string[]
-  /** What the detachment's rule says of them. */
+  /** The sentence of the detachment's rule that names them. */
   sentence: string
 }
 
-/** The datasheets one of which must be the Warlord by a detachment's rule. */
+/** The datasheets of which one must be the Warlord, according to a detachment's rule. */
 export const namedWarlords = (roster: Roster): NamedWarlords | undefined =>
   rosterDetachments(roster)
     .flatMap(({ rules = [] }) => rules.flatMap(({ description }) => sentencesIn(description)))

@@ -24,12 +24,12 @@ export const enhancementCapFor = (pointsLimit: number | undefined, edition: Edit
 export const gameSizeName = (roster: Roster): string =>
   playRulesOf(roster).format?.name ?? rosterBattleSize(roster).name
 
-/** The most units that carry the same Upgrade. */
+/** The most units that can have the same Upgrade. */
 export const UPGRADE_MAX_UNITS = 3
 
 export const pointsLimitsFor = (edition: EditionId): readonly number[] => editionRules(edition).pointsLimits
 
-/** The standard limit nearest to a figure; the smaller one on a tie. */
+/** The standard points limit nearest to a value; the smaller one on a tie. */
 export function snapPointsLimit(value: number | undefined): number {
   if (!isPointsLimit(value)) return DEFAULT_POINTS_LIMIT
   return pointsLimitsFor(PRESENT_EDITION).reduce((nearest, limit) =>

@@ -10,7 +10,7 @@ test.each([
   ['It can never be selected as your Warlord.', true],
   ['It cannot, under any circumstances at all in any battle you fight, be your Warlord.', false],
   ['This model can be your Warlord.', false],
-])('"%s" forbids the Warlord: %s', (text, warlord) => {
+])('a text is recognised if it forbids the Warlord: "%s" (%s)', (text, warlord) => {
   expect(datasheetBans([], sheet('Lord', [], {}, 'Fights.', text), '11e')).toEqual({
     warlord,
     enhancements: false,
@@ -30,7 +30,7 @@ test('a detachment lifts the Warlord ban of its model, not the Enhancement ban',
 test.each([
   ['Leads from the front. This model must be your Warlord.', true],
   ['If this model is not your Warlord, it must be your Warlord next.', false],
-])('"%s" demands the Warlord: %s', (text, required) => {
+])('a text is recognised if it demands the Warlord: "%s" (%s)', (text, required) => {
   expect(requiresWarlord(sheet('Lord', [], {}, text)).required).toBe(required)
 })
 
@@ -44,7 +44,7 @@ test.each([
   ['An army with any other PRIMARCH models cannot include it.', { notWithKinds: [{ phrase: 'PRIMARCH' }] }],
   ['This unit and DAEMON units cannot be in the same army.', { notWithKinds: [{ phrase: 'DAEMON' }] }],
   ['Your army cannot include any XENOS units.', { notWithKinds: [{ phrase: 'XENOS' }] }],
-])('exclusions of "%s"', (text, found) => {
+])('the units that can’t be in the same army are read from "%s"', (text, found) => {
   expect(armyExclusions(sheet('Lord A', [], {}, text))).toEqual({
     notWith: [],
     notWithKinds: [],
@@ -76,7 +76,7 @@ test('a phrase matches a unit by whole keywords, including those of its army', (
   expect(subjectNamesUnit('YNNARI INFANTRY', dead)).toBe(true)
 })
 
-test('detachment rules confer keywords', () => {
+test('detachment rules give keywords to the units that they name', () => {
   const grant = (keyword: string, more = {}) => ({ keyword, subjects: ['Warbikers'], ...more })
   const detachments: Detachment[] = [
     {

@@ -31,7 +31,7 @@ export interface Bearer {
   size: number
 }
 
-/** The model that bears the unit's Enhancement, where the unit has more than one. */
+/** The model that bears the unit's Enhancement; undefined for a unit of one model. */
 export function enhancementBearer(datasheet: Datasheet, unit: RosterUnit | undefined): Bearer | undefined {
   if (!unit?.enhancementName) return undefined
   const { composition, size } = shapeOf(datasheet, unit)

@@ -15,7 +15,7 @@ interface Characteristic {
   suffix: string
 }
 
-/** "6"" and "3+" have a leading number; "2D6", "Melee" and "*" have none. */
+/** Splits a characteristic with a leading number, such as "6"" or "3+"; undefined for "2D6", "Melee" and "*". */
 function parsed(text: string | undefined): Characteristic | undefined {
   const found = /^(-?\d+)(?![\dDd])([\s\S]*)$/.exec(text?.trim() ?? '')
   return found ? { n: Number(found[1]), suffix: found[2] ?? '' } : undefined
@@ -107,7 +107,7 @@ export interface ChangedStats<P> {
 const entriesOf = (changes: Partial<Record<StatKey, number>> | undefined) =>
   Object.entries(changes ?? {}) as [StatKey, number][]
 
-/** Without an edition, no bounds apply. */
+/** Applies changes to a profile. Without an edition, their results have no bounds. */
 export function applyStatDelta<P extends Profile<StatKey>>(
   statline: P,
   mods: readonly StatMod[],

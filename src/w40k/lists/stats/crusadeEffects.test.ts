@@ -67,7 +67,7 @@ test('printed honours and scars affect the whole attached unit, those written by
   expect(crusadeFamilyMods(written)).toEqual([])
 })
 
-test('effects for Characters only change no characteristic of a squad in which one model is a Character', () => {
+test('effects that are only for Characters don’t change a squad in which one model is a Character', () => {
   const card = { honours: [{ name: 'Deadly Combatant' }, { name: 'Bio-acid Burns' }] }
   const squad = datasheet('squad', { modelKeywords: [{ keyword: 'Character', models: ['Ancient'] }] })
   const changes = [datasheet('boss'), squad].map((sheet) => [

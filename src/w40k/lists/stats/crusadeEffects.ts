@@ -101,7 +101,7 @@ export function crusadeStatMods(card: Card, datasheet?: Datasheet): StatMod[] {
   return mods
 }
 
-/** What the card changes for the units that its unit is attached to. */
+/** The changes that a unit's Crusade card also makes to the units attached to it. */
 export const crusadeFamilyMods = (card: Card): StatMod[] =>
   crusadeStatMods(card).filter((mod) => mod.unitWide)
 
@@ -126,7 +126,7 @@ export function crusadeFamilySaves(card: Card, from: string): FamilySave[] {
     })
 }
 
-/** The best save of its kind that the card gives its own unit. */
+/** The best invulnerable save or Feel No Pain that the card gives its own unit. */
 export function crusadeSave(card: Card, save: 'invuln' | 'fnp', datasheet?: Datasheet): number | undefined {
   const printed = printedEffects(card, datasheet).map(({ effect }) => rollOf(effect[save] ?? ''))
   const written = writtenEffects(card).map(({ effect }) => effect[save])

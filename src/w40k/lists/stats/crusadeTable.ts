@@ -6,14 +6,14 @@ export interface CrusadeWindow {
   phase: 'round-start' | 'command' | 'movement' | 'shooting' | 'charge' | 'fight' | 'end'
   turn: EffectTurn
   timing?: 'start'
-  /** A rule that the player may use, or one to remember. */
+  /** `choice` for a rule that the player may use, `reminder` for one to keep in mind. */
   prompt?: 'choice' | 'reminder'
   rounds?: number[]
   once?: 'battle'
 }
 
 export interface CrusadeEffect {
-  /** Only the Characters among the models have it. */
+  /** Whether only the unit's Character models have the effect. */
   ofCharacters?: true
   scouts?: string
   fnp?: string
@@ -74,7 +74,7 @@ export const CRUSADE_EFFECTS: ReadonlyMap<string, CrusadeEffect> = new Map<strin
 const SHOOTING_START: CrusadeWindow = { phase: 'shooting', turn: 'your', timing: 'start', prompt: 'choice' }
 const TURN_END: CrusadeWindow = { phase: 'end', turn: 'your', prompt: 'reminder' }
 
-/** Prompts for Agendas and blessings. */
+/** When the tracker prompts for each Agenda and blessing. */
 export const CRUSADE_GAME_WINDOWS: ReadonlyMap<string, CrusadeWindow[]> = new Map<string, CrusadeWindow[]>([
   ['Battlefield Survivors', [OPENING]],
   ['Critical Objectives', [{ ...OPENING, prompt: 'reminder' }]],

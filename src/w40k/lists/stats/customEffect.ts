@@ -41,7 +41,7 @@ export interface CustomEffect {
   turn?: EffectTurn
 }
 
-/** The effect within its limits; nothing when nothing of it remains. */
+/** Clamps the effect to its limits; undefined if nothing is left of it. */
 export function cleanEffect(effect: CustomEffect | null | undefined): CustomEffect | undefined {
   if (!effect) return undefined
   const { invuln, fnp, turn } = effect

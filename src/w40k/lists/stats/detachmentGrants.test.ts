@@ -13,7 +13,7 @@ test.each([
   ['Melee attacks made by friendly ORKS units have [LANCE] while they charge.', []],
   ['Attacks made by friendly ORKS units against CHAOS units have [LANCE].', []],
   ['Ranged attacks made by friendly ORKS units have [HEAVY]. Choose one of them.', []],
-])('%s', (description, grants) => {
+])('permanent weapon keywords are read from "%s"', (description, grants) => {
   const found = detachmentWeaponGrants({ name: 'Rule', description })
   expect(
     found.map(
@@ -27,7 +27,7 @@ test.each([
   ['all words of a keyword pair are needed', 'ORKS INFANTRY', ['Infantry'], false],
   ['the longest keyword is read first', 'DEATH GUARD INFANTRY', ['Death Guard', 'Infantry'], true],
   ['words that are no keywords name everyone', 'WOUNDED INFANTRY', ['Mounted'], true],
-])('%s', (_, subject, words, reached) => {
+])('a rule’s subject is matched with a unit’s keywords: %s', (_, subject, words, reached) => {
   const vocabulary = ['Infantry', 'Mounted', 'Orks', 'Death Guard', 'Guard']
   expect(grantReaches(subject, words, vocabulary)).toBe(reached)
 })

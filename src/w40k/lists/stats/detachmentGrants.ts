@@ -5,7 +5,7 @@ import { sentencesIn } from '@/w40k/lists/rules/phrases'
 import type { WeaponKeywordGrant } from '@/w40k/lists/stats/familyRecords'
 import { bracketedKeywords } from './weaponSubjects'
 
-/** Reads from the text of a detachment rule which keywords it gives to weapons for the whole battle. */
+// Reads from the text of a detachment rule which keywords it gives to weapons for the whole battle.
 
 /** A text that mentions moments, conditions or choices gives nothing permanent. */
 const CONDITIONAL =

@@ -5,7 +5,7 @@ import { sentencesIn } from '@/w40k/lists/rules/phrases'
 import type { GrantedAbility, WeaponKeywordGrant } from '@/w40k/lists/stats/familyRecords'
 import { bracketedKeywords } from './weaponSubjects'
 
-/** Combat doctrines that a character keeps active for its unit, whatever doctrine the army has chosen. */
+// Combat doctrines that a character keeps active for its unit, whatever doctrine the army has chosen.
 
 type Sheet = Pick<Datasheet, 'name' | 'keywords'> & { abilities?: { name: string; description?: string }[] }
 
@@ -17,7 +17,7 @@ export interface StandingDoctrine {
   from: string
 }
 
-/** "Assault Doctrine", or "Assault and Tactical Doctrines". */
+/** Matches each doctrine in "Assault Doctrine" or "Assault and Tactical Doctrines". */
 const DOCTRINE = /\b(assault|devastator|tactical)\b(?=[\w, ]*? doctrines?\b)/gi
 const ITS_UNIT = /\b(?:this|the equipped model's) unit\b/i
 /** A sentence about a moment, a condition or a choice keeps nothing active. */
@@ -44,7 +44,7 @@ export const standingDoctrines = (datasheet: Sheet | undefined): StandingDoctrin
 
 type Rule = Pick<ArmyRule, 'name' | 'description'> & Pick<DetachmentRule, 'appliesTo'>
 
-/** What a doctrine does: the line under its heading. */
+/** The rule of a doctrine: the line under its heading. */
 function doctrineParagraph(rules: readonly Rule[], doctrine: string): string {
   const heading = new RegExp(`\\b${doctrine} doctrine\\s*?[\\r\\n]+([^\\r\\n]+)`, 'i')
   const lines = rules.filter(({ name }) => isDoctrineRule(name)).map((rule) => heading.exec(rule.description))
@@ -53,7 +53,7 @@ function doctrineParagraph(rules: readonly Rule[], doctrine: string): string {
 
 const WEAPONS = /(?:\b(ranged|melee) )?attacks have ((?:\[[^\]]+\](?: and )?)+)\s*\.?$/i
 
-/** "• Swift Fire, Tactical Doctrine: …" */
+/** Matches "• Swift Fire, Tactical Doctrine: …". */
 const BONUS = /•\s*([^:•\r\n]+), (\w+) doctrine:/gi
 
 function reaches({ appliesTo }: Rule, keywords: ReadonlySet<string>): boolean {
@@ -67,7 +67,7 @@ export interface DoctrineGrants {
   abilities: GrantedAbility[]
 }
 
-/** What the doctrines of the attached characters give to everyone in the unit. */
+/** The weapon keywords and abilities that an attached unit gets from the doctrines of its characters. */
 export function familyDoctrineGrants(
   donors: readonly Sheet[],
   family: readonly Sheet[],

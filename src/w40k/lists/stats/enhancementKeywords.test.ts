@@ -59,7 +59,7 @@ test.each<[string, StatMod[]]>([
     "While the equipped model leads a unit, the unit's melta weapons get +1 S and its other ranged weapons gain [LANCE].",
     [{ ...lance, weaponScope: { kind: 'ranged', withoutKeywords: ['melta'] }, unitWide, whenLeading }],
   ],
-])('%s', (text, mods) => {
+])('permanent weapon keywords are read from "%s"', (text, mods) => {
   expect(enhancementKeywordMods({ name: 'Relic', text })).toEqual(
     mods.map((mod) => ({ source: 'Relic', ...mod })),
   )

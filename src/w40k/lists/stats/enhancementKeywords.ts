@@ -9,10 +9,8 @@ import {
   SUBJECTS,
 } from './weaponSubjects'
 
-/**
- * Reads from the text of an Enhancement or Upgrade which weapon keywords it gives for good, and to which weapons.
- * A clause with any condition gives nothing.
- */
+// Reads from the text of an Enhancement or Upgrade which weapon keywords it gives for good, and to which weapons. A
+// clause with any condition gives nothing.
 
 const CONDITION =
   /\b(?:when|whenever|while|if|until|against|within|each time|once per|at the start|at the end|in your|during|pick|choose|select|roll|instead|except|as well|for those|for that|this phase)\b|\bor \[|•\s*or\b/i
@@ -28,7 +26,7 @@ const SPLIT_GRANT = new RegExp(
 )
 const RESTRICTION = /^[A-Z0-9À-Þ'’ /,-]+ (?:model|unit|squad)s? only(?: \([^)]*\))?\.?$/
 
-/** "Where an attack has [RAPID FIRE] anyway, its value is 1 higher instead" */
+/** Matches "Where an attack has [RAPID FIRE] anyway, its value is 1 higher instead". */
 const RAISES_HELD = /\bhas \[[^\]]+\] anyway, its value is (\d+) higher instead\b/i
 
 /** Omits absent fields, so that equal changes give equal records. */

@@ -30,7 +30,7 @@ import { crusadeFamilyMods, crusadeFamilySaves } from './crusadeEffects'
 import { familyDoctrineGrants } from './doctrines'
 import { savesFromBodyguard } from './saves'
 
-/** A unit with everyone attached to it, and what its members give each other. */
+// A unit with everyone attached to it, and what its members give each other.
 
 /** The members of an attached unit: the characters first, the bodyguard last. Undefined for a unit on its own. */
 export function attachmentFamily(roster: Roster, unit: RosterUnit): FamilyMember[] | undefined {
@@ -48,7 +48,7 @@ export function attachmentFamily(roster: Roster, unit: RosterUnit): FamilyMember
 }
 
 export interface Family {
-  /** What affects the datasheet of each member, in the order of the members. */
+  /** Everything that affects the datasheet of each member, in the order of the members. */
   inputs: FamilyInputs[]
   weaponKeywords: WeaponKeywordGrant[]
   grantedAbilities: GrantedAbility[]
@@ -102,7 +102,10 @@ const rulesOf = memoByRecord((roster: Roster) => [
   ...rosterDetachments(roster).flatMap(({ rules = [] }) => rules),
 ])
 
-/** What the members give each other. The dead give nothing more, except what lasts for the whole battle. */
+/**
+ * The bonuses that attached units give each other. Destroyed ones no longer give any, except those that last for the
+ * whole battle.
+ */
 export function familyOf(roster: Roster | undefined, members: readonly FamilyMember[]): Family {
   const attached = members.filter(({ role }) => role && role !== 'Bodyguard')
   const squad = members.find(({ role }) => role === 'Bodyguard')

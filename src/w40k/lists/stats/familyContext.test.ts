@@ -45,7 +45,7 @@ const chain = army([
 const contextOf = (uid: string, roster = chain) =>
   familyContextFor(roster, roster.units.find((unit) => unit.uid === uid)!)
 
-test('a unit on its own that gives itself nothing has no context', () => {
+test('a unit on its own without effects on itself has no family context', () => {
   expect(contextOf('Squad', army(['Squad', 'Captain']))).toBeUndefined()
 })
 

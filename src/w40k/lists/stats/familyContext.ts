@@ -3,7 +3,10 @@ import { unitData } from '@/w40k/lists/unitData'
 import { attachmentFamily, familyOf } from './family'
 import type { FamilyContext } from './statMods'
 
-/** What affects a unit's characteristics from the units attached to it or, if it is alone, from its own abilities. */
+/**
+ * Everything that affects a unit's characteristics from the units attached to it or, if it is alone, from its own
+ * abilities.
+ */
 export const familyContextFor = memoByUnit((roster, ru): FamilyContext | undefined => {
   const unit = unitData(roster, ru)
   if (!unit) return undefined

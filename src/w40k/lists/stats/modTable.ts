@@ -1,7 +1,7 @@
 import { CHAPTERS } from '@/w40k/data/chapters'
 import type { StatMod, StatModScope } from '@/w40k/data/records'
 
-/** Changes of characteristics that the game data has no field for. */
+// Changes of characteristics that the game data has no field for.
 
 type Holder = 'detachments' | 'enhancements' | 'wargear'
 

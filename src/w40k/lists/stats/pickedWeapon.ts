@@ -78,7 +78,7 @@ export function bearerLoadout(
   return model && { model: model.model, weapons: new Map([...model.weapons].map(([key, { n }]) => [key, n])) }
 }
 
-/** "Plasma pistol (Bearer) - supercharge". */
+/** The name of the bearer's weapon, with `tag` before its profile: "Plasma pistol (Bearer) - supercharge". */
 export function bearerRowName(name: string, tag: string): string {
   const at = name.search(PROFILE)
   return at < 0 ? `${name} (${tag})` : `${name.slice(0, at)} (${tag})${name.slice(at)}`

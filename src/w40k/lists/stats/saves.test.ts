@@ -26,7 +26,7 @@ test.each<[string, SaveRow[], string | undefined]>([
     [row('This unit has a 5+ invulnerable save.', 'Ward', 'Leader')],
     undefined,
   ],
-])('the invulnerable save of a sheet: %s', (_, rows, value) => {
+])('the right invulnerable save is shown: %s', (_, rows, value) => {
   expect(invulnFromRows(rows)).toBe(value)
 })
 
@@ -49,7 +49,7 @@ test.each<[string, SaveRow[], string | undefined]>([
     '6+',
   ],
   ['a limit in front', [row('Against psychic attacks, this model has Feel No Pain 4+.')], '4+*'],
-])('the Feel No Pain of a sheet: %s', (_, rows, value) => {
+])('the right Feel No Pain is shown: %s', (_, rows, value) => {
   expect(fnpFromRows(rows)).toBe(value)
 })
 

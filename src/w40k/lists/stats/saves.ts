@@ -2,10 +2,8 @@ import { norm } from '@/basics/names'
 import type { Datasheet } from '@/w40k/data/records'
 import { sentencesIn } from '@/w40k/lists/rules/phrases'
 
-/**
- * Invulnerable saves and Feel No Pain as a sheet shows them: a digit and "+", followed by "*" if the value applies only
- * in some cases.
- */
+// Invulnerable saves and Feel No Pain as a sheet shows them: a digit and "+", followed by "*" if the value applies only
+// in some cases.
 
 export interface SaveRow {
   name: string
@@ -111,7 +109,7 @@ export const invulnFromRows = (rows: readonly SaveRow[]): string | undefined =>
 export const fnpFromRows = (rows: readonly SaveRow[]): string | undefined =>
   namedRow(rows, FNP_NAME) ?? statedSave(rows, FNP_FORMS)
 
-/** The save that the datasheet prints as an ability of such a name. */
+/** The save that the datasheet prints as an ability with a matching name. */
 export const defensiveSave = (
   { abilities }: Pick<Datasheet, 'abilities'>,
   named: RegExp,
@@ -124,7 +122,7 @@ export const defensiveSave = (
 const INVULN_ONLY =
   /^(?:(\d\+)|this model has an? (\d\+) invulnerable save|(?:every model|models) in this unit (?:has|have) an? (\d\+) invulnerable save)\.?$/i
 
-/** The save, when the text says nothing but that the model or the unit has it. */
+/** The invulnerable save in a text that says nothing else; undefined for any other text. */
 export function invulnOnlyValue(text: string): string | undefined {
   const [, bare, model, unit] = INVULN_ONLY.exec(text.replace(/\s+/g, ' ').trim()) ?? []
   return bare ?? model ?? unit

@@ -14,7 +14,7 @@ import { groupWounds, pickedWounds, woundsByModel } from './wounds'
 export interface StatBlock {
   /** Absent when the unit has a single profile and one kind of model. */
   label?: string
-  /** The models that the row stands for; 0 for a datasheet outside a list. */
+  /** Number of models that the row is for; 0 for a datasheet outside a list. */
   count: number
   stats: ModelProfile
   boosts: Boosts

@@ -18,7 +18,7 @@ test.each([
   ['12D6', 1, '12D6'],
   ['Melee', 1, 'Melee'],
   [undefined, 1, undefined],
-])('%s changed by %s', (text, step, result) => {
+])('a characteristic of %s can be changed by %s, unless it is dice or a word', (text, step, result) => {
   expect(bump(text, step)).toBe(result)
 })
 
@@ -31,7 +31,7 @@ test.each<[string, StatMod, object, object, boolean]>([
   ['a set Save', { statSet: { Sv: 2 } }, { Sv: '2+' }, { Sv: 'improve' }, true],
   ['a worse set Save', { statSet: { Sv: 4 } }, { Sv: '4+' }, { Sv: 'down' }, true],
   ["a whole unit's worse Save", { statSet: { Sv: 4 }, unitWide: true }, {}, {}, false],
-])('bounds: %s', (_, mod, stats, boosts, noted) => {
+])('a change stays within the bounds of its characteristic: %s', (_, mod, stats, boosts, noted) => {
   const changed = applyStatDelta(line, [{ source: 'Rule', ...mod }], '11e')
   expect(changed).toEqual({ stats: { ...line, ...stats }, boosts, notes: noted ? ['Rule'] : [] })
 })
@@ -250,14 +250,17 @@ test.each([
   ],
   [4, 2, TWINNED, [{ ...CLAWS, weaponKeywords: ['Twin-Linked'] }]],
   [2, 2, TWINNED, []],
-])('%s weapons of a kind on %s models: %s', (n, size, text, mods) => {
-  const fists = weapon('Close combat weapon', 'melee')
-  const claws = group('Claws', [option('Claw', { weapons: [weapon('Claw', 'melee')] })], {
-    kind: 'multi',
-    max: 3,
-  })
-  const composition = unit([model('Beast', [claws], { fill: true, fixedWeapons: [fists] })])
-  const beast = sheet('Beast', [], { weapons: [weapon('Claw', 'melee'), fists], composition }, text)
-  const comp = { counts: { Beast: size }, weapons: { Beast: { Claw: n } } }
-  expect(pairedWeaponMods(beast, { comp, size, composition })).toEqual(mods)
-})
+])(
+  '%s weapons of a kind on %s models count as a pair only if each model has two: %s',
+  (n, size, text, mods) => {
+    const fists = weapon('Close combat weapon', 'melee')
+    const claws = group('Claws', [option('Claw', { weapons: [weapon('Claw', 'melee')] })], {
+      kind: 'multi',
+      max: 3,
+    })
+    const composition = unit([model('Beast', [claws], { fill: true, fixedWeapons: [fists] })])
+    const beast = sheet('Beast', [], { weapons: [weapon('Claw', 'melee'), fists], composition }, text)
+    const comp = { counts: { Beast: size }, weapons: { Beast: { Claw: n } } }
+    expect(pairedWeaponMods(beast, { comp, size, composition })).toEqual(mods)
+  },
+)

@@ -16,7 +16,7 @@ import { enhancementKeywordMods } from './enhancementKeywords'
 import { detachmentMods, registryEnhancementMods, registryWargearMods } from './modTable'
 import { pairedWeaponMods } from './pairedWeapons'
 
-/** What the surviving members of an attached unit add to the characteristics of one of them. */
+/** Everything that the surviving members of an attached unit add to the characteristics of one of them. */
 export interface FamilyContext {
   /** Enhancements in the attached unit, including the unit's own. */
   enhancements?: readonly string[]
@@ -65,7 +65,7 @@ function unitMatches(scope: StatModScope | undefined, keywords: readonly string[
 
 const foldLed = (text: string) => foldName(text).replace(/s$/, '').trim()
 
-/** Whether a unit answers to the name or keyword that a rule gives for the unit led, in singular or plural. */
+/** Whether a unit matches the name or keyword that a rule gives for the unit led, in singular or plural. */
 const ledMatch = (unit: Named, scope: string): boolean =>
   [unit.name, ...unit.keywords].some((name) => foldLed(name) === foldLed(scope))
 
@@ -108,7 +108,7 @@ function choiceMods({ keywordChoice: choice }: Datasheet, chosen = ''): StatMod[
   return choice && option ? withSource(choice.mods?.[option], `${choice.name}: ${option}`) : []
 }
 
-/** What the unit's own Enhancement and Upgrade change. */
+/** The changes made by the unit's own Enhancement and Upgrade. */
 function heldMods(read: ModReader, options: ModOptions, led: readonly Named[]): StatMod[] {
   const { enhancementName, enhancementDetachment, upgradeName } = options
   const enhancement = enhancementName

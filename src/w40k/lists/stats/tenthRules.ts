@@ -92,7 +92,7 @@ export function tenthPrintsAlike(factionId: string, detachment: string | undefin
   return alike
 }
 
-/** What a detachment changes in a 10th-edition list. */
+/** The changes that a detachment makes in a 10th-edition list. */
 export const tenthDetachmentMods = (factionId: string, detachment: string): readonly StatMod[] => [
   ...detachmentMods(factionId, detachment).filter(({ source = '' }) =>
     tenthPrintsAlike(factionId, detachment, source),

@@ -18,7 +18,7 @@ test.each<[WeaponScope, WeaponProfile, boolean]>([
   [{ withoutKeywords: ['melta'] }, gun('A', 'Melta 2'), false],
   [{ kind: 'ranged', damageEquals: 1 }, gun('A'), true],
   [{ nameIncludes: ['FLAMER'] }, gun('Heavy flamer'), true],
-])('%j and %j', (scope, profile, holds) => {
+])('whether the weapon scope %j covers a weapon is decided correctly: %j', (scope, profile, holds) => {
   expect(weaponMatches(scope, profile)).toBe(holds)
 })
 
@@ -30,7 +30,7 @@ test.each([
   ['D3-1', 1, 'D3'],
   ['3', 1, '4'],
   ['*', 1, '*'],
-])('%s changed by %s', (text, step, result) => {
+])('a characteristic of %s can be changed by %s, even if it is dice', (text, step, result) => {
   expect(bumpDice(text, step)).toBe(result)
 })
 

@@ -41,7 +41,7 @@ export interface BuffedWeapon {
   sources: string[]
 }
 
-/** What changes a single weapon: the unit's Enhancement, or an honour of its Crusade. */
+/** The source of a change to a single weapon: the unit's Enhancement, or an honour of its Crusade. */
 export type PickSource = 'card' | 'honour'
 
 export interface WeaponRow {

@@ -24,7 +24,7 @@ const WEAPON_KEYWORDS = new Set(
   ),
 )
 
-/** "SUSTAINED HITS D3" as datasheets print it: "Sustained Hits D3". */
+/** Writes "SUSTAINED HITS D3" as datasheets print it: "Sustained Hits D3". */
 export function weaponKeywordCase(text: string): string {
   const colon = text.indexOf(':')
   const head = (colon < 0 ? text : text.slice(0, colon))

@@ -31,7 +31,7 @@ interface AddRowProps {
   unit: Datasheet
   alliedFactionId?: string
   alliedLabel?: string
-  /** Why a search found it. */
+  /** Why the search found the unit, if its name doesn't show it. */
   hint?: string
   open: boolean
   onToggle: () => void
@@ -132,7 +132,7 @@ const Card = memo(function Card(props: AddRowProps & { head: CatalogRowHead }) {
 interface MarksProps {
   unit: Datasheet
   head: CatalogRowHead
-  /** For an ally: its faction. */
+  /** Name of the faction, if the unit is an ally. */
   alliedLabel?: string
 }
 
@@ -222,7 +222,7 @@ const styles = themedSheet(() => ({
   },
   nameText: { flexShrink: 1 },
   caption: { flexShrink: 1 },
-  /** Never cut off, since half a price would be wrong. A chip shows the rest when tapped. */
+  /** Never truncated, since half a price would be wrong. The chips shrink instead; a tap shows their full text. */
   sizes: { flexShrink: 0, marginLeft: 'auto' },
   plus: {
     width: 40,

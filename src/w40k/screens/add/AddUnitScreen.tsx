@@ -117,7 +117,7 @@ const Catalog = memo(function Catalog({ roster, faction }: { roster: Roster; fac
   )
   drawn.current = rows
 
-  // Forget the open rows that have gone, so that they come back closed.
+  // Forget that a row was open once it has disappeared, so that it comes back collapsed.
   usePageEffect(() => {
     const left = rows.flatMap((row) => (row.type === 'unit' && row.open ? [row.key] : []))
     setOpenUnits((open) => (left.length === open.size ? open : new Set(left)))

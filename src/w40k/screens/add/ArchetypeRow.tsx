@@ -9,7 +9,7 @@ import { Text } from '@/ui/Text'
 import { useWayTo } from '@/ui/wayTo'
 import type { ArchetypeRow as Row } from './addRows'
 
-/** Opens the page on which the character is built. */
+/** Row that opens the page on which the character is built. */
 export function ArchetypeRow({ row, rosterId }: { row: Row; rosterId: string }) {
   const { accent } = useFactionTheme().faction
   const wayTo = useWayTo()

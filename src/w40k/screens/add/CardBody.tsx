@@ -24,7 +24,7 @@ interface CardBodyProps {
   rosterId: string
   unit: Datasheet
   alliedFactionId?: string
-  /** Below everything else. */
+  /** Shown below the datasheet. */
   children: ReactNode
 }
 
@@ -117,7 +117,7 @@ function Weapon({ unit, weapon, name, count }: WeaponProps) {
 }
 
 function Rules({ rosterId, unit, alliedFactionId }: Omit<CardBodyProps, 'children'>) {
-  // Only these fields of the list decide which rules there are.
+  // Only these fields of the list decide which rules apply.
   const { edition, factionId, detachmentNames } = useRosters((state) => {
     const { edition, factionId, detachmentNames } = state.getRoster(rosterId) ?? {}
     return { edition, factionId, detachmentNames }

@@ -150,7 +150,7 @@ interface RoleChipsProps {
   onChange: (hidden: ReadonlySet<string>) => void
 }
 
-/** Shows and hides the sections of the roles. */
+/** Chips that show or hide the section of each role. */
 function RoleChips({ roles, hidden, onChange }: RoleChipsProps) {
   return (
     <View style={styles.line}>

@@ -17,7 +17,7 @@ import { detachmentRulesForSome, type SynergyCards, synergyCards, unitSynergy } 
 
 const ListContext = createContext<Roster | null>(null)
 
-/** Provides the list that the chips are worked out for. They are rendered after the rows themselves. */
+/** Provides the list to the synergy chips, which are computed and rendered after the rows themselves. */
 export function SynergyProvider({ roster, children }: { roster: Roster; children: ReactNode }) {
   const [settled, setSettled] = useState<Roster | null>(null)
   useLayoutEffect(() => startTransition(() => setSettled(roster)), [roster])
@@ -29,7 +29,7 @@ interface SynergyChipsProps {
   alliedFactionId?: string
 }
 
-/** What a datasheet would gain in the list. */
+/** Chips for the rules that a datasheet would gain in the list, and for the units that it could lead or be led by. */
 export function SynergyChips({ unit, alliedFactionId }: SynergyChipsProps) {
   const roster = use(ListContext)
   return useMemo(

@@ -64,13 +64,13 @@ const unit = (name: string) => faction.units.find(({ id }) => id === name) as Da
 
 test.each<[string, Roster, string, object]>([
   [
-    'a rule that singles it out',
+    'a detachment rule that applies to it, but not to every unit',
     army([], { detachmentNames: ['Spearhead'] }),
     'Tank',
     { detachmentRules: ['For Vehicles'], leads: [], ledBy: [] },
   ],
   [
-    'two squads of one name count once, and a full one does not',
+    'two squads with the same name count once, and a full one doesn’t count',
     army([
       'Squad',
       { uid: 's2', unitId: 'Squad', name: 'Squad' },
@@ -81,7 +81,7 @@ test.each<[string, Roster, string, object]>([
     { detachmentRules: [], leads: ['Squad'], ledBy: [] },
   ],
   [
-    'a character that leads already does not count',
+    'a character that already leads a unit doesn’t count',
     army(['Veterans', { uid: 'Captain', attachedToUid: 'Veterans' }, 'Medic']),
     'Squad',
     { detachmentRules: [], leads: [], ledBy: ['Medic'] },
@@ -150,7 +150,7 @@ test.each<[string, Partial<AddView>, object]>([
     },
   ],
   [
-    'a hidden role keeps its chip',
+    'the chip of a hidden role stays',
     { hiddenRoles: new Set(['Character', 'Vehicle']) },
     {
       groups: [
@@ -162,22 +162,22 @@ test.each<[string, Partial<AddView>, object]>([
     },
   ],
   [
-    'roles are no sections by price',
+    'hidden roles don’t matter if units are sorted by price',
     { sort: 'points', hiddenRoles: new Set(['Vehicle']) },
     { groups: [['', ['Veterans', 'Squad', 'Captain', 'Medic', 'Tank']]], roles: [], rolesHid: 0 },
   ],
   [
-    'by price, as they come',
+    'by price, without sections for the roles',
     { sort: 'points' },
     { groups: [['', ['Veterans', 'Squad', 'Captain', 'Medic', 'Tank']]], roles: [] },
   ],
   [
-    'only what fits, and how much does not',
+    'only units that fit, and the number of those that don’t',
     { fitsOnly: true, sort: 'alpha' },
     { groups: [['', ['Squad', 'Veterans']]], shown: 2, fitsHid: 5 },
   ],
   [
-    'only what is on the shelf, under whichever name',
+    'only units on the shelf, even if recorded under another name',
     { shelf: collectionOf(owned('Squad', 5, { alsoAs: ['Veterans'] }), owned('Medic', 0, { want: 1 })) },
     {
       groups: [
@@ -187,8 +187,12 @@ test.each<[string, Partial<AddView>, object]>([
     },
   ],
   ['without Legends', { legendsShown: false }, { legends: [], legendsHidden: 1, shown: 6 }],
-  ['nothing found here, but behind a door', { query: 'biker' }, { groups: [], shown: 0, doors: 1 }],
-])('the catalog: %s', (_, view, expected) => {
+  [
+    'a search that only matches allies of a detachment that isn’t chosen',
+    { query: 'biker' },
+    { groups: [], shown: 0, doors: 1 },
+  ],
+])('the catalog lists the right units: %s', (_, view, expected) => {
   const catalog = buildCatalog(army(['Veterans'], { pointsLimit: 155 }), faction, { ...VIEW, ...view })
   const names = (units: readonly Datasheet[]) => units.map(({ name }) => name)
   expect({
@@ -279,27 +283,30 @@ test('a datasheet lists each rule of its army and detachments once', () => {
     'Detachment: For Infantry and Vehicles',
     'Wargear: Smoke',
   ])
-  // The datasheet still prints Oath, but this detachment ends it.
+  // The datasheet still prints Oath, but this detachment removes it.
   expect(rulesWith('Renegades')).toEqual(['Grit', 'Detachment: Free', 'Wargear: Smoke'])
 })
 
 const BOOK = ['Champion of the Chapter', 'Librarius Adept', 'Venerable Battle-Brother']
 test.each<[string, Roster, Partial<AddView>, string[]]>([
-  ['all of the book', army(), {}, BOOK],
-  ['those that a search names', army(), { query: 'librarius' }, ['Librarius Adept']],
-  ['all, by the name of the book', army(), { query: 'crucible' }, BOOK],
-  ['all, by what they are', army(), { query: 'own character' }, BOOK],
+  ['all, without a search', army(), {}, BOOK],
+  ['those whose names match the search', army(), { query: 'librarius' }, ['Librarius Adept']],
+  ['all, for a search by their heading', army(), { query: 'crucible' }, BOOK],
+  ['all, for a search by the note below their heading', army(), { query: 'own character' }, BOOK],
   [
-    'those that still fit',
+    'only those that still fit',
     army([], { pointsLimit: 100 }),
     { fitsOnly: true },
     ['Champion of the Chapter', 'Librarius Adept'],
   ],
-])('characters to build: %s', (_, roster, view, names) => {
-  expect(buildCatalog(roster, faction, { ...VIEW, ...view }).archetypes.map(({ name }) => name)).toEqual(
-    names,
-  )
-})
+])(
+  'the catalog offers the right archetypes for the player’s own characters: %s',
+  (_, roster, view, names) => {
+    expect(buildCatalog(roster, faction, { ...VIEW, ...view }).archetypes.map(({ name }) => name)).toEqual(
+      names,
+    )
+  },
+)
 
 test('a search lists units with a matching name before those that only mention it', () => {
   const search = (query: string) =>

@@ -29,7 +29,7 @@ export interface AddView {
   sort: ShownSort
   codexView: CodexView
   hiddenRoles: ReadonlySet<string>
-  /** Only what still fits into the list. */
+  /** Only offers units that the list has enough points left for. */
   fitsOnly: boolean
   legendsShown: boolean
   /** If given, only units that the player owns are offered. */
@@ -52,7 +52,7 @@ export interface AddCatalog {
   legendsHidden: number
   codexUnits: Datasheet[]
   codexLabel: string
-  /** How many datasheets there are to choose from. */
+  /** Number of datasheets to choose from. */
   shown: number
   /** Number of datasheets hidden by `fitsOnly`. */
   fitsHid: number
@@ -73,7 +73,7 @@ export function crucibleNote({ units }: Roster): string {
   )
 }
 
-/** A search for their heading or its note finds all of them: "crucible", "own character". */
+/** Searching for their heading or its note, e.g. "crucible" or "own character", finds all archetypes. */
 function archetypesFor(roster: Roster, { query, fitsOnly }: AddView): CrucibleArchetype[] {
   const [purpose] = crucibleNote(roster).split(':')
   const all = ` ${searchText(tr('Crucible of Champions'), purpose)}`.includes(` ${query}`)

@@ -15,17 +15,17 @@ export interface CatalogRowHead {
   /** Key of the datasheet and its faction, since a unit may also be offered as an ally. */
   row: string
   role: string
-  /** Copies that the list holds. */
+  /** Number of copies in the list. */
   count: number
   atMax: boolean
   maxLabel?: string
   price: string
   sizes: string
-  /** It comes with the player's own default loadout. */
+  /** Whether the unit is added with the player's own default loadout. */
   ownDefault: boolean
 }
 
-/** "5: 90 · 10: 180", for a datasheet of several sizes. */
+/** Price of each size, if there are several: "5: 90 · 10: 180". */
 const sizePrices = (tiers: readonly PricingTier[]): string =>
   tiers.length < 2 ? '' : tiers.map(({ models, points }) => joinWithColon(models, points)).join(' · ')
 

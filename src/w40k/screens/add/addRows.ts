@@ -36,7 +36,7 @@ export interface UnitRow {
   open: boolean
 }
 
-/** A character that the player builds on a page of its own. */
+/** Row for a character that the player builds on a separate page. */
 export interface ArchetypeRow {
   type: 'archetype'
   key: string
@@ -58,8 +58,8 @@ interface RowsView {
 const CODEX_NOTE = 'codex note'
 
 /**
- * Units found by name come first, and of their groups the one with the closest match. Units found only by their text
- * follow under a heading of their own.
+ * Puts groups with units found by name first, the closest match at the top. Units found only by their text follow under
+ * a heading of their own.
  */
 function closestFirst(blocks: CatalogRow[][], found: AddCatalog['closeness']): CatalogRow[] {
   const rankOf = (row: CatalogRow) => (row.type === 'unit' ? (found.get(row.unit.id) ?? Closeness.text) : -1)

@@ -24,14 +24,14 @@ export interface AllyOffer {
   factionName: string
 }
 
-/** A detachment that would open further allies. */
+/** A detachment that would allow further allies. */
 export interface DetachmentDoor {
   detachment: string
   dp?: number
   factionName: string
   /** Points that the list may spend on these allies. */
   cap: number
-  /** Names of the datasheets that it opens, with matches of the search first. */
+  /** Names of the datasheets that it would allow; those that match the search come first. */
   units: string[]
 }
 
@@ -42,7 +42,7 @@ const always = () => true
 
 const byName = (a: Datasheet, b: Datasheet) => a.name.localeCompare(b.name)
 
-/** A faction's own version of a datasheet is no ally of that faction. */
+/** Excludes datasheets whose names begin with the faction's: they are its own versions, not allies. */
 const notOwnVersion = (factionName: string): UnitPredicate => {
   const prefix = norm(factionName)
   return (unit) => !norm(unit.name).startsWith(prefix)
@@ -55,7 +55,7 @@ export function allyCatalog(
 ): { allied: AllyOffer[]; legendsAllied: AllyOffer[] } {
   const edition = rosterEdition(roster)
   const foreign = notOwnVersion(factionName)
-  // The god-sworn legions have datasheets of their own for the daemons that their detachment admits.
+  // The god-sworn legions have their own datasheets for the daemons that their detachment allows.
   const summoned = new Set(
     SUMMONED_CONTINGENT.has(roster.factionId)
       ? getFactionData(edition, roster.factionId)?.units.map(({ name }) => norm(name))
@@ -104,7 +104,7 @@ export function detachmentDoors(
     const rule = allyRuleOfDetachment(roster.factionId, detachment.name, edition)
     const name = codexBaseName(detachment.name)
     if (!rule || met.has(name)) return []
-    // A detachment and the preview of its next version are one.
+    // A detachment and the preview of its next version count as one.
     met.add(name)
     return [{ detachment, rule }]
   })

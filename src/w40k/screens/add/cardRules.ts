@@ -17,7 +17,7 @@ import type { Roster } from '@/w40k/lists/records'
 
 type RuleRow = Pick<ExtraRow, 'name' | 'description' | 'kind'>
 
-/** The rules that a datasheet would carry in a list. */
+/** The rules that a datasheet would have in a list. */
 export interface CardRules {
   innate: DatasheetAbility[]
   rows: RuleRow[]

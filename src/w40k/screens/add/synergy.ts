@@ -14,7 +14,7 @@ import { once } from '@/w40k/lists/rules/findings'
 import { keywordCondHolds } from '@/w40k/lists/rules/keywordConditions'
 import { chosenDetachments } from '@/w40k/lists/rules/roles'
 
-/** What a datasheet would gain in a list, by name. */
+/** What a datasheet would gain in a list: the names of rules, and of units that it could lead or be led by. */
 export interface Synergy {
   /** Rules of the chosen detachments that apply to it, but not to every datasheet. */
   detachmentRules: string[]
@@ -36,7 +36,7 @@ const NO_SYNERGY: Synergy = { detachmentRules: [], leads: [], ledBy: [] }
 const hasSynergy = ({ detachmentRules, leads, ledBy }: Synergy): boolean =>
   detachmentRules.length + leads.length + ledBy.length > 0
 
-/** Uid of the unit that is tried out in the list. No real unit has it. */
+/** Uid of the temporary unit with which a datasheet is tried out in the list. No real unit has it. */
 const PROBE = '~synergy-probe'
 
 const scopeNames = (scope: UnitScope | undefined): boolean =>
@@ -47,7 +47,7 @@ const scopeNames = (scope: UnitScope | undefined): boolean =>
       scope?.anyOf?.some(scopeNames),
   )
 
-/** The rules of the chosen detachments that reach some of the faction's datasheets, but not all. */
+/** The rules of the chosen detachments that apply to some of the faction's datasheets, but not to all. */
 export const detachmentRulesForSome = memoByRecord((roster: Roster): DetachmentRule[] => {
   const edition = rosterEdition(roster)
   const sheets = (getFactionData(edition, roster.factionId)?.units ?? []).filter((sheet) => !sheet.legends)

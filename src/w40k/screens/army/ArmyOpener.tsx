@@ -11,7 +11,7 @@ import { ArmyRefButton } from './ArmyRefButton'
 import { ArmySheet, type ArmySheetProps } from './ArmySheet'
 
 interface ArmyOpenerProps extends Omit<ArmySheetProps, 'visible' | 'onClose'> {
-  /** Below the player's name on the button. */
+  /** Text below the player's name on the button. */
   sub: string
   sub2: string
 }

@@ -20,10 +20,10 @@ interface Look {
 
 interface ArmyRefButtonProps extends Look, PressHandlers {
   factionId?: string
-  /** A second line, where there is room. */
+  /** A second line of text, if there is room for it. */
   sub2?: string
   disabled?: boolean
-  /** A lower button, for a bar at the foot of a page; `dense` if there are several such bars. */
+  /** Reduces the button's height, for a bar at the foot of a page; `dense` if there are several such bars. */
   compact?: boolean
   dense?: boolean
   /** Replaces the faction's art. */
@@ -32,7 +32,7 @@ interface ArmyRefButtonProps extends Look, PressHandlers {
 
 const HEIGHT = { full: 88, compact: 54, dense: 46 }
 
-/** Opens the sheet of an army. */
+/** Button that opens an army's sheet. */
 export function ArmyRefButton(props: ArmyRefButtonProps) {
   const { factionId, image, sub2, disabled = false, compact = false, dense = false, ...look } = props
   const height = dense ? HEIGHT.dense : compact ? HEIGHT.compact : HEIGHT.full

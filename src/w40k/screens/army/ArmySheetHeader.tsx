@@ -19,13 +19,13 @@ interface ArmySheetHeaderProps {
   live: boolean
   playerName: string
   image?: CoverSource
-  /** For dragging the sheet down. */
+  /** Handlers for dragging the sheet down. */
   panHandlers: GestureResponderHandlers
 }
 
 const CORNERS = ['tl', 'tr', 'bl', 'br'] as const
 
-/** Whose army it is and what it is worth, on its faction's art. */
+/** The army's player, name and points over its faction's art. */
 export function ArmySheetHeader({ army, live, playerName, image, panHandlers }: ArmySheetHeaderProps) {
   const { faction, mode } = useFactionTheme()
   const { accent, accentBright } = faction

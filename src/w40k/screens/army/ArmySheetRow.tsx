@@ -26,7 +26,7 @@ interface InArmy {
   pictured?: boolean
   loadoutFor?: (uid: string) => readonly string[] | undefined
   destroyed?: DestroyedUnits
-  /** Opens a unit's datasheet. Gives undefined if the army opens no datasheets. */
+  /** Press handlers that open a unit's datasheet; undefined if this army's datasheets can't be opened. */
   wayOf: (item: ListItem) => PressHandlers | undefined
 }
 
@@ -112,7 +112,9 @@ function Relic({ unit: { enhancementName, upgradeName } }: { unit: RosterUnit })
   return <Tag small lines={2} color={relicGold(mode)} label={label} />
 }
 
-/** "×5" before the characteristics; with models of several kinds, each kind in a line of its own. */
+/**
+ * Chips for the size ("×5") and the characteristics. If there are models of several kinds, each kind has its own line.
+ */
 function StatChips({ size, rows }: UnitFacts) {
   const models = size > 1 ? `×${size}` : ''
   if (!rows.length) return models ? <ChipLine head={models} parts={[]} /> : null

@@ -21,9 +21,7 @@ import { shapeOf } from '@/w40k/lists/loadout/unitSizes'
 import { memoByRecord } from '@/w40k/lists/memo'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 
-/**
- * The facts that an army sheet shows. Computed once for each version of the list, and not while the sheet is closed.
- */
+// The facts that an army sheet shows. Computed once for each version of the list, and not while the sheet is closed.
 
 /** The list to show. Undefined for an army without units, which has nothing to show. */
 export const shownArmy = (roster?: Roster, army?: SharedArmy): Roster | undefined =>

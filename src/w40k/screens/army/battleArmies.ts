@@ -10,7 +10,7 @@ import type { ListItem } from '@/w40k/lists/listItems'
 import type { Roster } from '@/w40k/lists/records'
 import type { SpawnedInBattle } from './ArmySheet'
 
-/** The armies of a battle, as its dock and their sheets name them. */
+// The armies of a battle, with the names shown on their dock buttons and sheets.
 
 export type ArmyKey = 'me' | 'my-partner' | 'opponent' | 'opp-partner'
 
@@ -20,7 +20,7 @@ export interface BattleArmy {
   /** 1 for the army of the side's second player. */
   place: 0 | 1
   factionId?: string
-  /** On the button. */
+  /** Text on the army's button in the dock. */
   title: string
   sub: string
   /** Shown at the head of the sheet. */
@@ -97,7 +97,7 @@ export function battleArmies(session: Armies, roster?: Roster): BattleArmy[][] {
   ]
 }
 
-// ---- With what a datasheet is opened from the sheet of an army ----
+// ---- Route parameters for datasheets opened from an army's sheet ----
 
 /** The route parameters by which the datasheet's page finds the army again. */
 const sourceOf = ({ key, roster }: BattleArmy) =>

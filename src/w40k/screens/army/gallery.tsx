@@ -24,7 +24,7 @@ const THEIRS: SharedArmy = {
   ],
 }
 
-/** The running battle, or else a made-up one with the active list, for the gallery of components. */
+/** Sample for the component gallery: the armies of the running battle, or of a made-up one with the active list. */
 export function Armies() {
   const roster = useRosters((state) => state.activeRoster)
   const { startSession, free } = useBattles(({ startSession, loaded, session }) => ({

@@ -3,7 +3,7 @@ import { type CodexView, filterCodexView } from '@/w40k/data/codex'
 import type { ArmyRule, Datasheet, Detachment, Faction } from '@/w40k/data/records'
 import { armyRulesIn, type UnitGroup } from './factionBook'
 
-/** The rows of a faction's page. Only those near the visible part are rendered. */
+// The rows of a faction's page. Only those near the visible part are rendered.
 
 export type BookRow =
   | { type: 'group'; key: string; group: UnitGroup; open: boolean }
@@ -13,7 +13,7 @@ export type BookRow =
   | { type: 'detachments'; key: string; detachments: Detachment[] }
 
 interface RowsView {
-  /** The search as typed. */
+  /** The search text as typed. */
   asked: string
   codexView: CodexView
   /** Number of units in a row. */

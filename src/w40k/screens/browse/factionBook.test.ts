@@ -32,7 +32,7 @@ const shownIn = (view: Partial<BookView>, faction = orks) =>
 
 test.each<[string, Partial<BookView>, string[]]>([
   [
-    'by role, with the coming book and Legends apart',
+    'by role, with the upcoming codex and Legends in groups of their own',
     {},
     [
       'Character: Weirdboy',
@@ -43,12 +43,12 @@ test.each<[string, Partial<BookView>, string[]]>([
     ],
   ],
   [
-    'by points, those to be decided last',
+    'by points, with undecided prices last',
     { sort: 'points' },
     [': Weirdboy, Trukk, Boyz, Deff Dread', 'Codex: Orks: Boyz (Codex)', 'Legends: Big Gun'],
   ],
   [
-    'as the coming codex leaves them',
+    'as they will be in the upcoming codex',
     { codexView: 'codex', sort: 'alpha' },
     [': Deff Dread, Trukk, Weirdboy', 'Codex: Orks: Boyz (Codex)', 'Legends: Big Gun'],
   ],
@@ -57,13 +57,13 @@ test.each<[string, Partial<BookView>, string[]]>([
     { codexView: 'current', sort: 'alpha' },
     [': Boyz, Deff Dread, Trukk, Weirdboy', 'Legends: Big Gun'],
   ],
-  ['that a search found by a keyword', { query: 'walker' }, ['Vehicle: Deff Dread']],
+  ['found by a keyword', { query: 'walker' }, ['Vehicle: Deff Dread']],
   [
-    'that a search found by name, before those whose rules name it',
+    'found by name, before those whose rules mention it',
     { query: 'trukk' },
     ['Vehicle: Trukk', 'Also found in rules: Weirdboy'],
   ],
-])('a faction shows its units %s', (_, view, groups) => {
+])('a faction’s page lists the right units: %s', (_, view, groups) => {
   expect(shownIn(view)).toEqual(groups)
 })
 

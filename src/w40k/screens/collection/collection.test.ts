@@ -233,7 +233,7 @@ test('counts written as “2x5”, “10 + 5” or “3 of 5” are understood',
     [5, undefined],
     [3, undefined],
   ])
-  // Points are never taken for the number of models.
+  // Points are never mistaken for the number of models.
   expect(read('Army,Squad,Points,#\nOrks,Boyz,85,12')).toMatchObject({
     rows: [],
     problems: [{ unit: 'Boyz' }],

@@ -8,7 +8,7 @@ import type { Datasheet, EditionId, Faction } from '@/w40k/data/records'
 import { findUnit, getEditionFactions } from '@/w40k/data/registry'
 import { FACTION_ALIASES, unitNamesOf } from '@/w40k/sharing/import/findUnits'
 
-/** Without the "(Codex)" that the app shows after the names of upcoming datasheets. */
+/** The name without the "(Codex)" that the app adds to upcoming datasheets. */
 const bareName = (name: string): string => foldCell(name).replace(/ codex$/, '')
 
 const datasheetsByName = memoize(({ units }: Faction) => {
@@ -64,7 +64,7 @@ export const csvNames = (edition: EditionId): CsvNames => ({
     if (told) return { factionId: faction.id, unitId: ownershipUnitId(told), name: told.name }
     const { exact, former, loose, previews, byId } = datasheetsByName(faction)
     const called = () => {
-      // "Terminators" are the Terminator Squad.
+      // Players may shorten names: "Terminators" means the Terminator Squad.
       const unit =
         shownAs(faction.units.filter(shelvesOwnRow), unitText) ?? unitNamesOf(faction).same(unitText)
       return unit && ownershipUnitId(unit)

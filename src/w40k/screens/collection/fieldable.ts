@@ -15,7 +15,7 @@ export interface FieldableUnit {
   unit: Datasheet
   tierIndex: number
   copies: number
-  /** Total of all copies. */
+  /** Points of all copies together. */
   points: number
   models: number
 }

@@ -19,7 +19,7 @@ const sum = (counts: Readonly<Record<string, number>>): number =>
 const tierOf = (roster: Roster, unit: RosterUnit) =>
   pricingFor(unitData(roster, unit), Boolean(unit.alliedFactionId))?.[unit.tierIndex]
 
-/** All models that a unit of a list puts on the table. */
+/** Number of models with which a unit of the list starts the game. */
 export function unitModelsFielded(roster: Roster, unit: RosterUnit): number {
   const size = tierOf(roster, unit)?.models
   if (size) return modelsFielded(unitData(roster, unit), unit, size)

@@ -50,7 +50,7 @@ export function OwnedSwitch({ id }: { id: string }) {
   )
 }
 
-/** Shown after a unit's number of models in the list: whether they are on the shelf. */
+/** Says whether the unit's models are on the shelf. Shown after their number in the list. */
 export function Ownership({ id, uid }: { id: string; uid: string }) {
   const coverage = useCoverage(id, ({ byUnit }) => byUnit.get(uid))
   if (!coverage) return null
@@ -61,7 +61,7 @@ export function Ownership({ id, uid }: { id: string; uid: string }) {
   )
 }
 
-/** Shown in the catalog: how many of the player's models count for a datasheet. */
+/** Says how many of the player's models count for a datasheet. Shown in the catalog. */
 export function OwnedCount({ unit }: { unit: Datasheet }) {
   const owned = useCollection(({ collection }) => ownedAs(collection, ownershipUnitIds(unit)))
   if (!owned) return null
@@ -72,7 +72,7 @@ export function OwnedCount({ unit }: { unit: Datasheet }) {
   )
 }
 
-/** How much of the list is on the shelf, and what is still to buy. */
+/** Says how much of the list is on the shelf, and what is still to buy. */
 export function ShelfPanel({ id }: { id: string }) {
   const { accent } = useFactionTheme().faction
   const coverage = useCoverage(id, (found) => found)
@@ -144,7 +144,7 @@ export function ShelfPanel({ id }: { id: string }) {
 }
 
 const styles = themedSheet(() => ({
-  // As high as the chips below it.
+  // Same height as the chips below it.
   switch: { minHeight: 28 },
   hobby: { gap: Spacing.one },
 }))

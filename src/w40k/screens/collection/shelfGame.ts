@@ -32,7 +32,7 @@ function gameOf(edition: EditionId): CollectionGame {
   }
 }
 
-/** Both editions show the same models, each with its own datasheets. */
+/** The collection as each edition shows it: the same models, but with that edition's datasheets. */
 export const SHELF_GAMES: Readonly<Record<EditionId, CollectionGame>> = {
   '11e': gameOf('11e'),
   '10e': gameOf('10e'),

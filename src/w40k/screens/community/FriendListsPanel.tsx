@@ -42,7 +42,7 @@ const listsOf = (lists: readonly FriendSharedList[], { userId }: FriendEntry) =>
     .filter(({ ownerId }) => ownerId === userId)
     .sort((a, b) => Date.parse(b.updatedAt) - Date.parse(a.updatedAt))
 
-/** The lists that friends share, to read. */
+/** The lists that friends share, for reading only. */
 export function FriendListsPanel(props: FriendListsProps) {
   const { userId, friends, onProblem, title = tr('Lists From Friends'), emptyText } = props
   const isOn = useFriendListsOn(userId)

@@ -29,10 +29,10 @@ import {
 import { useFriendListsOn } from '../share/useFriendListsOn'
 
 const notChanged = () => tr('Couldn’t change sharing. Check your connection and try again.')
-/** Shared by both actions that change all lists, so that one waits for the other. */
+/** Busy key for both actions that change all lists, so that they can't run at the same time. */
 const ALL = 'all'
 
-/** Which of the player's lists friends may use. */
+/** Lets the player choose which of their lists friends may use. */
 export function SharedListsPanel({ userId, onProblem }: SharedListsProps) {
   useThemeRepaint()
   const isOn = useFriendListsOn(userId)

@@ -9,9 +9,9 @@ const group = (max: number): CrucibleGroupView => {
 }
 
 test.each([
-  ['the only one takes the place of the other', 1, 'bow', 1, { hat: 1, bow: 1 }],
-  ['where there is room both stay', 2, 'bow', 2, { hat: 1, axe: 1, bow: 2 }],
-  ['none of it takes it away', 1, 'axe', 0, { hat: 1 }],
+  ['an option replaces the other one if its group allows only one', 1, 'bow', 1, { hat: 1, bow: 1 }],
+  ['an option is added if its group has room for both', 2, 'bow', 2, { hat: 1, axe: 1, bow: 2 }],
+  ['a count of 0 removes the option', 1, 'axe', 0, { hat: 1 }],
 ])('%s', (_, max, key, count, picks) => {
   expect(
     pickOption({ hat: 1, axe: 1 }, [{ ...group(9), options: [], groups: [group(max)] }], key, count),

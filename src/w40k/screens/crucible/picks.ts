@@ -34,7 +34,7 @@ export function limitText({ min, max }: Pick<CrucibleGroupView, 'min' | 'max'>):
   return min > 0 ? tr('choose {min} to {max}', { min, max }) : tr('up to {max}', { max })
 }
 
-/** The catalogues write it in several ways. */
+/** Corrects the spellings of "Abilities" that the catalogues use. */
 export const groupTitle = (name: string): string =>
   name.replace(/\babil(?:iti|it|ti)es\b/gi, 'Abilities').replace(/^Ability$/, 'Abilities')
 

@@ -91,7 +91,7 @@ function Force({ force }: ForceProps) {
   )
 }
 
-// ---- What it has ----
+// ---- Summary ----
 
 function SummaryPanel({ force }: ForceProps) {
   const wayTo = useWayTo()
@@ -246,7 +246,7 @@ const CrusadeUnitRow = memo(function CrusadeUnitRow({ force, unit }: ForceProps 
   )
 })
 
-// ---- Its story ----
+// ---- Log and notes ----
 
 function LogPanel({ force }: ForceProps) {
   const { log } = force.crusade

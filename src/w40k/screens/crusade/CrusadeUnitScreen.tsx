@@ -204,7 +204,7 @@ interface EntryBoxProps {
   caption?: string
   rule: string
   card: UnitCard
-  /** Set only if the player has written the entry. */
+  /** Opens the editor. Only set for entries that the player has written. */
   wayToEdit?: PressHandlers
   onRemove: () => void
 }
@@ -526,7 +526,7 @@ const styles = themedSheet(() => ({
   panel: { gap: Spacing.two },
   row: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },
   texts: { flex: 1, minWidth: 0 },
-  // The figures' labels differ more in length than the figures themselves.
+  // The columns differ in width because their labels differ in length.
   narrow: { flex: 0.7 },
   wide: { flex: 1.5 },
   button: { flex: 1 },

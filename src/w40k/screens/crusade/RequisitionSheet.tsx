@@ -20,7 +20,7 @@ interface RequisitionSheetProps {
   onClose: () => void
 }
 
-/** What Requisition points buy for the whole force, and what they would buy for a unit. */
+/** Spends Requisition points on the whole force, and lists what they could buy for single units. */
 export function RequisitionSheet({ force, onClose }: RequisitionSheetProps) {
   const updateCrusade = useRosters((state) => state.updateCrusade)
   const { id, pointsLimit, crusade } = force

@@ -7,7 +7,7 @@ import { Text, type TextTone } from '@/ui/Text'
 
 interface RuleBoxProps {
   name: string
-  /** At the end of the name's line. */
+  /** Text at the end of the line with the name. */
   right?: string
   rightTone?: TextTone
   /** Colour of the frame. */

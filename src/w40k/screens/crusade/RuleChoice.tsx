@@ -15,9 +15,9 @@ interface RuleChoiceProps {
   rule: CrusadeRule & { roll?: number }
   picked: boolean
   onPick: () => void
-  /** Set if the rule is already taken; says briefly by whom. */
+  /** Short label, such as "Held", if the rule is already taken. */
   held?: string
-  /** Can't be picked. */
+  /** Whether the rule can't be picked. */
   barred?: boolean
   /** Why it can't be picked. */
   reason?: string

@@ -14,7 +14,7 @@ import { enhancementOffersOf } from './entry/offers'
 import type { PartProps } from './partProps'
 import { usePartPlace } from './steadyUnits'
 
-/** The Enhancement or the Upgrade of a unit. */
+// The parts of an open unit that choose its Enhancement or Upgrade.
 
 export function EnhancementPart({ roster, unit }: PartProps) {
   const setUnitEnhancement = useRosters((state) => state.setUnitEnhancement)

@@ -15,14 +15,14 @@ import { StatBlocks } from '../unit/ProfilePanel'
 import { datasheetInList } from './entry/sheet'
 import type { PartProps } from './partProps'
 
-/** The parts of an open unit that show its datasheet. */
+// The parts of an open unit that show its datasheet.
 
 export function ProfilePart({ roster, unit }: PartProps) {
   const sheet = datasheetInList(roster, unit)
   return sheet?.member.state.statBlocks.length ? <StatBlocks member={sheet.member} /> : null
 }
 
-/** What the attached characters give to the unit. */
+/** Abilities and keywords that the unit gets from the characters attached to it. */
 export function GrantsPart({ roster, unit }: PartProps) {
   const { grantedAbilities = [], grantedKeywords = [] } = datasheetInList(roster, unit) ?? {}
   if (!grantedAbilities.length && !grantedKeywords.length) return null

@@ -83,7 +83,7 @@ export const DetachmentPicker = memo(function DetachmentPicker(props: Detachment
 
   const press = useStableCallback(({ detachment, barredBy }: Pressed) => {
     const roster = getRoster(id)
-    // A locked list refuses every tick by itself.
+    // If the list is locked, `toggle` refuses the change itself, so don't ask first.
     if (barredBy && roster && !isLocked(roster))
       askToBreakLimits(detachment, barredBy, dpLimit, () => toggle(detachment.name))
     else toggle(detachment.name)

@@ -26,7 +26,7 @@ export function EditorShareDialogs({ roster, of: sharing }: EditorShareDialogsPr
       <PictureRow
         roster={roster}
         onPress={() => {
-          // Drawing takes a moment, and begins while the sheet still fades.
+          // Drawing takes a moment, so it starts while the sheet is still fading out.
           setDrawing({ pageFree: new Promise(schedule) })
           close()
         }}

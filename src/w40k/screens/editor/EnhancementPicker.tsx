@@ -20,7 +20,7 @@ interface EnhancementPickerProps {
   /** Called with `undefined` if the player picks "None". */
   onSelect: (card: OfferedEnhancement | undefined) => void
   noPoints?: boolean
-  /** The detachments of the list; a card from another one says where it is from. */
+  /** The list's detachments. A card from any other detachment shows where it is from. */
   taken?: readonly string[]
 }
 

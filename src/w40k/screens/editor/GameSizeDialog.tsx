@@ -55,7 +55,7 @@ function GameSize({ id, onClose }: Omit<GameSizeDialogProps, 'visible'>) {
   )
 }
 
-/** A Combat Patrol never changes its size. */
+/** Dialog for a Combat Patrol, whose size can't be changed. */
 function PatrolSize({ name, onClose }: { name: string; onClose: () => void }) {
   const router = useRouter()
   return (

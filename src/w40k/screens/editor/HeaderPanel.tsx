@@ -80,7 +80,7 @@ function Actions({ roster, sharing }: Pick<HeaderPanelProps, 'roster' | 'sharing
         disabled={locked || !canUndoRoster(id)}
         onPress={() => undoRoster(id)}
       />
-      {/* Keeps its space: otherwise it would appear under a finger that taps Undo several times. */}
+      {/* Redo keeps its space while hidden, so that it can't appear under a finger that taps Undo several times. */}
       <View style={styles.redo}>
         {!locked && canRedoRoster(id) && (
           <HeaderAction icon="redo" accessibilityLabel={tr('Redo')} onPress={() => redoRoster(id)} />

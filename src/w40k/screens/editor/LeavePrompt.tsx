@@ -15,7 +15,7 @@ interface LeavePromptProps {
   onUnit: (uid: string) => void
 }
 
-/** Tells a player who leaves a list with errors what they are. */
+/** Shows the list's errors to a player who is about to leave it. */
 export function LeavePrompt({ visible, blockers, onClose, onLeave, onUnit }: LeavePromptProps) {
   return (
     <Dialog visible={visible} onClose={onClose}>

@@ -20,7 +20,7 @@ import { compForTierChange } from '@/w40k/lists/transactions'
 import { CompositionEditor } from './loadout/CompositionEditor'
 import type { PartProps } from './partProps'
 
-/** How large a unit is, and what it carries. */
+// The parts of an open unit that set its size and its loadout.
 
 export function SizePart({ roster, unit }: PartProps) {
   const { setUnitTier, setUnitTierAndComp } = useRosters((state) => ({
@@ -76,7 +76,7 @@ export function LoadoutPart({ roster, unit }: PartProps) {
   )
 }
 
-/** Priced kit that the loadout doesn't offer. */
+/** Wargear that costs points, but isn't among the options of the loadout. */
 export function WargearPart({ roster, unit }: PartProps) {
   const toggleUnitWargear = useRosters((state) => state.toggleUnitWargear)
   const { data } = standingOf(roster, unit)

@@ -11,7 +11,7 @@ interface NameFieldProps
   onName: (name: string) => void
 }
 
-/** A name that a player gives. */
+/** Text field for a name that the player gives to something. */
 export function NameField({ name, locked, onName, ...field }: NameFieldProps) {
   const { typed, setTyped, latest, held } = useTypedText(name)
   const save = () => {

@@ -4,7 +4,7 @@ import { rosterPatrol } from '@/w40k/lists/formats/patrolLists'
 import { rosterPoints } from '@/w40k/lists/loadout/points'
 import { useDeferredRosters } from '@/w40k/lists/RostersProvider'
 
-/** The points of a list, as they change. */
+/** The current points of a list. */
 export function RosterPill({ id, onPress }: { id: string; onPress: () => void }) {
   const { used, limit, box } = useDeferredRosters((state) => {
     const roster = state.getRoster(id)

@@ -18,7 +18,7 @@ import { attachmentOf } from './entry/attachment'
 import type { PartProps } from './partProps'
 import { SteadyUnitsContext } from './steadyUnits'
 
-/** The parts of an open unit about its role in the army and the unit it is attached to. */
+// The parts of an open unit about its role in the army and the unit it is attached to.
 
 export function KeywordPart({ roster, unit }: PartProps) {
   const setKeywordChoice = useRosters((state) => state.setKeywordChoice)

@@ -26,7 +26,7 @@ interface UnitEntryProps {
   uid: string
   /** The list as it was a moment ago. Used as long as neither the unit nor those attached to it have changed. */
   settled?: Roster
-  /** Why a search found it. */
+  /** Why the search found the unit, if its name doesn't show it. */
   hint?: string
   hold?: HoldHandlers
   open: boolean
@@ -40,7 +40,7 @@ interface UnitEntryProps {
 const partyOf = (roster: Roster | undefined, uid: string) =>
   roster?.units.filter((unit) => unit.uid === uid || unit.attachedToUid === uid)
 
-/** One unit of the list: its row, which opens into all that edits it. */
+/** One unit of the list: a row that expands to the controls for editing it. */
 export const UnitEntry = memo(function UnitEntry({ settled, ...props }: UnitEntryProps) {
   const { id, uid } = props
   const head = useDeferredRosters((state) => {

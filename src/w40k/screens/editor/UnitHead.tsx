@@ -21,7 +21,7 @@ interface UnitSummaryProps {
   ownership: ReactNode
 }
 
-/** Sums a unit up: name and marks, size and loadout, and whom it fights with. */
+/** Summary of a unit: its name and marks, its size and loadout, and the units that it is attached to. */
 export function UnitSummary({ head, hint, ownership }: UnitSummaryProps) {
   const { mode } = useFactionTheme()
   const gold = relicGold(mode)

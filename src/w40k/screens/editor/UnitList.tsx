@@ -38,7 +38,7 @@ import {
   searchUnits,
 } from './unitSections'
 
-/** From this many units on, a list can be searched. */
+/** Number of units from which the list can be searched. */
 const SEARCH_FROM = 8
 
 const ORDERS = [
@@ -104,14 +104,14 @@ const Units = memo(function Units(props: UnitsProps) {
   const openUnit = useCallback((uid: string) => toggleUnit(uid, false), [toggleUnit])
   const [query, setQuery] = useState('')
   const searchable = units.length >= SEARCH_FROM
-  // The typed letter shows at once; the units follow.
+  // Deferred, so that a typed letter shows at once and the units follow.
   const key = normalizeSearch(useDeferredValue(searchable ? query : ''))
   const matches = useMemo(() => (key ? searchUnits(roster, key) : undefined), [roster, key])
   const addedMatches = useMemo(() => (key ? searchAddedInBattle(roster, key) : undefined), [roster, key])
   const added = addedInBattle(roster).filter((reference) => addedMatches?.has(reference.key) ?? true)
   const all = groupRosterUnitsByRole(roster)
   const sections = matches ? matchingSections(all, matches) : all
-  // The page opens with the first sections. The others are below the visible part.
+  // Deferred: the page opens with the first sections, since the others are off-screen.
   const complete = useDeferredValue(true, false)
 
   const steadyUnits = use(SteadyUnitsContext)
@@ -218,7 +218,7 @@ const UnitsHead = memo(function UnitsHead({ id, count, mayAdd }: UnitsHeadProps)
 interface UnitSearchProps {
   query: string
   onQuery: (query: string) => void
-  /** How many units it has found. */
+  /** Number of units that the search has found. */
   shown?: number
   count: number
 }

@@ -34,7 +34,7 @@ const FIRST_PARTS: readonly PanelPart[] = [
   { Part: GrantsPart },
 ]
 
-/** These hold many weapons and texts: the unit opens without waiting for them. */
+/** Parts with many weapons and texts. They are rendered later, so that the unit opens without waiting for them. */
 const LONG_PARTS: readonly PanelPart[] = [
   { Part: LoadoutPart, edits: ['comp', 'tierIndex'] },
   { Part: DefaultLoadoutPart },
@@ -60,7 +60,7 @@ interface UnitPanelProps {
   former?: Roster
 }
 
-/** Everything that edits one unit. */
+/** All controls for editing one unit. */
 export function UnitPanel({ id, uid, open, former }: UnitPanelProps) {
   const roster = useRosters((state) => state.getRoster(id))
   const settled = useDeferredValue(roster, former)

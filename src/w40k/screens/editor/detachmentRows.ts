@@ -5,7 +5,7 @@ export interface DetachmentRow {
   chosen: boolean
   /** Why matched play doesn't allow it in addition to the chosen ones. */
   barredBy?: 'tag' | 'points'
-  /** It is chosen together with another detachment that has the same tag. */
+  /** Whether it is chosen together with another detachment that has the same tag. */
   clashes: boolean
   /** Heading above the detachments of an upcoming codex. */
   codex?: string
@@ -44,7 +44,7 @@ export function detachmentRows(detachments: readonly Detachment[], picking: Pick
   })
 }
 
-/** Matched play allows no further detachment. */
+/** Whether matched play allows no further detachment. */
 export const isDetachmentLimitReached = (detachments: readonly Detachment[], picking: Picking): boolean =>
   picking.single
     ? picking.selected.length > 0

@@ -17,16 +17,24 @@ const marksOf = (selected: string[], more: { openPlay?: boolean; single?: boolea
   )
 
 test.each<[string, string[], string[]]>([
-  ['the first pick is free, whatever it costs', marksOf([]), ['open', 'open', 'open', 'open']],
-  ['a tag bars before the points do', marksOf(['Armour']), ['chosen', 'tag', 'points', 'points']],
-  ['two of a tag both say so', marksOf(['Armour', 'Column']), ['clash', 'clash', 'points', 'points']],
+  ['any detachment can be picked first, whatever it costs', marksOf([]), ['open', 'open', 'open', 'open']],
+  [
+    'a shared tag is given as the reason before the points are',
+    marksOf(['Armour']),
+    ['chosen', 'tag', 'points', 'points'],
+  ],
+  [
+    'two with the same tag are both marked',
+    marksOf(['Armour', 'Column']),
+    ['clash', 'clash', 'points', 'points'],
+  ],
   ['Open Play bars nothing', marksOf(['Armour'], { openPlay: true }), ['chosen', 'open', 'open', 'open']],
   [
-    'a new pick replaces a single one',
+    'if only one is allowed, all others can still replace it',
     marksOf(['Armour'], { single: true }),
     ['chosen', 'open', 'open', 'open'],
   ],
-])('detachments: %s', (_, marks, expected) => {
+])('detachments are marked as chosen, barred or clashing: %s', (_, marks, expected) => {
   expect(marks).toEqual(expected)
 })
 
@@ -44,15 +52,19 @@ const change = (roster: Roster, fields: Partial<GameSizeDraft>) => {
 }
 
 test.each<[string, unknown[], unknown[]]>([
-  ['nothing picked, nothing to set', change(leaderless, {}), [false, false, []]],
-  ['only what the list does not suffer yet', change(leaderless, { points: 1000 }), [true, false, []]],
+  ['without a choice, nothing changes', change(leaderless, {}), [false, false, []]],
   [
-    'a smaller size costs too much',
+    'errors that the list already has aren’t reported',
+    change(leaderless, { points: 1000 }),
+    [true, false, []],
+  ],
+  [
+    'the list has too many points for a smaller size',
     change({ ...leaderless, pointsLimit: 2000 }, { points: 1000 }),
     [true, false, ['points-over']],
   ],
   [
-    'in Open Play that is no error',
+    'in Open Play, too many points are no error',
     change({ ...leaderless, pointsLimit: 2000 }, { points: 1000, openPlay: true }),
     [true, true, []],
   ],
@@ -61,6 +73,6 @@ test.each<[string, unknown[], unknown[]]>([
     change({ ...leaderless, openPlay: true }, { gameType: 'kotc' }).slice(0, 2),
     [true, true],
   ],
-])('game size: %s', (_, changes, expected) => {
+])('the game size dialog shows what the change would do: %s', (_, changes, expected) => {
   expect(changes).toEqual(expected)
 })

@@ -5,7 +5,7 @@ import { isOpenPlay } from '@/w40k/lists/rules/openPlay'
 import { rosterBlockers } from '@/w40k/lists/rules/validate'
 import { setPointsLimitTx } from '@/w40k/lists/transactions'
 
-/** What a player is about to set in the game size dialog. */
+/** The player's choices in the game size dialog, before they are applied. */
 export interface GameSizeDraft {
   points: number
   gameType: Roster['gameType']

@@ -45,7 +45,7 @@ interface ScrolledPage {
   line(): number
 }
 
-/** Run by the page that scrolls the list. */
+/** For the page that scrolls the list: keeps its units under the player's finger. */
 export function useSteadyUnits(page: ScrolledPage): SteadyUnits {
   const [units] = useState(() => steadyUnits(page))
   return units

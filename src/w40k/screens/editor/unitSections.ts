@@ -12,7 +12,7 @@ export const groupRosterUnitsByRole = memoByRecord((roster: Roster) =>
 /** The units that the list can create during a battle. */
 export const addedInBattle = memoByRecord(spawnedReferences)
 
-/** The matching units, each with what matched if its name doesn't show it. */
+/** The matching units, each with the text that matched, or an empty one if the name shows it. */
 export const searchUnits = (roster: Roster, query: string): Map<string, string> =>
   searchHints(
     roster.units.map((unit) => [unit.uid, unitData(roster, unit)]),

@@ -18,11 +18,16 @@ const before = {
 } as const
 
 test.each<[string, Event['pairing'], Pairing | undefined, object]>([
-  ['a paired game names no opponent to choose', 'swiss', game, { eventPairingId: 'g', terrainLayout: 'C' }],
-  ['an open event’s game names both', 'open', game, { eventPairingId: 'g', eventOpponentId: 'kim' }],
-  ['a layout of another kind changes none', 'swiss', { ...game, layout: 'GW 4' }, { terrainLayout: 'B' }],
+  ['a paired game leaves no opponent to choose', 'swiss', game, { eventPairingId: 'g', terrainLayout: 'C' }],
+  [
+    'in an open event, both the game and its opponent are set',
+    'open',
+    game,
+    { eventPairingId: 'g', eventOpponentId: 'kim' },
+  ],
+  ['an unknown layout leaves the current one', 'swiss', { ...game, layout: 'GW 4' }, { terrainLayout: 'B' }],
   ['a game without a pairing', 'open', undefined, { eventPairingId: undefined, eventOpponentId: undefined }],
-])('battle setup opens for %s', (_, pairing, played, expected) => {
+])('battle setup opens with the choices that an event’s game decides: %s', (_, pairing, played, expected) => {
   const draft = eventSetupDraft({ ...event, pairing }, played, kim, { ...before, fixed: [...before.fixed] })
   expect(draft).toMatchObject({ army: before.army, mode: 'fixed', pointsLimit: 1500, eventId: 'e' })
   expect(draft).toMatchObject({ opponentName: 'Kim', opponentFactionId: 'necrons', ...expected })

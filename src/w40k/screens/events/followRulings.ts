@@ -12,7 +12,7 @@ import type { BattleRecord } from '@/w40k/battle/records'
 type Scores = Pick<BattleRecord, 'myScore' | 'opponentScore' | 'result' | 'conceded'> & Settled
 type Settled = Pick<BattleRecord, 'organizerRuled' | 'disputeDismissedAt'>
 
-/** Ends a dispute between linked phones, even if the organizer agrees with this one. */
+/** Ends a dispute between linked phones, even if the organizer's ruling confirms this phone's scores. */
 const SETTLED: Settled = { organizerRuled: true, disputeDismissedAt: undefined }
 
 /**
@@ -50,7 +50,10 @@ export function rulingCorrections(
   })
 }
 
-/** The same for the scores that the player has typed in for a game. Whoever conceded has still lost. */
+/**
+ * The entrant's logged battles of a game that differ from the scores typed in for it, each with those scores. A player
+ * who has conceded still loses.
+ */
 export const reportCorrections = (
   log: readonly BattleRecord[],
   game: Pairing,

@@ -7,9 +7,7 @@ import { PATROL } from '@/w40k/lists/formats/patrolLists'
 
 const LAYOUTS: ReadonlySet<unknown> = new Set<LayoutLetter>(['A', 'B', 'C'])
 
-/**
- * The draft that battle setup opens with for a game of an event. The army and the kind of tracking stay as they were.
- */
+/** The battle setup draft for a game of an event. The army and the kind of tracking stay as they were. */
 export function eventSetupDraft(
   event: Event,
   game: Pairing | undefined,

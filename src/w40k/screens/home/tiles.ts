@@ -40,7 +40,7 @@ interface HqState {
   owned?: { models: number; factions: number }
 }
 
-/** "120 models · 2 factions" */
+/** Size of the collection: "120 models · 2 factions". */
 export const ownedText = ({ models, factions }: { models: number; factions: number }): string =>
   trn(factions, '{models} models · {n} faction', '{models} models · {n} factions', { models })
 

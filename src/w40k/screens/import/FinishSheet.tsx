@@ -33,7 +33,7 @@ interface FinishSheetProps extends SheetProps {
   onFinish: (roster: Roster) => void
 }
 
-/** Asks for the attachments and the Force Disposition that an imported list doesn't tell. */
+/** Asks for attachments and the Force Disposition, if the imported text leaves them out. */
 export const FinishSheet = ({ visible, ...form }: FinishSheetProps) => (
   <Dialog visible={visible} onClose={form.onClose} testID="finish-import">
     <FinishForm {...form} />

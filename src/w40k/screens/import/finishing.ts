@@ -6,12 +6,12 @@ import { eligibleBodyguards } from '@/w40k/lists/rules/attachment/attachTargets'
 import { updateUnitTx } from '@/w40k/lists/transactions'
 import type { ListFormat } from '@/w40k/sharing/import/parsedArmy'
 
-/** The units of an imported list that can be attached to another one. */
+// The units of an imported list that can be attached to another one.
 
 export const attachableUnits = (roster: Roster): RosterUnit[] =>
   roster.units.filter((unit) => canAttachUnit(roster, unit))
 
-/** The list with every Support unit attached that has only one unit to join. */
+/** Attaches every Support unit that can join only one unit of the list. */
 export function withForcedAttachments(imported: Roster): Roster {
   let roster = imported
   for (const unit of attachableUnits(imported)) {
@@ -23,7 +23,7 @@ export function withForcedAttachments(imported: Roster): Roster {
   return roster
 }
 
-/** These tools tell who leads whom, so a Leader that they list alone isn't attached. */
+/** Formats that say who leads whom: a Leader listed on its own really isn't attached. */
 const TELLS_LEADERS: readonly ListFormat[] = ['gw', 'quorvel', 'discord']
 
 export const unitsToAttach = (roster: Roster, format: ListFormat): RosterUnit[] =>

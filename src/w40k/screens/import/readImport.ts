@@ -27,7 +27,7 @@ export type ImportResult =
   | { kind: 'problem'; message: string }
   /** A list shared from the app, which is imported without a preview. */
   | { kind: 'list'; roster: Roster; leftOut: string[] }
-  /** The preview stays if something else fails afterwards; `message` then tells what. */
+  /** `message` says what went wrong after the preview was made, which stays on screen. */
   | { kind: 'preview'; army: MatchedArmy; format: ListFormat; message?: string }
   /** A short link, to be followed with `followLink`. */
   | { kind: 'link'; id: string }

@@ -64,7 +64,7 @@ export function useListImport() {
     }
   }, [])
 
-  // A unit that the list's own faction doesn't have is looked for in all others.
+  // Prepare the unit names of all factions: a unit that the list's own faction doesn't have is looked up in the others.
   usePageEffect(() => eachWhenIdle(getEditionFactions(edition), unitNamesOf), [edition])
 
   usePageEffect(() => {

@@ -7,7 +7,7 @@ import { Text } from '@/ui/Text'
 import { useWayTo } from '@/ui/wayTo'
 import { ownedText } from '../home/tiles'
 
-/** Leads to the collection of the player's own models. */
+/** Link to the collection of the player's own models. */
 export function CollectionPanel() {
   const wayTo = useWayTo()
   const summary = useCollection(({ collection }) => collectionSummary(collection))

@@ -27,7 +27,7 @@ interface MusterDialogProps {
   onClose: () => void
 }
 
-/** Shows what the new list will be before it is made. */
+/** Previews a new list before it is created. */
 export function MusterDialog(props: MusterDialogProps) {
   const { visible, factionId, factionName, title, size, boxes, box, onBox, onCreate, onClose } = props
   const { faction } = useFactionTheme()

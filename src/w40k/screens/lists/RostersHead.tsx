@@ -23,7 +23,7 @@ import { refusedLists, subscribeRefused } from '@/w40k/lists/rosterSync'
 import { CollectionPanel } from './CollectionPanel'
 
 interface RostersHeadProps {
-  /** All lists of the edition. */
+  /** Number of lists in the edition, including hidden ones. */
   count: number
   /** Number of unfinished lists that the player has hidden. */
   hidden: number

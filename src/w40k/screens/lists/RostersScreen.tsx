@@ -147,7 +147,7 @@ const Group = memo(function Group({ label, count, open, tint, toggle }: GroupRow
 
 interface CardProps extends CardRow {
   actions: ListActions
-  /** Opens the choice of a list's folder, given the list's id. */
+  /** Sheet for choosing a list's folder. Opened with the list's id. */
   filing: SheetOf<string>
 }
 
@@ -182,7 +182,7 @@ const Card = memo(function Card({ roster, active, showDisposition, actions, fili
 })
 
 interface FolderDialogProps {
-  /** The list to be filed. */
+  /** Id of the list to move into a folder. */
   id: string
   visible: boolean
   onClose: () => void

@@ -15,7 +15,7 @@ import { useRosters } from '@/w40k/lists/RostersProvider'
 import type { Roster } from '@/w40k/lists/records'
 import { isSubmitted } from '@/w40k/lists/submittedLists'
 
-/** Warns of what is lost with a list besides the list itself. */
+/** Warning about anything else that is lost when the list is deleted. */
 function lossWith(roster: Roster, getRoster: (id: string) => Roster | undefined): string | undefined {
   if (roster.crusade)
     return tr('Its Crusade is lost too: every unit’s Crusade card, the Requisition points and the log.')

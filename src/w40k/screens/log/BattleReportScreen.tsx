@@ -32,7 +32,7 @@ import { ScoresByRoundPanel } from './ScoresByRoundPanel'
 import { SecondariesPanel } from './SecondariesPanel'
 import { ShareGamePanel } from './ShareGamePanel'
 
-/** One logged battle in full, with all that can be done with it. */
+/** One logged battle in full, with the actions for it. */
 export function BattleReportScreen() {
   const { id } = useLocalSearchParams<{ id: string }>()
   const { battle, loaded } = useBattles(({ getBattle, loaded }) => ({ battle: getBattle(id), loaded }))

@@ -32,7 +32,7 @@ import { PasteListSheet } from '../shared/PasteListSheet'
 import { ReportRow } from './ReportRow'
 import { sideColours } from './sideColours'
 
-/** The armies of both sides. A tap opens each of them as it was played. */
+/** The armies of both sides. Tapping one opens it as it was played. */
 export function MatchupPanel({ battle }: { battle: BattleRecord }) {
   useThemeRepaint()
   const { id, rosterId = '', rosterName, opponentName, opponentFactionId } = battle

@@ -26,7 +26,7 @@ interface ReportPageProps {
   renderFoot: (unfolded: boolean) => ReactElement
 }
 
-/** A battle in full: its summary, its moves, and what can be done with it. */
+/** A battle in full: its summary, its moves, and the actions for it. */
 export function ReportPage({ battle, seats, summary, withMoves = true, renderFoot }: ReportPageProps) {
   const [unfolded, setUnfolded] = useState(false)
   // Deferred, so that the panel opens at once and its rows follow.

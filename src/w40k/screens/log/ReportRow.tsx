@@ -15,7 +15,7 @@ interface ReportRowProps {
   detachments?: readonly string[]
   /** The colour of the side that it belongs to. */
   accent?: string
-  /** Shown as a warning. */
+  /** A note that is shown as a warning. */
   note?: string
   wayToList?: PressHandlers
 }

@@ -19,7 +19,7 @@ import { RESULT_META } from '@/w40k/battle/rules/results'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { sideColours } from './sideColours'
 
-/** From the dark palette, since the card is dark even in light mode. */
+/** Colours of the results. They come from the dark palette, since the card is dark even in light mode. */
 export const RESULT_COLOURS: Record<BattleResult, string> = {
   win: DarkPalette.success,
   loss: DarkPalette.danger,
@@ -37,7 +37,7 @@ interface ScoreCardProps {
   }
 }
 
-/** How a battle ended, over the art of both factions. */
+/** The result of a battle, over the art of both factions. */
 export function ScoreCard({ battle, told }: ScoreCardProps) {
   useThemeRepaint()
   const { scrim } = Palette

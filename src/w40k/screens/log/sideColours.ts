@@ -8,8 +8,8 @@ export interface SideColours {
   /** Colours for use on dark art. */
   tints: BySide<string>
   /**
-   * Colours for use on the page, where they alone show whose a row is. Armies with similar colours get different ones,
-   * as in battle.
+   * Colours for use on the page, where only the colour shows whose row it is. Armies with similar colours get different
+   * ones, as in battle.
    */
   inks: BySide<string>
   /** Colour that marks a side's facts; undefined for an opponent without a faction. */

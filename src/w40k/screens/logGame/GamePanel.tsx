@@ -13,7 +13,7 @@ import { editionRules } from '@/w40k/lists/playRules'
 import { formatsOf } from '../shared/gameFormats'
 import { useForm } from './useForm'
 
-/** "1.5k" */
+/** Short label for a game size: "1.5k" for 1500 points. */
 const sizeLabel = (points: number): string =>
   points >= 1000 ? `${decimalsLocal(String(points / 1000))}k` : String(points)
 

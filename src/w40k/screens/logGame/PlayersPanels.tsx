@@ -31,7 +31,7 @@ const accentOf = (factionId: string): string | undefined => {
   return accent && accentOnPage(accent)
 }
 
-/** Whether each side has one player or two. */
+/** Asks whether each side has one player or two. */
 export function FormatPanel() {
   const { game, change } = useForm()
   return (

@@ -53,7 +53,7 @@ function Score({ side, label }: { side: Side; label: string }) {
   )
 }
 
-/** Who had the first turn, and who defended. */
+/** Asks who had the first turn, and who defended. */
 export function SidePanels() {
   const { form, change } = useForm()
   return (
@@ -117,7 +117,7 @@ export function SecondariesPanel() {
 const styles = themedSheet(() => ({
   scores: { flexDirection: 'row', alignItems: 'flex-end', gap: Spacing.two },
   score: { flex: 1 },
-  /** As high as the fields. */
+  /** Same height as the fields. */
   dash: { height: 46, justifyContent: 'center' },
   digits: { textAlign: 'center', fontSize: 22 },
 }))

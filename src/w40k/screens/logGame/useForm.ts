@@ -2,7 +2,7 @@ import { createContext, use } from 'react'
 import type { ChangeForm } from '@/account/useDraft'
 import type { FormGame, GameForm } from '@/w40k/battle/log/gameForm'
 
-/** The form as its panels see it. */
+/** The form's content, shared with all of its panels. */
 export interface FormState {
   form: GameForm
   /** Values derived from the form. */

@@ -13,7 +13,7 @@ interface ActionBlockProps {
   style?: StyleProp<ViewStyle>
 }
 
-/** What a mission lets units do, as a table: when it starts, who may do it, when it is done. */
+/** A mission's action as a table: when it starts, which units can perform it, and when it is completed. */
 export function ActionBlock({ action, style }: ActionBlockProps) {
   useThemeRepaint()
   return (

@@ -3,7 +3,7 @@ import { Text } from '@/ui/Text'
 import type { PrimaryMission } from '@/w40k/data/missions'
 import { PrimaryBlocks } from './PrimaryBlocks'
 
-/** How a mission scores, or a note if the app doesn't know. */
+/** Shows how a mission scores, or a note if the app doesn't know it. */
 export function MissionScoring({ info, tint }: { info?: PrimaryMission; tint: string }) {
   return info ? (
     <PrimaryBlocks info={info} tint={tint} />

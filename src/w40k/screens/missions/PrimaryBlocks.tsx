@@ -15,7 +15,7 @@ interface PrimaryBlocksProps {
   tint: string
 }
 
-/** How a primary mission scores. */
+/** Shows how a primary mission scores. */
 export function PrimaryBlocks({ info, tint }: PrimaryBlocksProps) {
   useThemeRepaint()
   const { rules, action, blocks } = info
@@ -53,7 +53,7 @@ function Block({ block: { round, when, alt, lines }, tint }: { block: PrimaryBlo
   )
 }
 
-/** "+2 VP ea" */
+/** Points of a scoring line: "+2 VP ea". */
 const worthOf = ({ vp, cumulative, per }: PrimaryLine): string =>
   tr('{v}{vp} VP{v2}', { v: cumulative ? '+' : '', vp, v2: per ? tr(' ea') : '' })
 

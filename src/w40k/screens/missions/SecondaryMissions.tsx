@@ -17,7 +17,7 @@ import { SECONDARY_MISSIONS } from '@/w40k/data/missions'
 import { SECONDARY_INFO } from '@/w40k/data/secondaryCards'
 import { SecondaryScoring } from './SecondaryScoring'
 
-/** All cards that can be played in a mode. */
+/** All secondary missions that can be played as Tactical or as Fixed ones. */
 export const SecondaryMissions = memo(function SecondaryMissions() {
   useThemeRepaint()
   const [mode, setMode] = useState<SecondaryMode>('tactical')

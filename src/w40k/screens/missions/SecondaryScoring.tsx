@@ -15,7 +15,7 @@ interface SecondaryScoringProps {
   mode: SecondaryMode
 }
 
-/** How a secondary card scores in the mode. */
+/** Shows how a secondary mission scores in the mode. */
 export function SecondaryScoring({ name, mode }: SecondaryScoringProps) {
   useThemeRepaint()
   const card = secondaryInfo(name)

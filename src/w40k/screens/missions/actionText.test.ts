@@ -12,7 +12,7 @@ afterEach(() => {
   installContent(null)
 })
 
-/** "STARTS: your turn." as "STARTS:|your turn." */
+/** Writes "STARTS: your turn." as "STARTS:|your turn.", to show where the label ends. */
 const cut = (text: string) => actionParts(text).map(({ label, text }) => (label ? `${label}|${text}` : text))
 
 test.each([

@@ -11,7 +11,7 @@ import { primaryMissionFor } from '@/w40k/data/primaryMissions'
 export interface MissionPairing {
   mine?: string
   theirs?: string
-  /** Both armies have the same disposition. */
+  /** Whether both armies have the same disposition. */
   mirror: boolean
   mineInfo?: PrimaryMission
   theirsInfo?: PrimaryMission

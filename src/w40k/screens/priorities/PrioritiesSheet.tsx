@@ -137,7 +137,7 @@ function Rows({ roster, turn, phase, against, accent, dragging, onDragging }: Ro
   const arranged = arrangePreview(rows, priorityView(priorities, against), list)
   if (!arranged.length) return <Nothing />
 
-  /** The first change against a faction starts its own order. */
+  /** The first change against a faction creates a separate order for it. */
   const edit = (change: () => void) => {
     if (against !== undefined) startOpponentOrder(against)
     change()
@@ -265,7 +265,7 @@ function Against({ opponent, against, accent, onAgainst }: AgainstProps) {
 }
 
 const CHIPS = { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.one + 2 } as const
-/** On a lower screen, fewer than two rows would fit between the other controls. */
+/** Window height below which fewer than two rows would fit between the other controls. */
 const HEIGHT = 700
 const PARTS = { gap: Spacing.three }
 const SCROLL = { flexShrink: 1, flexGrow: 0, maxHeight: 360 }

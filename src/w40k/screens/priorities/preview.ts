@@ -25,7 +25,7 @@ import { memoByRecord } from '@/w40k/lists/memo'
 import { editionRules } from '@/w40k/lists/playRules'
 import type { Roster } from '@/w40k/lists/records'
 
-/** The phases that have a preview of their rows, which is worked out from a list alone. */
+// Previews the rows of each phase from a list alone, without a battle.
 
 export const PREVIEW_PHASES: readonly PhaseId[] = [
   'command',
@@ -45,7 +45,7 @@ export interface PreviewRow {
 
 export const previewForce = memoByRecord((roster: Roster) => buildForce(armyFromRoster(roster))!)
 
-/** The key under which a battle with this list finds the priorities. */
+/** The key under which a battle with this list looks up the row priorities. */
 export const previewList = ({ id }: Roster): string => priorityListKey({ ...NO_SESSION, rosterId: id }, 'me')
 
 const NEW_ORDERS: PreviewRow = { key: 'new-orders', row: NEW_ORDERS_ROW }

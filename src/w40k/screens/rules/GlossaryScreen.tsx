@@ -21,7 +21,7 @@ const KINDS = [
 const ENTRIES = allGlossaryEntries()
 const textOf = ({ title, text }: GlossaryEntry) => searchText(title, text)
 
-/** What the abilities of weapons and the keywords of units mean. */
+/** Explains the abilities of weapons and the keywords of units. */
 export function GlossaryScreen() {
   const search = useTextSearch(ENTRIES, textOf, glossaryKey)
   return (

@@ -23,7 +23,7 @@ const variantText = (variant?: SecondaryVariant): string[] =>
 const textOf = ([name, { whenDrawn, note, action, fixed, tactical }]: Named) =>
   searchText(name, whenDrawn, note, action, ...variantText(fixed), ...variantText(tactical))
 
-/** Every secondary mission with all that it scores. */
+/** Every secondary mission with its full scoring. */
 export function SecondariesScreen() {
   const search = useTextSearch(CARDS, textOf)
   return (

@@ -11,6 +11,9 @@ export const INDEX_ENTRIES: readonly IndexEntry[] = CORE_RULES_SECTIONS.flatMap(
   chapter.entries.map((entry) => ({ chapter, entry })),
 )
 
-/** The searched text. It includes the chapter's title, so that this finds all rules of the chapter. */
+/**
+ * The text that the search looks in. It includes the chapter's title, so searching for that finds every rule in the
+ * chapter.
+ */
 export const indexText = ({ chapter, entry }: IndexEntry): string =>
   searchText(chapter.title, entry.title, entry.ref, RULE_ALIASES[entry.ref])

@@ -5,7 +5,7 @@ import { dataVersion } from '@/w40k/data/registry'
 export interface TextSearch<T> {
   query: string
   setQuery: (query: string) => void
-  /** The matching entries, in their usual order; all of them while nothing is searched for. */
+  /** The matching entries, in their usual order. Without a search, all of them. */
   found: readonly T[]
   total: number
 }

@@ -8,7 +8,7 @@ export interface ResultListProps {
   head: ReactElement
 }
 
-/** The page with the results. */
+/** The page with the search results. */
 export function ResultList(props: ResultListProps) {
   return <ListScreen {...props} keyOf={keyOf} typeOf={typeOf} />
 }

@@ -3,18 +3,18 @@ import { useWindowDimensions, View } from 'react-native'
 import { Screen } from '@/ui/Screen'
 import type { ResultListProps } from './ResultList'
 
-/** The height of the lowest possible result. */
+/** Height of the smallest possible result. */
 const ROW_HEIGHT = 48
-/** The least height of the part above the results. */
+/** Minimum height of the part above the results. */
 const HEAD_HEIGHT = 100
-/** The rows to render are worked out again each time the page has been scrolled by this much. */
+/** The rows to render are recalculated each time the page has been scrolled by this much. */
 const SCROLL_STEP = 200
 
 const Content = createContext<(ResultListProps & { offset: number }) | undefined>(undefined)
 
 /**
- * The same for a browser, which lays out a column by itself. The native list would measure each row first, which takes
- * as long as rendering it.
+ * The browser's version, which lets the browser lay out the rows. The native list would measure each row first, which
+ * takes as long as rendering it.
  */
 export function ResultList(props: ResultListProps) {
   const [offset, setOffset] = useState(0)

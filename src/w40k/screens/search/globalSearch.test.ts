@@ -52,7 +52,7 @@ test.each([
   ['pathf', ['2 T’au Scout (Pathfinder counts as this)']],
   ['markerlight', []],
   ['a, b', []],
-])('units found by "%s"', (query, found) => {
+])('a search for "%s" finds the right units', (query, found) => {
   expect(brief(globalSearch([faction('one', units)], query).units)).toEqual(found)
 })
 

@@ -40,10 +40,13 @@ export interface SearchHit<T> {
 
 export type SearchResults = { [Kind in keyof Findable]: SearchHit<Findable[Kind]>[] }
 
-/** 0: the name begins with the term; 1: one of its words does; 2: it holds the term otherwise; 3: only the text does. */
+/**
+ * How well a record matches. 0: its name begins with the term; 1: a word of the name does; 2: the name contains the
+ * term elsewhere; 3: only the text contains it.
+ */
 type Rank = 0 | 1 | 2 | 3
 
-/** Shorter terms are ignored. */
+/** Minimum length of a search term. Shorter ones are ignored. */
 export const MIN_QUERY = 2
 
 /** Finds the records that match all terms. */
@@ -103,7 +106,7 @@ export function createSearch(edition: EditionId): Search {
       stratagems: stratagems.find(terms),
       enhancements: enhancements.find(terms),
       armyRules: armyRules.find(terms),
-      // Cards print these with values: "Melta 2".
+      // Cards print core rules with a value, such as "Melta 2".
       coreRules: coreRules.find(terms.map(glossaryKey)),
     }
   }
@@ -153,7 +156,7 @@ const soughtStratagem = memoByRecord(({ name, when, target, effect }: Stratagem)
 const soughtEnhancement = memoByRecord(({ name, text }: Enhancement) => soughtIn(name, [searchText(text)]))
 const soughtEntry = memoByRecord(({ title }: GlossaryEntry) => soughtIn(title, []))
 
-/** Abilities, weapons and roles don't find datasheets, since too many units share them. */
+/** Datasheets aren't searched by ability, weapon or role, since too many units share them. */
 const soughtUnit = memoByRecord((unit: Datasheet) => {
   const { formerNames, keywordWords } = foldedSheet(unit)
   return soughtIn(unit.name, [...formerNames.map(({ text }) => text), keywordWords], (term) => {

@@ -24,7 +24,7 @@ export interface HitTexts {
 
 const ARMIES_SHOWN = 2
 
-/** The player's own army is named first. */
+/** Names the armies, the player's own first. */
 function armiesLine(armies: readonly Faction[], own: string | undefined): string {
   const ordered = [...armies.filter(({ id }) => id === own), ...armies.filter(({ id }) => id !== own)]
   const names = ordered.slice(0, ARMIES_SHOWN).map(({ name }) => tg(name))
@@ -34,7 +34,7 @@ function armiesLine(armies: readonly Faction[], own: string | undefined): string
 
 const joined = (...parts: (string | false | undefined)[]): string => parts.filter(Boolean).join(' · ')
 
-/** `own` is the faction of the active list. */
+/** The texts for each kind of hit. `own` is the faction of the active list. */
 export const HIT_TEXTS: {
   [Kind in keyof Findable]: (hit: SearchHit<Findable[Kind]>, own: string | undefined) => HitTexts
 } = {

@@ -2,10 +2,8 @@ import { filterCodexView } from '@/w40k/data/codex'
 import type { Datasheet, Detachment, Faction } from '@/w40k/data/records'
 import { offeredDetachments } from '@/w40k/lists/formats/patrols'
 
-/**
- * The data that a search over all armies reads and shows, in a file of its own. Without it, the first search would have
- * to wait until every army has been read.
- */
+// The data that a search over all armies reads and shows, in a file of its own. Without it, the first search would have
+// to wait until every army has been read.
 
 type Places = Record<'units' | 'armyRules' | 'detachments', number[]>
 interface PackedIndex {

@@ -13,7 +13,7 @@ const GROUPS: readonly { kind: Kind; title: string }[] = [
   { kind: 'coreRules', title: trk('Keywords & Abilities') },
 ]
 
-/** How many hits of a group show until the player asks for all. */
+/** Number of hits shown in each group until the player asks for all. */
 const GROUP_PREVIEW = 8
 
 interface Part {

@@ -12,7 +12,10 @@ type Views = Set<RefObject<View | null>>
 const newParts = (all: Views = new Set(), far: Views = new Set()) => ({ all, far })
 const Parts = createContext(newParts())
 
-/** In window heights. A theme with smaller texts and gaps shortens the page, but nothing below this comes into view. */
+/**
+ * Distance from the top, in window heights, from which a part certainly stays off-screen: a theme with smaller texts
+ * and gaps shortens the page above it.
+ */
 const FAR = 1.4
 
 /**

@@ -27,7 +27,7 @@ interface ThemePanelProps {
   onMixing: (mixing: boolean) => void
 }
 
-/** How the app looks. */
+/** Settings for the app's appearance. */
 export function ThemePanel({ onMixing }: ThemePanelProps) {
   useThemeRepaint()
   return (
@@ -243,8 +243,8 @@ function FactionPill({ ref, name, accent, selected, onPress }: FactionPillProps)
 const CustomColour = memo(function CustomColour({ onMixing }: ThemePanelProps) {
   const { themePref, setThemePref, faction, mode, look } = useFactionTheme()
   const chosen = themePref.startsWith(CUSTOM_THEME) ? themePref.slice(CUSTOM_THEME.length) : undefined
-  // The last colour mixed stays on offer while another theme is chosen. It is reset when the appearance changes, which
-  // comes with other accents.
+  // The last mixed colour can still be chosen while another theme is selected. It is reset when the appearance changes,
+  // since the accents then change too.
   const appearance = `${mode} ${look}`
   const [offer, setOffer] = useState({ appearance, colour: chosen })
   if (offer.appearance !== appearance) setOffer({ appearance, colour: chosen })

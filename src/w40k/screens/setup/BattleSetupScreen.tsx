@@ -72,7 +72,7 @@ function Steps({ onStep }: { onStep: () => void }) {
   const isRunning = round !== undefined
   const [current, setCurrent] = useState<StepKey | 'all'>(isRunning ? 'all' : 'size')
   const [typing, setTyping] = useState(false)
-  // Once a teammate tracks the battle, what the player can still do is at the top of the page.
+  // Scroll to the top once a teammate tracks the battle: what the player can still do is shown there.
   const isTracked = useBeginState(({ trackedIn }) => trackedIn !== undefined)
   // biome-ignore lint/correctness/useExhaustiveDependencies: the page is moved only once
   usePageEffect(() => {

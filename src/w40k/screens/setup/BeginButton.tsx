@@ -28,7 +28,10 @@ interface BeginButtonProps {
   onNeed?: (step: StepKey, isTyped?: boolean) => void
 }
 
-/** What this phone can do now: begin, put right what the other player flagged, or watch their teammate's battle. */
+/**
+ * Button for what this phone can do now: begin the battle, fix what the other player flagged, or watch the teammate's
+ * battle.
+ */
 export function BeginButton(props: BeginButtonProps) {
   const offer = useBeginState(({ declined, trackedIn }) =>
     returningSeatOffer({

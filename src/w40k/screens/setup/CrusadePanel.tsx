@@ -25,13 +25,13 @@ interface CrusadePanelProps {
   setup: Pick<CrusadeSetup, 'force' | 'army'>
   value: BattleCrusade
   onChange: (value: BattleCrusade) => void
-  /** The opponent's Crusade points come from their phone. */
+  /** Whether the opponent's Crusade points come from their phone. */
   linked: boolean
-  /** The battle has begun. */
+  /** Whether the battle has begun, so that nothing can be changed. */
   locked: boolean
 }
 
-/** What a Crusade army settles before its battle: who is the Underdog, the agendas and the blessings. */
+/** What has to be settled for a Crusade army before its battle: who is the Underdog, the agendas and the blessings. */
 export function CrusadePanel({ setup, value, onChange, linked, locked }: CrusadePanelProps) {
   const { accent } = useFactionTheme().faction
   const { points, theirPoints, agendas, blessings } = value
@@ -118,7 +118,7 @@ interface PicksProps {
   chosen: readonly string[]
   accent: string
   locked: boolean
-  /** No more can be taken. */
+  /** Whether no more can be picked. */
   full?: boolean
   onToggle: (name: string) => void
 }

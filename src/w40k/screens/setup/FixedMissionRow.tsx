@@ -13,15 +13,15 @@ import { SecondaryScoring } from '../missions/SecondaryScoring'
 interface FixedMissionRowProps {
   name: string
   chosen: boolean
-  /** The side has all the missions that it can play. */
+  /** Whether the side already has as many missions as it can play. */
   full: boolean
-  /** The battle has begun. */
+  /** Whether the battle has begun, so that nothing can be changed. */
   locked: boolean
   tint: string
   onToggle: () => void
 }
 
-/** A mission to tick. A tap on its name shows how it scores. */
+/** A Fixed mission with a checkbox. Tapping its name shows how it scores. */
 export function FixedMissionRow({ name, chosen, full, locked, tint, onToggle }: FixedMissionRowProps) {
   useThemeRepaint()
   const [open, setOpen] = useState(false)

@@ -55,7 +55,7 @@ function Changes({ source, listId }: { source: FriendListSource; listId: string 
     if (found.kind === 'army') {
       const { army } = found
       change(({ choices }) =>
-        // The player may have chosen another opponent meanwhile.
+        // The player may have chosen another opponent in the meantime.
         choices.opponentListFrom === source
           ? withFriendList(choices, army, { ...found.source, ownerName })
           : choices,

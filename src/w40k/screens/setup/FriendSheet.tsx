@@ -201,7 +201,7 @@ function FriendLists({ friend, lists, onGone, onList }: FriendListsProps) {
     setFetching(rosterId)
     setProblem(undefined)
     const found = await fetchFriendList(rosterId, friendNameFor(friend))
-    // The player may have gone back meanwhile.
+    // The player may have gone back in the meantime.
     if (!isShown.current) return
     setFetching(undefined)
     if (found.kind === 'army') return onList(found.army, found.source)

@@ -10,7 +10,7 @@ import { useWayTo } from '@/ui/wayTo'
 import { forceLegality, legalityLine } from '@/w40k/battle/setup/legality'
 import { useSetup } from './SetupProvider'
 
-/** Says what is wrong with a side's army; the player's own can be put right at once. */
+/** Says what is wrong with a side's army. If it is the player's own, a tap opens the list to fix it. */
 export function LegalityNote({ side }: { side: Side }) {
   useThemeRepaint()
   const wayTo = useWayTo()

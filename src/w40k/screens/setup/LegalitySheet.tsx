@@ -22,7 +22,7 @@ interface LegalitySheetProps {
   onBegin: () => void
 }
 
-/** Names what is wrong with the armies before the battle begins. The players may begin all the same. */
+/** Says what is wrong with the armies before the battle begins. The players may begin anyway. */
 export const LegalitySheet = ({ visible, ...sheet }: LegalitySheetProps) => (
   <Overlay visible={visible} onRequestClose={sheet.onClose}>
     <Sheet {...sheet} />

@@ -13,7 +13,7 @@ import { PrimaryBlocks } from '../missions/PrimaryBlocks'
 
 interface MissionFoldProps {
   label: string
-  /** Empty while it isn't settled. */
+  /** Name of the mission; empty if it isn't settled yet. */
   mission: string
   tint: string
   openAtFirst?: boolean

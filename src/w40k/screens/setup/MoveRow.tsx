@@ -2,7 +2,7 @@ import { tgRule } from '@/i18n/content'
 import { movingUnits, type PreBattleMove } from '@/w40k/battle/setup/moves'
 import { TickRow } from '../shared/TickRow'
 
-/** A move in one line. */
+/** Short text for a move: its units, and the ability that allows it. */
 export const moveLabel = (move: PreBattleMove): string => `${movingUnits(move)} (${tgRule(move.ability)})`
 
 interface MoveRowProps {
@@ -10,12 +10,12 @@ interface MoveRowProps {
   whose: string
   on: boolean
   tint: string
-  /** Another phone ticks it. */
+  /** Whether only another phone can tick off the move. */
   disabled: boolean
   onToggle: () => void
 }
 
-/** A move to tick off: who makes it, and what allows it. */
+/** A move with a checkbox: which units make it, and which ability allows it. */
 export function MoveRow({ move, whose, tint, ...tick }: MoveRowProps) {
   const units = movingUnits(move)
   const ability = tgRule(move.ability)

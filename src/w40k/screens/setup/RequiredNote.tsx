@@ -2,7 +2,7 @@ import { Pressable } from '@/platform/Pressable'
 import { Text } from '@/ui/Text'
 import type { PressHandlers } from '@/ui/wayTo'
 
-/** What has to be settled before the battle can begin; a press leads there. */
+/** Note about something that must be settled before the battle can begin. Pressing it leads there. */
 export function RequiredNote({ text, ...way }: Partial<PressHandlers> & { text: string }) {
   const note = (
     <Text variant="caption" tone="danger">

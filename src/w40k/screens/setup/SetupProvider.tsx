@@ -73,7 +73,7 @@ export function useSetupStore(): SetupStore {
   return store
 }
 
-/** The caller re-renders only when what it selects changes. */
+/** Selects a value from the setup. The caller re-renders only when that value changes. */
 export const useSetup = <T,>(select: (setup: Setup) => T): T =>
   useStore(useSetupStore().data, useShallow(select))
 

@@ -12,7 +12,7 @@ interface SideChoiceProps {
   disabled?: boolean
 }
 
-/** "You" or "Opponent" */
+/** Chooses a side: "You" or "Opponent". */
 export function SideChoice({ value, onChange, opponentTinted = false, labels, disabled }: SideChoiceProps) {
   const colours = useSideColours()
   return (

@@ -11,7 +11,7 @@ const ColoursContext = createContext<BySide<AccentPair> | null>(null)
 export function SideColoursProvider({ children }: { children: ReactNode }) {
   const { faction, mode } = useFactionTheme()
   const { accent, accentBright: bright } = faction
-  // A choice is shown first, and takes its colour right after that.
+  // Deferred, so that a choice shows at once and gets its colour right afterwards.
   const opponent = useDeferredValue(
     useSetup(({ choices: { opponentFactionId, opponentArmy } }) => ({ opponentFactionId, opponentArmy })),
   )
@@ -23,7 +23,9 @@ export function SideColoursProvider({ children }: { children: ReactNode }) {
   return <ColoursContext value={colours}>{children}</ColoursContext>
 }
 
-/** The colours of both sides, as the page shows them. An opponent of whom nothing is known has the player's. */
+/**
+ * The colours of both sides, as the page shows them. While nothing is known about the opponent, both are the player's.
+ */
 export function useSideColours(): BySide<AccentPair> {
   const colours = use(ColoursContext)
   if (!colours) throw new Error('The colours of the sides are used outside the setup')

@@ -18,7 +18,7 @@ import { useSetup } from './SetupProvider'
 
 interface StepTrackerProps {
   steps: readonly SetupStep[]
-  /** Undefined while all are shown. */
+  /** The current step; undefined while all steps are shown. */
   step?: SetupStep
   onSelect: (key: StepKey | 'all', isTyped?: boolean) => void
 }

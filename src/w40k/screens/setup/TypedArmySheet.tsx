@@ -40,7 +40,7 @@ interface TypedArmySheetProps {
   onClose: () => void
 }
 
-/** Fills in an army whose list isn't at hand. */
+/** Form for entering an army whose list isn't available. */
 export const TypedArmySheet = ({ visible, ...sheet }: TypedArmySheetProps) => (
   <Overlay visible={visible} onRequestClose={sheet.onClose}>
     <Sheet {...sheet} />
@@ -141,7 +141,7 @@ const FactionPage = ({ typed, change, show }: PageProps) =>
     />
   ))
 
-/** Stays open, so that several can be picked. */
+/** This page stays open, so that several detachments can be picked. */
 function DetachmentPage({ play, typed: { faction, detachments }, change }: PageProps) {
   return offeredDetachments(getFactionData(play.edition, faction), {}).map(({ name }) => {
     const chosen = detachments.includes(name)

@@ -6,7 +6,7 @@ import { Spacing, themedSheet } from '@/theme/tokens'
 import { Segments } from '@/ui/Segments'
 import { Text } from '@/ui/Text'
 
-/** Whether lists are exported in the language of the game data or in English. */
+/** Chooses whether lists are exported in the language of the game data or in English. */
 export function ListLanguageToggle() {
   const [language, setLanguage] = usePref(listLanguage)
   const local = dataLanguage()

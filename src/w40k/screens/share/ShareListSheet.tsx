@@ -90,7 +90,7 @@ export function ShareListSheet({ roster, visible, onClose, onQr, extraRows }: Sh
 
 interface RowProps {
   roster: Roster
-  /** Closes the sheet and runs the task after it. */
+  /** Closes the sheet, and runs the task once it has closed. */
   present: (task: Task) => void
 }
 

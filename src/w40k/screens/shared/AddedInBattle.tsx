@@ -26,11 +26,11 @@ interface AddedInBattleGroupProps {
   wayOf: (reference: SpawnedUnitRef) => PressHandlers
   /** Key of the unit whose datasheet is shown beside the list. */
   activeKey?: string
-  /** Why a search found them, by key. */
+  /** Why the search found each of them, by key. */
   hints?: ReadonlyMap<string, string>
 }
 
-/** The units that a list can create during a battle, after those that it buys. */
+/** Group of the units that a list can create during a battle, shown after its own units. */
 export function AddedInBattleGroup(props: AddedInBattleGroupProps) {
   const { references, variant, open, onToggle, wayOf, activeKey, hints } = props
   if (!references.length) return null

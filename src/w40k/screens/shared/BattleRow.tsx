@@ -21,7 +21,7 @@ const COLOURS: Record<BattleResult, 'success' | 'danger' | 'warning'> = {
 
 export const resultColour = (result: BattleResult): string => Palette[COLOURS[result]]
 
-/** "3W · 1L · 0D" */
+/** Wins, losses and draws of the battles: "3W · 1L · 0D". */
 export function tallyText(battles: readonly BattleRecord[]): string {
   const tally = battleTally(battles)
   return RESULT_ORDER.map((result) => `${tally[result]}${tr(RESULT_META[result].abbreviation)}`).join(' · ')

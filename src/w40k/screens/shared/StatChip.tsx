@@ -5,7 +5,7 @@ import { Text } from '@/ui/Text'
 
 interface StatChipProps {
   text: string
-  /** Set for a chip that is the label of those after it. */
+  /** Set for a chip that labels the ones after it. */
   strong?: boolean
   /** Defaults to the accent. */
   tint?: string

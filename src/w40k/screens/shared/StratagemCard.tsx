@@ -22,7 +22,7 @@ interface StratSectionProps {
   children?: ReactNode
 }
 
-/** A group of stratagems or rules that folds away. */
+/** A collapsible group of stratagems or rules. */
 export function StratSection(props: StratSectionProps) {
   const { title, gap = false, defaultCollapsed = false, summary, children } = props
   const { accent } = useFactionTheme().faction

@@ -28,7 +28,7 @@ interface StratagemFrameProps {
   text: (strat: Stratagem) => ReactNode
 }
 
-/** One stratagem: when it is used and what it costs at a glance, and its whole text on a tap. */
+/** One stratagem with its timing and cost. A tap expands its full text. */
 export function StratagemFrame({ strat, first, cost, tags, control, fold, text }: StratagemFrameProps) {
   const { accent } = useFactionTheme().faction
   const [opened, setOpened] = useState(false)

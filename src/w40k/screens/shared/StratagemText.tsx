@@ -4,7 +4,7 @@ import { tr } from '@/i18n/tr'
 import { Text } from '@/ui/Text'
 import type { Stratagem } from '@/w40k/data/records'
 
-/** When, on whom and how a stratagem works, each under its title. */
+/** A stratagem's timing, target, effect and restrictions, each under its title. */
 export const StratagemText = ({ when, target, effect, restrictions }: Stratagem) => (
   <>
     <RuleLine label={tr('When')} text={when} />

@@ -16,7 +16,7 @@ interface UseToggleProps {
   onPress: () => void
 }
 
-/** Marks something that can only be used once as used, and removes the mark. */
+/** Marks an ability or a piece of wargear with limited uses as used, or removes the mark. */
 export function UseToggle({ name, used, pieces, writes, per, accent, onPress }: UseToggleProps) {
   const ability = tgRule(name)
   return (

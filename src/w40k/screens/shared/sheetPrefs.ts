@@ -3,7 +3,7 @@ import { foldsAmong, isOn } from '@/prefs/readers'
 import { usePref } from '@/prefs/usePref'
 import type { StratagemOrder } from '@/w40k/data/stratagemList'
 
-/** How the player wants stratagems listed. */
+// How the player wants stratagems listed.
 
 interface StratagemView {
   order: StratagemOrder

@@ -61,7 +61,7 @@ export function ArmyList({ roster, inBattle, sheets, selected, wayToSheet, onDra
   const asked = useDeferredValue(search)
   const searching = asked.trim() !== ''
   const query = normalizeSearch(asked)
-  // Selected as text, since most changes of the battle leave that the same.
+  // Selected as text, since most changes to the battle don't affect it.
   const dead = useBattleEngine(({ deadListRows }) =>
     inBattle ? [...deadListRows('me', roster.units)].join('\n') : '',
   )

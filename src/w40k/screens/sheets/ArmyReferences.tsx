@@ -12,7 +12,7 @@ import { StratSection } from '../shared/StratagemCard'
 import { RuleNames, RuleTexts } from './RuleTexts'
 import { StratagemList } from './StratagemList'
 
-/** The fields of a list that decide which rules its whole army has. */
+// The fields of a list that decide which rules its whole army has.
 
 type Army = Pick<Roster, 'edition' | 'gameType' | 'factionId' | 'detachmentNames'>
 

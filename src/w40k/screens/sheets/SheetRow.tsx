@@ -28,7 +28,7 @@ interface SheetRowProps {
   hold?: HoldHandlers
   /** The unit's role in an attached unit, e.g. Leader or Bodyguard. */
   tag?: string
-  /** Why a search found it. */
+  /** Why the search found the unit, if its name doesn't show it. */
   hint?: string
   /** All destroyed units, if this unit or one attached to it is among them. */
   destroyed?: DestroyedUnits

@@ -78,7 +78,7 @@ export function findSheets(
   }
 }
 
-// ---- With what a datasheet of the army is opened ----
+// ---- Route parameters for opening a datasheet of the army ----
 
 export const unitParams = (roster: Roster, { ru, factionId, data }: SheetItem, inBattle = false) => ({
   id: data.id,

@@ -47,7 +47,7 @@ interface Answer {
   error: string | null
 }
 
-/** The events of the last days. Undefined while they are loading. */
+/** The events of the last `days` days. Undefined while they are loading. */
 function useRecentEvents(days: number): Answer | undefined {
   const [answer, setAnswer] = useState<Answer & { days: number }>()
   usePageEffect(() => {

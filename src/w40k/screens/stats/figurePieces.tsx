@@ -11,7 +11,7 @@ import { notePiece, type Piece, Pills, rowsOr, titlePiece } from './pieces'
 import { FactionRow, StatRow } from './rows'
 import { factionTitle } from './texts'
 
-/** The tables of the statistics page, row by row. */
+// The tables of the statistics page, row by row.
 
 export function factionPieces(
   figures: FilteredStats,

@@ -21,7 +21,7 @@ import {
 } from '@/w40k/battle/public/mirror'
 import { UNNAMED_EDITION } from '@/w40k/data/editionIds'
 
-/** The data that the statistics page has loaded, before its filters are applied. */
+// The data that the statistics page has loaded, before its filters are applied.
 
 export interface StatsData {
   games: readonly PublicGameStat[]
@@ -43,7 +43,7 @@ export type Source = 'all' | EventKind | 'personal'
 export interface StatsFilters {
   source: Source
   range: DateRange
-  /** Empty for all. */
+  /** The mission to filter by; empty for all. */
   mission: string
 }
 
@@ -99,7 +99,7 @@ export function filteredStats(data: StatsData, { source, range, mission }: Stats
     dispositions: once(() => dispositionStats(shownWeeks)),
     missions: once(() => aggregateMissionStats(shown)),
     missionChoices: once(() => listMissions(shown)),
-    /** What the figures of factions leave out. */
+    /** Which games the figures of factions leave out. */
     leavesOutTeams: [...sources].some((each) => MULTI_ARMY_SOURCES.has(each)),
     leavesOutEditions: shown.length < chosen.length,
     leavesOutPatrols: [...sources].some((each) => OWN_GAME_SOURCES.has(each) && each !== source),

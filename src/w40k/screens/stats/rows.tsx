@@ -14,7 +14,7 @@ import type { PressHandlers } from '@/ui/wayTo'
 import { MIN_RANKED_GAMES, type Tally } from '@/w40k/battle/log/stats'
 import { factionTitle, type Played, recordText } from './texts'
 
-/** Colour of a win rate, depending on whether it reaches 50%. */
+// Colour of a win rate, depending on whether it reaches 50%.
 
 export const rateColour = (rate: number): string => (rate >= 0.5 ? Palette.success : Palette.danger)
 

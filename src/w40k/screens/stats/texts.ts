@@ -7,7 +7,7 @@ export const factionTitle = (id: string): string => tg(Factions[id]?.name ?? id)
 
 export type Played = Pick<Tally, 'games' | 'wins' | 'losses'> & { draws?: number }
 
-/** "12g · 7-1-4"; without the draws if they weren't counted. */
+/** Number of games with wins, draws and losses: "12g · 7-1-4". Leaves out the draws if they weren't counted. */
 export const recordText = ({ games, wins, draws, losses }: Played): string =>
   `${tr('{games}g', { games: formatNumberLocal(games) })} · ${[wins, draws, losses].filter((count) => count !== undefined).join('-')}`
 

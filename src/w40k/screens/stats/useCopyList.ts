@@ -15,7 +15,7 @@ interface Copy {
   /** Prefix of the new list's id. */
   prefix: string
   name: string
-  /** What the copy lacks. */
+  /** Notes on what the copy lacks, compared with the original. */
   lacks: readonly string[]
 }
 
@@ -40,7 +40,7 @@ export function useCopyList() {
     const where = isActive ? tr('It is now your active force.') : tr('It’s now at the top of your lists.')
     const isShown = edition === shown
     confirm({
-      // Name the edition if it isn't the current one, since the player doesn't see its lists next.
+      // Name the copy's edition if the app is showing another one, whose lists don't include it.
       eyebrow: isShown ? undefined : tr(EDITION_NAMES[edition]).toUpperCase(),
       title: tr('Copied To Your Lists'),
       message: [...(isShown ? [where] : []), ...lacks].join('\n\n'),

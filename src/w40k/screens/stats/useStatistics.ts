@@ -23,7 +23,7 @@ const NOTHING: StatsData = {
 
 const RECENT_GAMES = 15
 
-/** Everything is read once, when the page opens. */
+/** Loads all data of the page once, when it opens. */
 export function useStatsData(): StatsData {
   const [data, setData] = useState(NOTHING)
   usePageEffect(() => {

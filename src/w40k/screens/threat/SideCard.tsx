@@ -139,7 +139,7 @@ interface Choosing {
 
 type SourceProps = Pick<SideCardProps, 'asked' | 'locked'> & Choosing
 
-/** The source of the unit, and its size. */
+/** Chooses the unit, from a list or from a faction, and its size. */
 function Source({ asked, locked, onPatch, wayTo }: SourceProps) {
   useThemeRepaint()
   const { setup, resolved, edition } = asked

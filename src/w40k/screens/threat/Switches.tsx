@@ -76,7 +76,7 @@ interface SituationProps {
   onFlag: (flag: string) => void
 }
 
-/** What the attacker did, and where it stands. */
+/** Switches for what the attacker did, and where it stands. */
 export function AttackerSituation({
   situation,
   phase,

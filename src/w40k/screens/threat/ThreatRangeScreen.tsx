@@ -30,7 +30,7 @@ import { SidePicker } from './SidePicker'
 import { resetState, type ThreatParams, useThreatState } from './screenState'
 import { useMatchup } from './useMatchup'
 
-/** The side that is asked about, and what is asked. */
+/** The open picker: which side it is for, and what it picks. */
 type Question = `${AttackRole} ${PickerKind}`
 
 const PHASES = ['shooting', 'fight'] as const

@@ -13,7 +13,7 @@ test.each<[SituationFlag, string, string]>([
   ['engaged', 'beyond12 noLineOfSight indirectSpotter charged', 'charged engaged'],
   ['overwatch', 'stationary advanced defenderInCover', 'stationary overwatch defenderInCover'],
   ['stationary', 'advanced overwatch', 'stationary overwatch'],
-])('a tap on "%s" while %s', (flag, before, after) => {
+])('a tap on "%s" also switches off what can’t be true with it: %s', (flag, before, after) => {
   expect(toggledSituation(flags(before), flag)).toEqual(flags(after))
 })
 

@@ -1,6 +1,6 @@
 import { SITUATION_FLAGS, type SideSetup, type ThreatSituation } from '@/prefs/threatMemory'
 
-/** The changes that a choice makes to a side. A field set to undefined is removed. */
+// The changes that a choice makes to a side. A field set to undefined is removed.
 
 export type SidePatch = Partial<SideSetup>
 

@@ -42,7 +42,7 @@ function withParams(before: ThreatState, params: ThreatParams): ThreatState {
   return { ...(attacker ? soleAttacker(before, attacker) : before), ...(defender && { defender }) }
 }
 
-/** A screen that is tied to two lists keeps them. */
+/** The state after a reset. A screen that was opened for two lists keeps them. */
 export const resetState = (params: ThreatParams): ThreatState =>
   params.lock === '1' ? withParams(blankThreatState(), { ...params, auid: undefined }) : blankThreatState()
 

@@ -3,7 +3,7 @@ import { decimalsLocal, joinWithColon, tr, trk, trn } from '@/i18n/tr'
 import type { StatBlock } from '@/w40k/lists/stats/statBlocks'
 import type { AttackResult } from '@/w40k/threat/records'
 
-/** "25%", and "0.4%" below a tenth. */
+/** A chance as a percentage: "25%", or "0.4%" with one decimal below 10%. */
 export const chanceText = (share: number): string =>
   `${decimalsLocal((share * 100).toFixed(share >= 0.1 ? 0 : 1))}%`
 

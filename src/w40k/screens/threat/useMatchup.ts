@@ -127,7 +127,7 @@ function markedLike(toggles: readonly EffectToggle[], before: readonly EffectTog
 function useOutcome(meeting: Meeting, complete: boolean): Outcome {
   const followed = useDeferredValue(meeting)
   const last = useMemo(() => outcomeOf(followed, complete), [followed, complete])
-  // Only reported here, since whatever fails at the tap fails again in this run.
+  // Errors are only reported here: if the quick run for a tap fails, this complete one fails as well.
   const { error } = last
   usePageEffect(() => {
     if (error !== undefined) recordCrash('threat-range', error)

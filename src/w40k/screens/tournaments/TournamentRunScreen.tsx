@@ -81,7 +81,7 @@ function Run({ view }: { view: TournamentRunView }) {
   )
 }
 
-/** "Da Ladz · Orks · 2000 pts" */
+/** The army's name, faction and size: "Da Ladz · Orks · 2000 pts". */
 function armyLine({ armyName, factionId, pointsLimit, gameType }: TournamentRun): string {
   const faction = Factions[factionId]?.name
   const parts = [

@@ -108,7 +108,7 @@ const Sections = ({ onDragging }: { onDragging: (dragging: boolean) => void }) =
   />
 )
 
-/** Left out in the last turn, whose main button already ends the battle. */
+/** Button that ends the battle early. Hidden in the last turn, whose main button already ends the battle. */
 function EndEarly() {
   const { isPast, askEnd } = useView()
   const isLastTurn = useBattleEngine((engine) => engine.isLastTurn)

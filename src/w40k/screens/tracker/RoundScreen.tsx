@@ -36,7 +36,7 @@ export const RoundScreen = memo(function RoundScreen() {
   )
 })
 
-/** In the colours of the player's list. */
+/** The tracker, in the colours of the player's list. */
 const Tracker = memo(function Tracker({ isManual, end }: { isManual: boolean; end: BattleEnd }) {
   const { edition, myFactionId } = useBattleSessionFields('edition', 'myFactionId')
   const colour = useBattleEngine(({ ownList }) => ownList?.colour)

@@ -9,7 +9,7 @@ import type { TrackerView } from './view'
 interface RoundStepsProps {
   view: TrackerView
   tint: string
-  /** Text follows on the same line, so the format loses its label once there are arrows to other rounds. */
+  /** Set if text follows on the same line. The format then loses its label once there are arrows to other rounds. */
   inLine?: boolean
 }
 

@@ -18,7 +18,7 @@ import { RoundSteps } from './RoundSteps'
 import { useBattleSession, useBattleSessionFields } from './useSession'
 import { type SectionProps, type TrackerView, turnTitle } from './view'
 
-/** Whose turn it is, with the button that ends it. */
+/** Shows whose turn it is, with the button that ends it. */
 export function TurnPanel({ view, hold }: SectionProps) {
   useThemeRepaint()
   const { sides, round, isPast } = view
@@ -49,7 +49,7 @@ export function TurnPanel({ view, hold }: SectionProps) {
   )
 }
 
-/** The state of the live link, or which of the round's two turns is played. */
+/** The state of the live link, or which of the round's two turns is being played. */
 function TurnState({ view }: { view: TrackerView }) {
   const link = useBattleEngine(({ linked, connected, relinking, reconnect, goSolo }) => ({
     linked,
@@ -163,7 +163,7 @@ function TakeBack({ view }: { view: TrackerView }) {
   )
 }
 
-/** What this phone has asked of the other one, until it is answered. */
+/** The request that this phone has sent to the other one, until it is answered. */
 export function OpenRequest({ view }: { view: TrackerView }) {
   const { outgoingRequest, clearOutgoing } = useBattleEngine((engine) => ({
     outgoingRequest: engine.outgoingRequest,

@@ -31,7 +31,7 @@ import {
 vi.mock('@/backend/client', () => ({ backend: {} }))
 vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {} }))
 
-/** Fixed missions, with the most that each gives in a round. */
+/** Fixed missions, with the most points that each can give in a round. */
 const FIXED: Record<string, number> = {
   'A Grievous Blow': 15,
   Assassination: 15,
@@ -51,7 +51,7 @@ const entryOf = ({ entries }: ScoreTable, card: Card) => entries[keyOf(card)] ??
 const isFixed = ({ windows }: ScoreTable, { side, name }: Card) =>
   name !== FREE_SECONDARY && secondaryModeFor(windows[0]!.session, side) === 'fixed'
 
-/** What the round has room for and, for a Fixed mission, the card's limit over the battle. */
+/** The points that the card can still score in its round. For a Fixed mission, its limit over the battle counts too. */
 function roomFor(table: ScoreTable, card: Card): number {
   const others = Object.entries(table.entries).flatMap(([key, { vp }]) => {
     const [side, round, name] = key.split('|')

@@ -9,7 +9,7 @@ const LeadingContext = createContext<TrackerView | null>(null)
 /** The page's current view, for parts inside `DeferredSections` that must answer a tap at once. */
 export const useImmediateView = (): TrackerView => use(LeadingContext)!
 
-/** Its sections follow the battle one frame after the leading section, so that a tap is answered first. */
+/** Sections inside it follow the battle one frame after the leading section, so that a tap is answered first. */
 export function DeferredSections({ children }: { children: ReactNode }) {
   const now = useView()
   return (

@@ -71,9 +71,15 @@ const answer = (text: string) =>
   )
 
 test.each([
-  ['led by phases, ended in its last turn', true, 'movement', 'END BATTLE EARLY?', false],
-  ['led by phases, played to its end', true, 'end', 'END BATTLE NOW?', true],
-  ['tracked by hand, ended in its last turn', false, 'command', undefined, true],
+  [
+    'a battle led by phases isn’t complete if it ends in the middle of its last turn',
+    true,
+    'movement',
+    'END BATTLE EARLY?',
+    false,
+  ],
+  ['a battle led by phases is complete if it ends in its last phase', true, 'end', 'END BATTLE NOW?', true],
+  ['a battle tracked by hand is complete if it ends in its last turn', false, 'command', undefined, true],
 ] as const)('%s', async (_, byPhase, phase, question, completed) => {
   await play(byPhase, { phase })
   end.askEnd()
@@ -83,7 +89,7 @@ test.each([
     expect(asked.at(-1)?.eyebrow).toBe(question)
     await answer('End Battle')
   }
-  // A second tap that was quicker than the page.
+  // A second tap, before the page has changed.
   await act(async () => finish())
   const [record] = battles.data.getState().battles
   expect(record?.completed).toBe(completed)

@@ -9,18 +9,18 @@ import { isKotcGame } from '@/w40k/battle/rules/formats/gameTypes'
 import { playerNames } from './names'
 import { useBattleSession } from './useSession'
 
-/** How a battle leaves its tracker: into the log, or without a trace. */
+// How a battle leaves its tracker: into the log, or without a trace.
 
 /** What the confirmation dialogs need to know about the battle. */
 interface Ending extends Pick<BattleEngine, 'linked' | 'connected'> {
   oppName: string
-  /** It has been played to its end. */
+  /** Whether the battle has been played to its end. */
   isPlayed: boolean
-  /** The battle was ended and then resumed, so the log still has it as it ended before. */
+  /** Whether the battle was ended and then resumed, so that the log still has it as it ended before. */
   isLogged: boolean
-  /** Not counted in the community stats. */
+  /** Whether it is a King of the Colosseum game, which doesn't count in the community stats. */
   isKotc: boolean
-  /** Tracked phase by phase. Ending at the current scores then needs a second confirmation. */
+  /** Whether the battle is tracked phase by phase. Ending at the current scores then needs a second confirmation. */
   byPhase: boolean
 }
 
@@ -63,11 +63,11 @@ export function useBattleEnd({ byPhase = false } = {}) {
       isLeaving,
       finish,
       askEnd: () => askEnd(latest.current, finish),
-      /** `first` sees to what is left to do, and then finishes the battle. */
+      /** `first` does what is left to do, and then finishes the battle. */
       askEndAfter: (first: Finish) => askEnd(latest.current, first),
-      /** The same for a battle whose last phase is over. */
+      /** The same as `askEndAfter`, for a battle whose last phase is over. */
       askEndOfPlayAfter: (first: Finish) => askEndNow(latest.current, first),
-      /** Whoever only wants to leave the table can end the battle instead. */
+      /** Players who only want to leave the table can choose to end the battle instead. */
       askAbandon: (end: () => void) => askAbandon(latest.current, abandon, end),
     }
   }, [router, endBattle, abandonBattle])

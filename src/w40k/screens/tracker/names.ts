@@ -16,7 +16,7 @@ export const PLAYER_NAME_FIELDS = [
 
 type Named = Pick<BattleSession, (typeof PLAYER_NAME_FIELDS)[number]>
 
-/** Each player as the screens of a battle name them. */
+/** The players' names, as the screens of a battle show them. */
 export const playerNames = (battle: Named) => ({
   me: battle.myName || tr('You'),
   myPartner: battle.myPartnerName || tr('Teammate'),
@@ -24,7 +24,7 @@ export const playerNames = (battle: Named) => ({
   theirPartner: battle.opponentPartnerName || tr('Their Teammate'),
 })
 
-/** "Ana & Bo" for two players of one side. */
+/** Names of both sides: "Ana & Bo" for a side of two players. */
 export function sideNames(battle: Named): BySide<string> {
   const { me, opponent } = playerNames(battle)
   if (!battle.doubles) return { me, opponent }

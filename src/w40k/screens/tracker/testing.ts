@@ -16,7 +16,7 @@ import { effectiveTicks, pickLine, type ScoringForm, tickLine } from './scoring/
 
 const openings = await inTwoWindows(async () => (await import('./automatic/testing')).openTracker)
 
-/** What each ticked line gives. */
+/** Points of each ticked line, by the name of the line. */
 export type Lines = Readonly<Record<string, number>>
 
 /** What has been entered for a mission or a card in a round. */
@@ -33,7 +33,7 @@ export interface Entry {
 
 export interface ScoreTable {
   device: MemoryStore
-  /** The players look at the first one. */
+  /** Browser windows with the same battle. The players look at the first one. */
   windows: OpenTracker[]
   entries: Readonly<Record<string, Entry>>
   /** The entries to expect for every state that the battle has been in, by `keyOf`. */
@@ -214,7 +214,7 @@ const endBattle: Move<ScoreTable> = async (table, chance) => {
     await tap(table, ({ flow }) => flow.change((now) => startEndRun(now)))
     told = await settle(table, chance, told)
     if (!tracker.flow.data.getState().endRun?.isOver) return told
-    // As `EndOfBattle` does.
+    // The same as `EndOfBattle` does.
     tracker.flow.change(() => ({ endRun: null }))
   }
   const { me, opponent } = tracker.session

@@ -6,7 +6,7 @@ import type { BattleSession } from '@/w40k/battle/records'
 export const useBattleSession = <T>(select: (session: BattleSession) => T): T =>
   useBattleEngine(({ session }) => select(session ?? NO_SESSION))
 
-/** Some of its fields, as one value that stays the same while they do. */
+/** Selects some fields of the running battle. Returns the same object as long as they don't change. */
 export const useBattleSessionFields = <Name extends keyof BattleSession>(...names: Name[]) =>
   useBattleSession(
     (session) =>

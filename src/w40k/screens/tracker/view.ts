@@ -8,7 +8,7 @@ import { opponentAccentOnPage } from '@/w40k/battle/sideAccents'
 import { PLAYER_NAME_FIELDS, playerNames, sideNames } from './names'
 import { useBattleSession, useBattleSessionFields } from './useSession'
 
-/** A side as the screen names and colours it. */
+/** Name and colours of a side, as the screen shows them. */
 export interface SideLook {
   name: string
   accent: string
@@ -27,7 +27,7 @@ export interface TrackerView {
   showRound: (round: number) => void
   /** Asks before the battle ends with its last turn. */
   askEnd: () => void
-  /** Called as a drag begins and ends, so that the page doesn't scroll meanwhile. */
+  /** Called when a drag begins and ends, so that the page doesn't scroll during it. */
   onDragging?: (dragging: boolean) => void
 }
 
@@ -49,7 +49,7 @@ export type SectionProps = PropsOfSection<TrackerView>
 export interface SideProps {
   side: Side
   view: TrackerView
-  /** Its points are entered on this phone. */
+  /** Whether the side's points are entered on this phone. */
   editable: boolean
 }
 

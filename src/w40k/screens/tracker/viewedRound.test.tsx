@@ -38,7 +38,7 @@ test('a chosen round shows at once and the address follows; a new round or anoth
   await act(async () => show(1))
   expect(now()).toEqual([1, '1'])
 
-  // The router answers late, when the player has gone on.
+  // The router responds late, after the player has moved on.
   navigation.setParams.mockImplementationOnce(() => {})
   await act(async () => show(2))
   await act(async () => {

@@ -12,11 +12,11 @@ import type { BattlegearItem } from '@/w40k/datasheets/derived/records'
 import { UseToggle } from '../shared/UseToggle'
 import { createdBy, type ShownDatasheet } from './sheet'
 
-/** What players do with an ability on the sheet of a unit in battle. */
+// What players do with an ability on the sheet of a unit in battle.
 
 type Ability = Parameters<typeof rowUseTarget>[0]
 
-/** Wargear counts as an ability of the one member that carries it. */
+/** Treats a piece of wargear as an ability, if only one member carries it. */
 export function gearAbility({ view }: ShownDatasheet, { name, text }: BattlegearItem): Ability | undefined {
   const carries = view.members.map(({ state }) => state.battlegear.some((item) => item.name === name))
   const memberIdx = carries.indexOf(true)

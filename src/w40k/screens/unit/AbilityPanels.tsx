@@ -22,7 +22,7 @@ import { enhancementRowPoints, isEnhancementRow } from './enhancementRows'
 import type { SectionProps } from './sheet'
 import { forceRuleRows, isUsedByArmy, ownAbilityRows, type ShownDatasheet } from './sheet'
 
-/** What the unit itself can do. */
+/** The unit's own abilities. */
 export function AbilityPanel({ sheet, hold }: SectionProps) {
   const [asNames] = usePref(coreNames)
   const rows = ownAbilityRows(sheet)
@@ -68,7 +68,7 @@ export function AbilityPanel({ sheet, hold }: SectionProps) {
   )
 }
 
-/** What the army and its detachments give to the unit. */
+/** The rules that the unit has from its army and its detachments. */
 export function ForceRulePanel({ sheet, hold }: SectionProps) {
   return (
     <Panel title={tr('Army and Detachment Rules')} hold={hold}>

@@ -14,7 +14,7 @@ import { attachRoleOf, attachVerbFor } from '@/w40k/lists/rules/attachment/attac
 import type { SectionProps } from './sheet'
 import { canLeadNames, firstMemberState } from './sheet'
 
-/** The unit that the character is attached to, if only its entry in the list is known and no datasheet. */
+/** The unit that the character is attached to, if its entry in the list is known, but not its datasheet. */
 export function LeadingPanel({ sheet, hold }: SectionProps) {
   const { list, listUnit } = sheet
   const { bodyguard, led } = firstMemberState(sheet)

@@ -19,7 +19,7 @@ import { datasheetLink, LINKED_EDITION } from './sheetLinks'
 
 interface DatasheetBannerProps {
   sheet: ShownDatasheet
-  /** The army is another player's. */
+  /** Whether the army is another player's. */
   shared: boolean
   showBack: boolean
 }

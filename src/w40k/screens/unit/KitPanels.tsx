@@ -17,7 +17,7 @@ import { Faded, useDestroyedMembers } from './destroyedMembers'
 import { LoadoutCount } from './MemberMarks'
 import type { SectionProps, ShownDatasheet } from './sheet'
 
-/** What each group of models carries, where they differ. */
+/** What each group of models carries, if there are several groups. */
 export function LoadoutPanel({ sheet, hold }: SectionProps) {
   const isDestroyed = useDestroyedMembers(sheet)
   return (
@@ -90,7 +90,7 @@ export function PointsPanel({ sheet: { unit }, hold }: SectionProps) {
   )
 }
 
-/** The wargear other than weapons. */
+/** The unit's wargear, apart from its weapons. */
 export function BattlegearPanel({ sheet, hold }: SectionProps) {
   const { battlegear } = sheet.view
   return (

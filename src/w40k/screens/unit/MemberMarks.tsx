@@ -40,7 +40,7 @@ function useModelSteps(sheet: ShownDatasheet, at: number) {
   return (loadout: string) => ({ onLose: step(loadout, 1), onRestore: step(loadout, -1) })
 }
 
-/** Under the member's characteristics: the models that are left, and whether it is destroyed. */
+/** Shown below the member's characteristics: the models that are left, and whether it is destroyed. */
 export function MemberMarks(props: MemberProps) {
   const { sheet } = props
   return (

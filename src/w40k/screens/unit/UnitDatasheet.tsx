@@ -39,7 +39,10 @@ const LAYOUT = '11e'
 const FIRST = { most: 4, upTo: 'weapons' } as const
 
 interface UnitDatasheetProps extends SheetParams {
-  /** The sheet is shown beside a list, in its detail pane. The page that embeds it must give it a key for each unit. */
+  /**
+   * Whether the sheet is shown beside a list, in its detail pane. The page that embeds it must give it a key for each
+   * unit.
+   */
   embedded?: boolean
 }
 

@@ -34,14 +34,14 @@ export function WeaponLabelStrip({ kind }: { kind: WeaponKind }) {
 
 interface WeaponCardProps {
   buffed: BuffedWeapon
-  /** The first of its group has no line above it. */
+  /** Set for the first card of a group, which has no line above it. */
   first: boolean
   /** Number of models that carry the weapon. */
   count?: number
   compact: boolean
 }
 
-/** One profile of a weapon, with everything applied that changes it. */
+/** One profile of a weapon, with all changes to it applied. */
 export const WeaponCard = memo(function WeaponCard(props: WeaponCardProps) {
   const { buffed, first, count, compact } = props
   const { weapon, sources } = buffed

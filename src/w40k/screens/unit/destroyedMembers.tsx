@@ -3,7 +3,7 @@ import { View } from 'react-native'
 import { memberMarkRef } from '@/w40k/battle/rules/sheetMarks'
 import type { ShownDatasheet } from './sheet'
 
-/** Which members of the unit are off the table. */
+// Which members of the unit are off the table.
 
 const NOBODY: ReadonlySet<number> = new Set()
 
@@ -15,7 +15,7 @@ interface Dimmed {
 
 export const DimmedContext = createContext<Dimmed>({ members: NOBODY, toggle: () => {} })
 
-/** Lasts as long as the sheet shows the same unit. */
+/** The members dimmed on this sheet alone. Reset when the sheet shows another unit. */
 export function useDimmedMembers(unit: string): Dimmed {
   const [dimmed, setDimmed] = useState({ unit, members: NOBODY })
   const members = dimmed.unit === unit ? dimmed.members : NOBODY

@@ -13,10 +13,10 @@ import { datasheetLink } from './sheetLinks'
 test.each([
   ['fits', '24"', 60, 19, undefined],
   ['before its cell is measured', 'D6+3', 0, 19, undefined],
-  ['takes the largest size that fits', 'D6+3', 42, 19, 16],
-  ['never gets too small to read', 'D6+3', 10, 19, 10],
-  ['may break at a space', 'Melee 12"', 60, 19, undefined],
-])('a figure %s', (_, text, room, size, fitted) => {
+  ['the largest size that fits', 'D6+3', 42, 19, 16],
+  ['never too small to read', 'D6+3', 10, 19, 10],
+  ['a line break at a space, if that is enough', 'Melee 12"', 60, 19, undefined],
+])('a figure gets the right font size: %s', (_, text, room, size, fitted) => {
   expect(fittedFigureSize(text, room, size)).toBe(fitted)
   if (fitted && fitted > 10) {
     expect([fitted, fitted + 1].map((tried) => figureRoom(text, tried) <= room)).toEqual([true, false])
@@ -62,9 +62,12 @@ test.each([
   ['Detachment', 'rules', 'You can choose one of the following, each only once per battle.', true],
   ['Detachment', 'rules', 'Once per battle for each unit, this unit can choose anew.', false],
   ['Active', 'own', 'Once per battle round, one unit from your army with this ability can use it.', false],
-] as const)('whether the army uses a rule once: %s, %s, %s', (tag, band, description, byArmy) => {
-  expect(isUsedByArmy({ key: '', name: '', memberIdx: 0, tag, band, description })).toBe(byArmy)
-})
+] as const)(
+  'a rule’s text tells whether the whole army shares one use of it: %s, %s, %s',
+  (tag, band, description, byArmy) => {
+    expect(isUsedByArmy({ key: '', name: '', memberIdx: 0, tag, band, description })).toBe(byArmy)
+  },
+)
 
 test.each([
   ['imperial-knights', 'Armiger Warglaive', 'adepta-sororitas', 'Hallowed Martyrs', 'Code Chivalric'],

@@ -29,11 +29,11 @@ export interface ShownDatasheet {
   /** The list that the datasheet is shown for, and the unit's entry in it. */
   list?: Roster
   listUnit?: RosterUnit
-  /** The list is the user's, not another player's army. */
+  /** Whether the list is the user's own, and not another player's army. */
   own: boolean
-  /** The unit can't be bought for a list, only created during a battle. */
+  /** Whether the unit can only be created during a battle, and not bought for a list. */
   reference: boolean
-  /** How it takes part in the running battle. */
+  /** The unit's part in the running battle. */
   play: SheetPlay
   /** Set if the sheet was opened for a unit that a rule added during the battle. */
   onTable?: SpawnedUnit
@@ -85,7 +85,7 @@ export function createdBy({ play, list, view }: ShownDatasheet, ability: string)
   })
 }
 
-/** The member's name in its list, which stays the one it was added with. */
+/** The name under which the member was added to its list, even if the game data has renamed it since. */
 export const memberName = ({ ru, unit }: UnitViewMember): string => tg(ru?.name ?? unit.name)
 
 const FORCE_TAGS: readonly (string | undefined)[] = [trk('Army'), trk('Detachment'), trk('Active')]
@@ -120,7 +120,7 @@ export function ruleRefs({ edition, factionId, list, view }: ShownDatasheet): st
   return [...new Set(refs)]
 }
 
-/** "Led by Warboss · Painboy in support" */
+/** Names the characters attached to the unit: "Led by Warboss · Painboy in support". */
 export function familyLine({ members }: UnitView): string {
   const joined = (role: AttachRole) =>
     members
@@ -139,7 +139,7 @@ export function familyLine({ members }: UnitView): string {
 
 interface ThemeSources {
   unitFaction?: string
-  /** The sheet is for another player's army, whose faction may be unknown. */
+  /** Whether the sheet is for another player's army, whose faction may be unknown. */
   fromShare: boolean
   sharedArmyFaction?: string
   listFaction?: string

@@ -18,11 +18,11 @@ import { getFactionData, rosterEdition } from '@/w40k/data/registry'
 import type { BattleChoice } from '@/w40k/datasheets/derived/records'
 import type { Roster } from '@/w40k/lists/records'
 
-/** The part of the running battle that a datasheet shows and changes. */
+// The part of the running battle that a datasheet shows and changes.
 
 /** Whether the sheet shows and changes what the battle records about its unit. */
 export interface SheetPlay extends ReturnType<typeof sheetMarkPlan> {
-  /** The sheet was opened from the battle, for the player's own army. */
+  /** Whether the sheet was opened from the battle, for the player's own army. */
   own: boolean
 }
 
@@ -31,7 +31,7 @@ export interface SheetBattle extends SheetPlay {
   twist?: string
   /** The side's destroyed units. */
   destroyed?: readonly string[]
-  /** As text, so that the sheet is derived again only when the choices change. */
+  /** The battle's choices as text, so that the sheet is derived again only when they change. */
   choices: string
   /** Set if the sheet was opened for a unit that a rule added during the battle. */
   onTable?: SpawnedUnit

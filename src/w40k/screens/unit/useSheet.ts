@@ -35,9 +35,9 @@ interface Opened {
   own?: Roster
   /** Another player's army. */
   army?: SharedArmy
-  /** The sheet was opened for another player's army, even if that is no longer available. */
+  /** Whether the sheet was opened for another player's army, even if that is no longer available. */
   fromShare: boolean
-  /** The battle that it was opened from is still loading. */
+  /** Whether the battle that it was opened from is still loading. */
   waits: boolean
 }
 

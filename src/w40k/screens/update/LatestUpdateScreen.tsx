@@ -114,7 +114,7 @@ const Section = memo(function Section({ section, isFirst, open, onToggle }: Sect
   )
 })
 
-/** No screen shows more rows at once. */
+/** Number of rows to render first. No screen shows more at once. */
 const FIRST_ROWS = 8
 
 function Changes({ section, ink }: { section: SectionView; ink: string }) {

@@ -34,7 +34,7 @@ test.each<[string, PriceRow[], PriceRow[], string[]]>([
     ['Was 3 models: 100 pts', 'Now 3 models (1st to 2nd): 90 pts · 3 models (3rd on): 100 pts'],
   ],
   [
-    'as many prices, for other copies',
+    'the same number of prices, for other copies',
     [row(1, 50, 1, 2), row(1, 60, 3)],
     [row(1, 50, 1, 1), row(1, 60, 2)],
     [
@@ -43,7 +43,7 @@ test.each<[string, PriceRow[], PriceRow[], string[]]>([
     ],
   ],
   ['a new unit', [], [row(1, 50)], ['Now 1 model: 50 pts']],
-])('how a changed price reads: %s', (_, was, now, lines) => {
+])('a price change is described correctly: %s', (_, was, now, lines) => {
   expect(priceLines(was, now)).toEqual(lines)
 })
 

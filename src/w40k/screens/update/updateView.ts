@@ -23,7 +23,7 @@ import { LATEST_UPDATE, type LatestUpdate, UPDATE_DOCS, type UpdateSection } fro
 import { canonDisposition } from '@/w40k/data/missions'
 import { getFactionData, getUnit } from '@/w40k/data/registry'
 
-/** One change of the latest update, in words. */
+// One change of the latest update, in words.
 
 export interface UpdateRow {
   /** Unique in its group. */

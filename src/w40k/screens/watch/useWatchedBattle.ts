@@ -15,7 +15,7 @@ import {
 import { endWatched } from '@/w40k/battle/store/setupDraft'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 
-/** Follows the battle of a room from one seat, and sends requests to use something to the phone that tracks it. */
+/** Follows a room's battle from one seat. Requests to use a stratagem or an ability go to the phone that tracks it. */
 export function useWatchedBattle(
   code: string | undefined,
   seat: Seat,

@@ -69,7 +69,7 @@ test.each<ExportFormat>(['gw', 'wtc', 'listforge', 'discord', 'yellowscribe'])(
 )
 
 test.each<ExportFormat>(['quorvel', 'gw', 'listforge', 'discord'])(
-  'a list whose name looks like another line survives the %s layout',
+  'a list whose name looks like another line survives export and import in the %s layout',
   (format) => {
     for (const name of ['Total War · Two', 'Guard (2000 Pts)', 'Cup - July - Two']) {
       const text = exportRoster({ ...guard, name }, format, { player: 'Ada' })

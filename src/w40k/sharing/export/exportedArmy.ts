@@ -22,7 +22,7 @@ export interface ExportRow {
   points: number
   models: number
   role: string
-  /** What the models carry, and the keyword that was chosen for them. */
+  /** The loadouts of the models, and the keyword that was chosen for the unit. */
   gear: string[]
   /** The name of its Enhancement or Upgrade. */
   pick?: string
@@ -100,7 +100,7 @@ export const readingOrder = ({ solo, families }: ExportedArmy): ExportRow[] => [
   ...families.flatMap(({ leaders, anchor }) => [...leaders, anchor]),
 ]
 
-/** "5× Bolt Rifle" as other tools write it. */
+/** Writes "5× Bolt Rifle" as other tools do: "5x Bolt Rifle". */
 export const withPlainCount = (item: string): string => item.replace(/^(\d+)×\s*/, '$1x ')
 
 /** The size of the game in the words of the list's language. */
@@ -109,7 +109,7 @@ export function localizedSize({ roster, box }: ExportedArmy, voice: ListVoice): 
   return `${listSizeName(voice, gameSizeName(roster))} (${voice.count('points', roster.pointsLimit)})`
 }
 
-/** The size of the game as English tools read it. */
+/** The game size in English, as other tools expect it. */
 export function englishSize(roster: Roster, limit: 'point limit' | 'points limit' = 'point limit'): string {
   const box = rosterPatrol(roster)
   return box ? `${PATROL.name}: ${box.name}` : `${gameSizeName(roster)} (${roster.pointsLimit} ${limit})`

@@ -38,7 +38,7 @@ function attachLines({ roster, families }: ExportedArmy, row: ExportRow, tags: T
   ]
 }
 
-/** "2 with Plasma Pistol, Chainsword", the largest number first. */
+/** Groups the gear by its count, the largest first: "2 with Plasma Pistol, Chainsword". */
 export function gearByCount(gear: readonly string[]): string[] {
   const items = gear.map((item) => {
     const [, count = '1', name = item] = /^(\d+)[x×]\s*(.*)$/.exec(item) ?? []

@@ -20,7 +20,7 @@ import { unitData } from '@/w40k/lists/unitData'
 import { element, NEW_ID, type XmlElement } from './xml'
 import { abilityProfile, costs, profile, selection, upgrade } from './xmlParts'
 
-/** A unit with its datasheet as it stands in the list. */
+/** A unit of the list with its datasheet, all changes included. */
 interface FieldedUnit {
   roster: Roster
   ru: RosterUnit

@@ -1,6 +1,6 @@
 import { element, NEW_ID, type XmlElement } from './xml'
 
-/** The elements that a roster file repeats. */
+// The elements that a roster file repeats.
 
 export const costs = (points: number): XmlElement =>
   element('costs', {}, [element('cost', { name: 'pts', typeId: 'points', value: `${points}.0` })])

@@ -42,14 +42,14 @@ export function attachedGroups(units: readonly ParsedUnit[]) {
   }
 }
 
-/** "Leading Boyz[2]" under a character, "Attached to Warboss" under a squad. */
+/** Matches "Leading Boyz[2]" under a character, and "Attached to Warboss" under a squad. */
 const REFERENCE = /^(leading|supporting|joining|attached to)\s+(?=\S)(.*)$/i
 
 interface NumberedReference {
   unit: ParsedUnit
   verb: string
   name: string
-  /** The name with its number. */
+  /** The name as written, with its number: "Boyz[2]". */
   said: string
   nth: number
 }
@@ -83,7 +83,7 @@ export function numberedAttachments(
     /** Attaches the units, once all are known. Returns the references that match none. */
     attach(): string[] {
       const isSquads = ({ verb }: NumberedReference) => verb.toLowerCase() === 'attached to'
-      // The characters' lines come first, since they tell a Leader from a Support unit and those of squads don't.
+      // Lines below characters come first: unlike those below squads, they tell a Leader from a Support unit.
       const ordered = [...references.filter((row) => !isSquads(row)), ...references.filter(isSquads)]
       return ordered.flatMap((reference) => {
         const { unit, verb, said } = reference

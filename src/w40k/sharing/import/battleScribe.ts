@@ -41,7 +41,7 @@ const xml = new XMLParser({
   isArray: (name) => LISTS.includes(name),
 })
 
-/** The child elements of a name, which are inside a collecting element: `selections` contains each `selection`. */
+/** The child elements with a name, which are grouped in another element: `selections` contains each `selection`. */
 const within = (element: Fields, name: string): Fields[] => {
   const found = asRecord(element[`${name}s`])?.[name]
   return Array.isArray(found) ? found.flatMap<Fields>((child) => asRecord(child) ?? []) : []

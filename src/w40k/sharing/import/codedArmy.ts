@@ -28,7 +28,7 @@ export type CodedArmy =
       kind: 'army'
       army: SharedArmy
       format: ListFormat | 'code'
-      /** What the text names but the army doesn't have. */
+      /** Names in the text that the army lacks. */
       unmatched: string[]
       /** Wargear in the text that the units can't have, or not as many times. */
       surplus?: string[]

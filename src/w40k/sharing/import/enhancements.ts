@@ -31,7 +31,7 @@ function picksOf(detachments: readonly Detachment[]): FoundEnhancement[] {
  * "Crown".
  */
 const NOTE = /\s*(?:\([^()]*\)|\[[^[\]]*\]|\s(?:upgrade|enhancement|\+\d+(?: pts)?))$/i
-/** "(Crown +25)" */
+/** Matches a name that is all in brackets: "(Crown +25)". */
 const IN_BRACKETS = /^[([]([^()[\]]+)[)\]]$/
 
 /** The name as written, then with one note after another removed from its end. */
@@ -69,7 +69,7 @@ function misspeltEnhancement(name: string, detachments: readonly Detachment[]): 
   return known.same(pickName(name)) ?? known.misspelt(pickName(name))
 }
 
-/** The unit's Enhancement or Upgrade, and its wargear without it: some tools list it there. */
+/** The unit's Enhancement or Upgrade, and its other wargear: some tools list Enhancements among the wargear. */
 export function enhancementOf(
   unit: ParsedUnit,
   datasheet: Datasheet,

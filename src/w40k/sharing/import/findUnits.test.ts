@@ -18,14 +18,14 @@ test.each([
   ['Captain Bob', undefined],
   ['Chaplain in Gravis Armour', undefined],
   ['Squad', undefined],
-])('"%s" is the datasheet %s', (name, datasheet) => {
+])('"%s" is recognised as %s', (name, datasheet) => {
   expect(found(name, getFactionData('11e', 'space-marines')!)).toBe(datasheet)
 })
 
 test.each([
   ['Grot Band', ['Grot blasta', 'Scavenged Shivs'], 'Gretchin'],
   ['Kustom Boosta-blasta', ['Burna exhausts', 'Grot blasta', 'Rivet kannon', 'Spiked wheels'], undefined],
-])('by its weapons, "%s" with %s is %s', (name, weapons, datasheet) => {
+])('a unit called "%s" with %s is recognised by its weapons as %s', (name, weapons, datasheet) => {
   const orks = getFactionData('11e', 'orks')!
   const unit = { name, weapons: weapons.map((weapon) => ({ name: weapon, count: 1 })) }
   expect(resolveUnit(unit, orks, [orks], [])?.unit.name).toBe(datasheet)
@@ -36,7 +36,7 @@ test.each([
   ['Fellblade', 480, undefined, 'chaos-space-marines'],
   // The price includes an Enhancement.
   ['Comissar', 65, 'Commissar', 'astra-militarum'],
-])('"%s" for %i points is %s', (name, points, datasheet, factionId) => {
+])('"%s" for %i points is recognised as %s', (name, points, datasheet, factionId) => {
   const faction = getFactionData('11e', factionId)!
   expect(resolveUnit({ name, points }, faction, [faction], [])?.unit.name).toBe(datasheet)
 })

@@ -95,7 +95,7 @@ export function resolveByLoadout(
   return affordable ? best : undefined
 }
 
-// ---- Any way ----
+// ---- By name or weapons ----
 
 export interface FoundUnit {
   unit: Datasheet

@@ -5,15 +5,15 @@ import { nameKey } from './parsedArmy'
 /** Finds names of the game in the ways that players write them. A text that could mean two names finds neither. */
 export interface KnownNames<T> {
   exact(name: string): T | undefined
-  /** The same name, apart from spelling variants, spaces and words such as "squad". */
+  /** Finds the same name, whatever its spelling variants, spaces and words such as "squad". */
   same(name: string): T | undefined
-  /** The first words of a single name: "Tyranid Prime" of "Tyranid Prime with Lash Whip". */
+  /** Finds the only name that begins with these words: "Tyranid Prime" for "Tyranid Prime with Lash Whip". */
   start(name: string): T | undefined
-  /** The words of a single name, of which one may be missing: "Gravis Captain". */
+  /** Finds the only name that has all these words and at most one more: "Gravis Captain". */
   part(name: string): T | undefined
-  /** A name next to words that no name has: "Bob - Captain", "Captain (5 models)". */
+  /** Finds a name next to words that no name has: "Bob - Captain", "Captain (5 models)". */
   amid(name: string): T | undefined
-  /** Like `part`, but with typing errors. */
+  /** Like `part`, but accepts typing errors. */
   misspelt(name: string): T | undefined
 }
 
@@ -79,7 +79,7 @@ export function knownNames<T>(
   owner = '',
 ): KnownNames<T> {
   const minor = new Set([...GROUPS, owner].flatMap(canonWords))
-  // "5x", or a model's number as in "XV95 Ghostkeel".
+  // Whether a word is a number, such as "5x", or a model's number, as in "XV95 Ghostkeel".
   const isNumber = (word: string) => /^(?:x?\d+x?|[a-z]{2}\d+)$/.test(word)
   const isMinor = (word: string) => minor.has(word) || isNumber(word)
   const lettersOf = (words: readonly string[]) => words.join('')

@@ -26,7 +26,7 @@ import { addWeaponTokens, unitOf } from './weaponTokens'
  */
 export function listForgeTitle(line: string): Partial<ParsedArmy> | undefined {
   const priced = pricedLine(line)
-  // Beside hyphens, a dash belongs to a name. But mail programs turn all hyphens into dashes.
+  // If the line has hyphens, only they separate its parts. Otherwise a mail program may have turned them into dashes.
   const dash = /\s-(?:\s|$)/.test(priced?.name ?? '') ? /\s-(?:\s|$)/ : /\s[–—](?:\s|$)/
   const [name, ...rest] = priced?.name.split(dash).map((piece) => piece.trim()) ?? []
   const disposition = rest.slice(1).find(canonDisposition)
@@ -86,7 +86,7 @@ export function fromListForgeTitle(lines: readonly string[]): string[] {
 
 export function parseListForge(text: string, lexiconOf?: LexiconOf): ParsedArmy {
   const [title = '', ...lines] = fromListForgeTitle(listLines(text))
-  // Without ListForge's marks, it is a player's own list below such a title.
+  // Without ListForge's marks, the lines below the title are a list that the player has typed.
   if (!lines.some((line) => MARK.test(line))) {
     const body = parseGwArmy(text, lexiconOf)
     const { pointsLimit, ...head } = listForgeTitle(title) ?? {}

@@ -1,7 +1,7 @@
 import { isKotcSizeName } from '@/w40k/lists/formats/kotc'
 import type { ParsedArmy, ParsedUnit } from './parsedArmy'
 
-/** What the texts of the different tools have in common. */
+// Patterns that the texts of different tools have in common.
 
 /** Longer lines are ignored. No tool writes them, and the patterns would take too long. */
 const MAX_LINE = 2000
@@ -12,7 +12,7 @@ export const listLines = (text: string): string[] =>
     .split('\n')
     .filter((line) => line.length <= MAX_LINE)
 
-/** "2,000", "2.000" or "2 000" */
+/** The number in "2,000", "2.000" or "2 000". */
 export const numberIn = (digits: string): number => Number(digits.replace(/\D/g, ''))
 
 // ---- Marks within a line ----
@@ -26,7 +26,7 @@ const BULLET = new RegExp(`${TOOL_BULLET.source}|${ARROW_OR_EMOJI.source}`, 'i')
 
 export const hasToolBullet = (line: string): boolean => TOOL_BULLET.test(line)
 export const isBullet = (line: string): boolean => BULLET.test(line)
-/** "- [x] 10 Boyz" and "- 🔥 10 Boyz" have two bullets. */
+/** Removes up to two bullets, as in "- [x] 10 Boyz" and "- 🔥 10 Boyz". */
 export const stripBullet = (line: string): string => line.replace(BULLET, '').replace(BULLET, '').trim()
 export const isIndented = (line: string): boolean => /^\s/.test(line)
 export const indentOf = (line: string): number => line.length - line.trimStart().length
@@ -36,7 +36,7 @@ export const indentOf = (line: string): number => line.length - line.trimStart()
 export interface PricedLine {
   name: string
   points?: number
-  /** What follows the points. */
+  /** The text after the points. */
   rest: string
 }
 
@@ -47,7 +47,10 @@ const PRICE =
  * name.
  */
 const NUMBER = /(?:[\s([@–—-]|(?<!\d):)([1-9]\d{1,3})[)\]]?$/
-/** "Captain (95): Warlord", "Captain 95 (Warlord)", "Captain 95 Warlord", "Boyz (10) 85: Big choppa", "Boyz 85 with big choppa" */
+/**
+ * Matches points before other text: "Captain (95): Warlord", "Captain 95 (Warlord)", "Boyz (10) 85: Big choppa", "Boyz
+ * 85 with big choppa".
+ */
 const NUMBER_WITHIN =
   /[([]\s?(?!1\d\D|20\D)(\d{2,4})\s?[)\]](?=[\s:])|\s(\d{2,4})(?=\s*(?:[([:]|\/\/)|\s[–—-]\s|\s+(?:warlord\b|(?:with|w\/)\s))/i
 const NO_UNIT = /(?:\b(?:total|limit|size|army points)|^points)[\W\d]*$/i
@@ -76,7 +79,7 @@ export function pricedLine(line: string, rest = /^\s*$/): PricedLine | undefined
   return bare && points > 20 && points % 5 === 0 ? priced(bare.index, bare[0].length, digits) : undefined
 }
 
-/** "95pts Captain", "85 - 10x Boyz", but not "25 points left". */
+/** Matches points before the name: "95pts Captain", "85 - 10x Boyz", but not "25 points left". */
 const PRICE_FIRST =
   /^\s*(?:\d+[.)]\s+)?(\d{2,4})(?:\s?(?:pts?|points?)\b\.?\s*[:–—-]?|\s+[–—-])\s*(?!(?:left|of|over|short|spare|to|under)\b)((?:\d+(?:\s?[x×]\s*|\S*\s+))?\p{L}.*)$/iu
 
@@ -86,7 +89,7 @@ function pricedBefore(line: string): PricedLine | undefined {
   return points > 20 && points % 5 === 0 ? { name, points, rest: '' } : undefined
 }
 
-/** "Total: 1995/2000 pts", "1995/2000", "= 1995" */
+/** Whether a line gives the total: "Total: 1995/2000 pts", "1995/2000", "= 1995". */
 export function isTotal(line: string): boolean {
   const words = line.toLowerCase().replace(/[^\p{L}+]/gu, '')
   return /^(?:total)?(?:points?|pts)*$/.test(words) && /total|^\s*=|\d{3}\s*\/\s*\d/i.test(line)
@@ -118,7 +121,7 @@ export function nameWithAddedPoints(text: string): string | undefined {
 
 export const withoutAddedPoints = (text: string): string => nameWithAddedPoints(text) ?? text.trim()
 
-/** "Killsaw (5 pts)" */
+/** Matches a price at the end: "Killsaw (5 pts)". */
 const PRICE_NOTE = /\s*[([]\s*\+?\s*\d[\d,]*\s*(?:pts?|points?)\s*[)\]]$/i
 
 /** The text without a price at its end. */
@@ -126,7 +129,7 @@ export const withoutPrice = (text: string): string => text.trimEnd().replace(PRI
 
 // ---- Battle sizes ----
 
-/** "Strike Force (2,000 Point limit)", "Onslaught (3000 pts)", "Incursion 1000 points" */
+/** The points limit in "Strike Force (2,000 Point limit)", "Onslaught (3000 pts)" or "Incursion 1000 points". */
 export function readSizeLimit(text: string): number | undefined {
   const [, limit, points] =
     /(\d[\d,.]*)\s*(?:(?:points?|pts?)\s*)?limit|[(\s](\d[\d,.\s]*)(?:pts?|points?)\b/i.exec(text) ?? []
@@ -162,7 +165,7 @@ const HEADING =
 
 export const isHeading = (line: string): boolean => HEADING.test(stripBullet(line))
 
-/** What a heading says about all units below it. */
+/** The fields that a heading sets for all units below it. */
 export const underHeading = (heading: string): Pick<ParsedUnit, 'allied'> =>
   /^allie/i.test(stripBullet(heading)) ? { allied: true } : {}
 

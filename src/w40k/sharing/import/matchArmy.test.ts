@@ -17,7 +17,7 @@ test.each([
   [{ factionName: 'Necron' }, 'necrons'],
   [{ factionName: 'Ork' }, undefined],
   [{ factionName: 'The' }, undefined],
-])('%j is the faction %s', (army, id) => {
+])('the faction of %j is %s', (army, id) => {
   expect(match({ ...army }).factionId).toBe(id)
 })
 
@@ -75,7 +75,7 @@ test.each([
   ['Space Marines', 'Outrider Squad', 120, '3x Twin bolt rifle', 0],
   ['Space Marines', 'Outrider Squad', 120, '6x Twin bolt rifle', 1],
 ])(
-  '%s: wargear settles the size of a %s if the points are misleading',
+  '%s: if the points are misleading, the listed wargear decides the size of a %s',
   (factionName, name, points, gear, tierIndex) => {
     const unit: ParsedUnit = { name, points }
     addWeaponTokens(unit, gear)

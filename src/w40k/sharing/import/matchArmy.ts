@@ -87,7 +87,7 @@ const detachmentForms = memoize((offered: readonly Detachment[]) => {
     whole: under(nameKey),
     bare: under(nameKey, (name) => (name.endsWith(')') ? withoutNote(name) : '')),
     within: under(wordsKey, withoutNote),
-    // "Gladius" for "Gladius Task Force", "Alien Hunters" for "Ordo Xenos, Alien Hunters"
+    // Short names: "Gladius" for "Gladius Task Force", "Alien Hunters" for "Ordo Xenos, Alien Hunters".
     short: under(nameKey, (name) => name.replace(/^.*,\s*|\stask force$/gi, '')),
   }
 })
@@ -180,7 +180,7 @@ function matchPatrol(army: ParsedArmy, faction: Faction, box: CombatPatrol): Mat
     const datasheet = key
       ? (find((other) => other === key) ?? find((other) => other.endsWith(key) || key.endsWith(other)))
       : undefined
-    // In a boxed force it costs nothing, so files list it like wargear.
+    // In a boxed force, the Enhancement costs nothing, so files list it among the wargear.
     const given = [parsed.enhancement, ...(parsed.weapons ?? []).map(({ name }) => name)].map((name) =>
       nameKey(pickName(name ?? '')),
     )
@@ -272,7 +272,7 @@ function* unitsAmong(
     const areGear = line
       .split(',')
       .every((item) => [item.trim(), withoutNumber(item.trim())].some((name) => gear.has(singularKey(name))))
-    // "10x Termagant" below "Termagants"
+    // A line such as "10x Termagant" below "Termagants" counts its models.
     const { name: counted, size } = numberedName(line)
     const areModels = size !== undefined && above.size === undefined && namesModel(found.unit, counted)
     if (!areGear && !areModels) return undefined

@@ -25,7 +25,7 @@ export interface MatchedUnit {
   unitName?: string
   alliedFactionId?: string
   tierIndex: number
-  /** Without the Enhancement or Upgrade. */
+  /** The unit's points without its Enhancement or Upgrade. */
   points: number
   enhancementName?: string
   enhancementPoints?: number
@@ -84,7 +84,7 @@ function builtCharacter(parsed: ParsedUnit, sources: Sources): MatchedUnit | und
     const { found, weapons = [] } =
       owner === faction ? enhancementOf(parsed, datasheet, faction, detachments) : {}
     const names = [...archetypes.flatMap(optionNames), ...datasheet.weapons.map((weapon) => weapon.name)]
-    // Some have a comma, at which lists are cut.
+    // Some names contain a comma, where lists are split.
     const known = new Set(names.flatMap((text) => [text, ...text.split(',')]).map(lowerKey))
     const isKnown = (text: string) =>
       [text, text.replace(/^.*:\s+/, '')].some((part) => known.has(lowerKey(part)))
@@ -175,7 +175,7 @@ function keywordChoiceIn(
   const list = { ...roster, id: '', name: '', dpLimit: 0, pointsLimit: 0, createdAt: '', updatedAt: '' }
   const options = rosterDatasheet(list, unit)?.keywordChoice?.options ?? []
   for (const token of options.length ? weapons : []) {
-    // "Allegiance: Tzeentch", "Mark of Tzeentch", "Tzeentch"
+    // The option may follow a label: "Allegiance: Tzeentch", "Mark of Tzeentch", "Tzeentch".
     const said = lowerKey(token.name).replace(/^(?:.*:\s*|mark of\s+)/, '')
     const chosen = options.find((option) => lowerKey(option) === said)
     if (chosen) return { chosen, token }
@@ -222,7 +222,7 @@ function draftOf(parsed: ParsedUnit, sources: Sources): Draft | undefined {
   }
 }
 
-/** Every model has it anyway, and only older datasheets print it. */
+/** A weapon that every model has anyway, and that only older datasheets print. */
 const PLAIN_BLOWS = nameKey('Close combat weapon')
 
 const isPlainBlow = ({ name }: { name: string }) => nameKey(name) === PLAIN_BLOWS

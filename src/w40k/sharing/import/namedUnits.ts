@@ -31,7 +31,7 @@ export interface Lexicon {
 
 export type LexiconOf = (lines: readonly string[]) => Lexicon | undefined
 
-/** "in the Trukk", "w/ Boyz" */
+/** Matches a line that only adds to the unit above it: "in the Trukk", "w/ Boyz". */
 export const TELLS_WHERE = /^(?:and|for|in|inside|into|on|with)\s|^w\//i
 const WITHS = ['w\\/?', ...Object.values(WITH)].join('|')
 const JOINTS = [...Object.values(AND), 'leading|led by|joined by|attached to|carrying|inside|in', WITHS].join(
@@ -44,15 +44,15 @@ const BETWEEN_UNITS = new RegExp(
   `([,;:](?!(?<=\\d,)\\d{3}(?!\\d))|\\s(?:[+&|/–—-]|-?>|→|${JOINTS})(?=\\s))\\s*(?![^()]*\\))`,
   'i',
 )
-/** "Neurotyrant - with 3 Zoanthropes", "10 Boyz, led by a Warboss" */
+/** Matches a dash or comma before a joining word: "Neurotyrant - with 3 Zoanthropes", "10 Boyz, led by a Warboss". */
 const DASH_BEFORE_JOINT = new RegExp(`(?:\\s[–—-]|,)(?=\\s(?:${JOINTS})\\s)`, 'gi')
 const isPunctuation = (mark: string): boolean => /^(?:[,;:]|\s[|/])$/.test(mark)
-/** "with 10 Boyz", but "with attack squig", too. */
+/** Matches joining words that may be followed by a unit or by wargear: "with 10 Boyz", "with attack squig". */
 const IS_WITH = new RegExp(`^\\s(?:[–—-]|${WITHS})$`, 'i')
 const IS_AND = new RegExp(`^\\s(?:&|${Object.values(AND).join('|')})$`, 'i')
 /** A longer line is the row of a table. */
 const MOST_PARTS = 100
-/** "Warboss: 75 (Warlord)" */
+/** Matches points at the beginning of a text, as after the colon in "Warboss: 75 (Warlord)". */
 const POINTS = /^\d+(?:\s?(?:pts?|points?))?\s*(?!-?\p{L}|[\s\d])/iu
 
 const PRICE_ALONE = /^\W*(?:\d+[.)]\s+)?\d+(?:\s?(?:pts?|points?))?$/i
@@ -100,7 +100,7 @@ const MOST_BRACKETS = 20
 const IN_BRACKETS = /\s*\(([^()]+)\)(\s+\d{2,4}(?:\s?(?:pts?|points?))?(?![^\s,;]))?/gi
 const IS_COUNTED = /^(?:1?\d|2[0-2])x?\s/i
 const JOINT_FIRST = new RegExp(`^(?:${JOINTS}|\\+)\\s+`, 'i')
-/** "10 Terminators (+ Captain in Terminator Armour)" */
+/** Matches other units in brackets: "10 Terminators (+ Captain in Terminator Armour)". */
 const OTHERS_IN_BRACKETS = new RegExp(`\\s*\\((?:${JOINTS}|\\+)\\s[^()]*\\)`, 'gi')
 
 /** Reads a part that may be wargear or another unit: "Ahriman with 10 Rubrics". */
@@ -114,7 +114,7 @@ function readBeside(read: (inPart: boolean) => Line): Line {
   return isSquad && shortly.unit?.name.toLowerCase().startsWith(start) ? shortly : strictly
 }
 
-/** "Trukk" for "2 Trukks", "Boyz 10" for "10 Boyz" */
+/** The unit's name and size, the same however they are written: "Boyz 10" for "10 Boyz". */
 const unitAndSize = ({ unit, size }: Pick<Line, 'unit' | 'size'>): string => `${unit?.name} ${size ?? ''}`
 
 /**
@@ -182,7 +182,7 @@ export function unitsApart(text: string, lexicon: Lexicon, tellsFaction = false)
     const isBeside = isPunctuation(mark)
     // "with bonesword and lash whip", but "with force stave + Rubrics"
     if (!IS_AND.test(mark) || !IS_WITH.test(joint)) joint = mark
-    // "Warboss + attack squig"
+    // Without a unit or a number, the piece may be wargear: "Warboss + attack squig".
     const { unit, size } = read(piece, joint)
     if (!isBeside && !unit && !size) {
       lines.at(-1)!.line += `${mark} ${piece}`
@@ -199,7 +199,7 @@ export function unitsApart(text: string, lexicon: Lexicon, tellsFaction = false)
   // "Boyz (85 pts): Boss Nob, 9 Boyz" are one unit, "Painboy with 10 Boyz (130 pts)" are two.
   const units = lines.map(({ line, mark }) => read(line, mark)).filter(({ unit }) => unit)
   const host = units[0]?.unit
-  // "Orks - War Horde: Warboss 100"
+  // The army may come before its first unit: "Orks - War Horde: Warboss 100".
   const [mark = '', last = ''] = rest.slice(-2)
   const isTitle = /[–—-]$/.test(mark) && (unitLine(last)?.points ?? 0) >= SMALLEST_LIST
   const isBehindFaction = tellsFaction && !isTitle && /[:–—-]$/.test(mark)
@@ -217,9 +217,9 @@ interface Line extends PricedLine {
   at: number
   /** Indentation of the line, including its bullet. */
   depth: number
-  /** "10x Boyz" */
+  /** Number of models in the line: 10 in "10x Boyz". */
   size?: number
-  /** "Warlord: Warboss" */
+  /** Whether the line marks the Warlord: "Warlord: Warboss". */
   asWarlord: boolean
   /** The name in the line, without numbers. */
   called: string
@@ -249,7 +249,7 @@ function readLine(text: string, at: number, unitNamed: (name: string) => Datashe
   }
   for (const called of mayBeUnit ? namesWithoutAdditions(name) : []) {
     const unit = unitNamed(called)
-    // "Boyz (10): Big choppa"
+    // The size may follow the name: "Boyz (10): Big choppa".
     const bare = numberedName(called)
     if (unit) return { ...read, size: size ?? bare.size, called: bare.name, unit }
   }

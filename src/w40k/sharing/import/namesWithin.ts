@@ -4,7 +4,7 @@ const WORD = /[\p{L}\p{N}]+/gu
 export const wordsKey = (text: string): string =>
   (text.normalize('NFC').toLowerCase().match(WORD) ?? []).join(' ')
 
-/** The most words that a name of the game has. */
+/** The number of words in the longest name in the game. */
 const MOST_WORDS = 12
 
 /**

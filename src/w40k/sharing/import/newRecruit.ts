@@ -22,7 +22,7 @@ import { addWeaponTokens, modelLineTracker, unitOf } from './weaponTokens'
 
 /** "Char1: " distinguishes units with the same name. */
 const IDENTIFIER = /^([a-z0-9]+):\s+/i
-/** "10x Boyz", up to a colon. For units without points. */
+/** Matches a unit without points, up to a colon: "10x Boyz". */
 const COUNTED = /^(?:[a-z]+\d+:\s+)?\d+x\s+[^:]+/i
 const ATTACHED = /^(led|supported|joined) by\s*:/i
 const isHead = (line: string): boolean => /^\s*[+&]/.test(line)
@@ -52,7 +52,7 @@ function readHeader(army: ParsedArmy, lines: readonly string[]): void {
   if (declared !== undefined) army.pointsLimitDeclared = true
 }
 
-/** "+++ Green Tide (1995 pts) +++" */
+/** The list's name in "+++ Green Tide (1995 pts) +++". */
 function nameBetweenPluses(line: string): string | undefined {
   const text = line.trim()
   if (!text.startsWith('+') || !text.endsWith('+')) return undefined

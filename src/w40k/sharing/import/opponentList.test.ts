@@ -20,7 +20,7 @@ test.each([
   [text('Orks', 'Nobody'), 'no-units'],
   ['Orks\n\nTen Boyz', 'army'],
   [`${text('Orks', 'Boyz')}\n${listLinkUrl(list(units)).slice(0, -9)}`, 'army'],
-])('an opponent’s list %j: %s', async (pasted, kind) => {
+])('reading %j as an opponent’s list gives the result "%s"', async (pasted, kind) => {
   const result = await readOpponentList(pasted)
   expect(result.kind).toBe(kind)
   expect(opponentListProblem(result) === null).toBe(['empty', 'army'].includes(kind))

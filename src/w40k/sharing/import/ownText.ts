@@ -20,7 +20,7 @@ interface UnitLine {
   glyph: string
 }
 
-/** "(95 pts)", or "— 95 pts" as older lists have it. */
+/** Matches the points in "(95 pts)", or in "— 95 pts" as older lists have it. */
 const POINTS = /—\s*(\d[\d,]*)\s*pts\b|\((\d[\d,]*)\s*pts\)/g
 const TAGS = /^\s*(?:$|\[[^\]]*\]$|[★·•*–—-]\s*\S)/
 

@@ -192,7 +192,7 @@ test.each([
 })
 
 test.each(Object.entries(HEADS))(
-  'a unit whose own name begins with an emoji is no wargear: %s',
+  'a unit whose name begins with an emoji isn’t taken for wargear in the layout %s',
   (_, head) => {
     const { army } = parseArmy(`${head}Gretchin (40 pts)\n🔥Gorbad (80 pts)\n➜ 5x Choppa`)
     expect(army.units.map(({ name, weapons }) => [name, weapons?.length])).toEqual([
@@ -217,7 +217,7 @@ test.each([
   ['half a Rosterizer file', rosterizer.slice(0, 200), 'rosterizer'],
   ['half a BattleScribe file', BATTLESCRIBE.slice(0, 900), 'battlescribe'],
   ['nothing', '', 'gw'],
-])('%s is a list without units', (_, text, format) => {
+])('%s is read as a list without units', (_, text, format) => {
   expect(parseArmy(text)).toEqual({ format, army: { detachments: [], units: [] } })
 })
 
@@ -226,7 +226,7 @@ test('a hundred thousand blank lines are read within half a second', () => {
 })
 
 test.each([' ', '\u00a0', '7', '(', '[', '·', '(1', '- ', 'a,', '× '])(
-  'a long line of %j does not hold up the reader',
+  'a very long line of %j is read quickly',
   (piece) => {
     const line = piece.repeat(100_000 / piece.length)
     const rest = `\nFaction: Orks\nBattle Size: Strike Force (2000 pts)\nBoyz (80 pts)\n   · ${piece.repeat(900)}\n`

@@ -22,7 +22,7 @@ export interface ParsedArmy {
   /** The text of a boxed force, from which its units are read. */
   rawText?: string
   units: ParsedUnit[]
-  /** What was understood but can't be used, such as an attachment to a unit that the list doesn't have. */
+  /** Parts that were understood but can't be used, such as an attachment to a unit that the list doesn't have. */
   leftOver?: string[]
 }
 

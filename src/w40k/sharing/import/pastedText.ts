@@ -12,10 +12,10 @@ import {
 
 /** Tools underline their headings, and tables their first row. */
 const UNDERLINE = /^\s*[=_~─—:-][\s=_~─—:-]{2,}$/
-/** "Unit | Models | Points": the first row of a table. */
+/** Matches the first row of a table: "Unit | Models | Points". */
 const COLUMNS =
   /^\W*(?:(?:army|faction|unit|name|role|models?|size|qty|quantity|count|points|pts|cost)\b\W*){2,}$/i
-/** "- + DETACHMENT: War Horde" */
+/** Matches New Recruit's header with an added bullet: "- + DETACHMENT: War Horde". */
 const NEW_RECRUIT_HEAD = /^[•*-]\s+\+\s/
 /** A tool's own last line. A title with points doesn't match. */
 const MADE_WITH = /^\s*created with\s[^()[\]]*$/i
@@ -49,7 +49,7 @@ function unitsOf(line: string): string[] {
     : [line]
 }
 
-/** "Battleline (485 pts)" */
+/** Whether the line is a heading with the points of its units: "Battleline (485 pts)". */
 const isHeadingWithSum = (line: string): boolean => isHeading(unitLine(line)?.name ?? line)
 
 const isUnit = (line: string): boolean =>
@@ -74,7 +74,7 @@ export function plainLines(text: string): string {
     .replace(/\*\*|__/g, '')
     // "w/" may also be on a line of its own, below the unit.
     .replace(/\sw\/(?=\S)/gi, ' w/ ')
-    // "2xlascannon"
+    // Adds the missing space in "2xlascannon".
     .replace(/\b\d+x(?=\p{L})/giu, '$& ')
     // The cell of a table with the number of units: "Trukk | 2 | 120"
     .replace(/[|\t](?<=\p{L} *.) *([1-9]|1\d|2[0-2]) *(?=[|\t]|$)/gmu, ' ($1) ')

@@ -21,7 +21,7 @@ const PART =
 const BETWEEN_LISTS = /[()[\]:]|\s[–—-]\s/
 /** Marks that are followed by wargear, not by a remark or a name that the player gave the unit. */
 const GEAR_FOLLOWS = /^\s*(?:[+&]|(?:with|w|and)\b)/i
-/** "Warboss (Crown +10 pts)", "Warboss (Crown 10)" */
+/** Matches the price of an Enhancement: "Warboss (Crown +10 pts)", "Warboss (Crown 10)". */
 const ADDED_POINTS = /(?:\s*\+\s?|(?<=[a-z])\s)\d+(?:\s?(?:pts?|points?))?(?=\s*(?:[),\]]|$))/gi
 const MODELS = /^(\d+)x?(?:\s+models?)?$/i
 
@@ -74,9 +74,9 @@ export function withPicksOfName(unit: ParsedUnit, { faction, allies, detachmentN
         .split(' ')
         .every((word) => gearWords.has(word)),
     )
-  // "Boyz x10 - objective", "Boyz (10) 85 in reserve"
+  // There may be points before the remark: "Boyz (10) 85 in reserve".
   const priced = pricedLine(named)
-  // "10 Boyz x2 (choppas)"
+  // The number may follow the name: "10 Boyz x2 (choppas)".
   const { name, ...numbers } = numberedName(`${unit.size ?? ''} ${priced?.name ?? named}`.trim())
   const told: ParsedUnit = {
     ...(priced && { points: priced.points }),

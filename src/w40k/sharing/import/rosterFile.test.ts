@@ -22,7 +22,7 @@ test.each([
   ['the .ros entry first', zipSync({ 'a.regiztry': json, 'b.ROS': ros }), 'battlescribe', 'A'],
   ['the .regiztry entry next', zipSync({ 'a.json': other, 'b.regiztry': json }), 'rosterizer', 'B'],
   ['else the first entry', zipSync({ 'a.txt': other, 'b.txt': json }), 'rosterizer', 'C'],
-])('%s is read', (_, bytes, format, name) => {
+])('a roster file is read: %s', (_, bytes, format, name) => {
   expect(readRosterFile(bytes)).toMatchObject({ format, army: { name } })
 })
 
@@ -53,7 +53,7 @@ test.each([
   ['an archive with nothing in it', zipSync({})],
   ['an archive of pictures', zipSync({ 'a.png': Uint8Array.of(137, 80) })],
   ['a file beyond the limit', new Uint8Array(MAX_FILE_BYTES + 1)],
-])('%s is no roster', (_, bytes) => {
+])('%s isn’t read as a roster', (_, bytes) => {
   expect(readRosterFile(bytes)).toBeUndefined()
 })
 

@@ -111,7 +111,7 @@ test('an ally keeps the Enhancement of the list’s detachment through export an
 })
 
 test.each(['imperial-agents', 'deathwatch'])(
-  'if two allied armies have a unit of the same name, the one of %s is imported again',
+  'an ally from %s survives export and import, even if another allied faction has a unit with the same name',
   (alliedFactionId) => {
     const templars = list([unit('black-templars', 'Indomitor Kill Team', { alliedFactionId })], {
       factionId: 'black-templars',
@@ -123,7 +123,7 @@ test.each(['imperial-agents', 'deathwatch'])(
 )
 
 test.each<ExportFormat>(['gw', 'wtc', 'listforge', 'yellowscribe'])(
-  'the god chosen for a unit survives the %s layout',
+  'the god chosen for a unit survives export and import in the %s layout',
   (format) => {
     const zealots = list([unit('chaos-space-marines', 'Legionaries', { keywordChoice: 'Khorne' })], {
       factionId: 'chaos-space-marines',
@@ -154,7 +154,7 @@ test.each([
 )
 
 test.each([1, 0])(
-  'a squad with a heavy weapon and no banner gets none, beside %i narthecium',
+  'a squad with a heavy weapon and %i narthecium is imported again without a banner',
   (narthecium) => {
     const counts = {
       'Terminator with Heavy Weapon': 1,
@@ -236,7 +236,7 @@ test('units keep their number of models of each kind through export and import',
 })
 
 test.each<ExportFormat>(['quorvel', 'gw', 'wtc', 'listforge'])(
-  'four copies of a datasheet, in each size and price, survive the %s layout',
+  'four copies of a datasheet, in each size and price, survive export and import in the %s layout',
   (format) => {
     const seenSheets = new Set<string>()
     const wrong: string[] = []

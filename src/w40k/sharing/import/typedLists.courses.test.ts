@@ -99,8 +99,8 @@ const isAlone = ({ pricing }: Datasheet) => pricing.every(({ models }) => models
 const isSquad = ({ pricing }: Datasheet) => pricing.every(({ models = 1 }) => models > 1)
 
 /**
- * Whether the price shows the size. A low one may be a number of models, and that of a third copy may be the usual one
- * of another size.
+ * Whether a price can only mean one size. A low price may be read as a number of models, and that of a third copy may
+ * be the usual one of another size.
  */
 const hasClearPrice = ({ pricing, requisition }: Datasheet) =>
   pricing.every(({ points }) => points > 20 && !requisition?.pricing.some((row) => row.points === points))

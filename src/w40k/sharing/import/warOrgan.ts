@@ -26,7 +26,7 @@ function readDetail(unit: ParsedUnit, body: string): void {
     unit.enhancement = pieces.pop()?.trim()
     if (pieces.length) items(pieces.join(','))
   } else {
-    // "9 Boyz with Choppa and Slugga"
+    // The number counts the models that have the wargear: "9 Boyz with Choppa and Slugga".
     const [named = '', models] = /^(\d+)\s[^:]*?\swith\s/i.exec(body) ?? []
     if (models) unit.models = (unit.models ?? 0) + Number(models)
     items(models ? `${models} with ${body.slice(named.length)}` : body)

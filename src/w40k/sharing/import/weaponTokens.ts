@@ -16,9 +16,9 @@ const MAX_COUNT = 999
 
 const numberOf = (digits: string): number => Math.min(MAX_COUNT, Number(digits))
 
-/** "12x Warrior: Gauss flayer": models, and after the colon what each of them has. */
+/** Matches models before their wargear: "12x Warrior: Gauss flayer". */
 const MODELS = /^\s*(\d+)(?:\s?[x×])?\s+(?=\S)[^,:]+:\s+(?=\S)/i
-/** "12 with Gauss flayer". The number also applies to the items that follow. */
+/** Matches a number that also applies to the items after it: "12 with Gauss flayer". */
 const BEARERS = /^\s*(\d+)\s+with\s+/i
 const COUNTED = /^(\d+)\s*[x×]?\s+(.*)$/i
 
@@ -102,7 +102,7 @@ export function addWeaponTokens(
  */
 const NUMBERED =
   /^(?:x?(\d+)(?:\s?[x×]|[\s-]man|er)?\s+(?=\S))?(.*?)(?:\s[x×]\s?(\d+)|\s?\((\d+)\)|\s([5-9]|1\d|2[0-2]))?$/i
-/** No unit's own name begins with one. */
+/** Number words. No unit's own name begins with one. */
 const NUMBER_WORDS =
   'one two three four five six seven eight nine ten eleven twelve thirteen fourteen fifteen sixteen seventeen eighteen nineteen twenty'.split(
     ' ',
@@ -144,7 +144,7 @@ const IN_OTHER_WAYS = (
   ] as const
 ).map(([pattern, plain]) => [new RegExp(pattern, 'i'), plain] as const)
 
-/** "2x5 Intercessors", "2 squads of 5 Intercessors" */
+/** Matches the number of units before their size: "2x5 Intercessors", "2 squads of 5 Intercessors". */
 const COPIES = /^(\d)(?:\s?[x×]\s?|\s(?:units?|squads?|mobs?)(?: of)? )(?=\d+(?:-man|er)?\s+\p{L})/iu
 
 export function numberedName(text: string): Pick<ParsedUnit, 'name' | 'size' | 'copies'> {
@@ -155,7 +155,7 @@ export function numberedName(text: string): Pick<ParsedUnit, 'name' | 'size' | '
   const [, before, name = text, times, ...behind] = NUMBERED.exec(plain.slice(each.length)) ?? []
   if (copies) return { name, size: Number(before), copies: Number(copies) }
   const after = times ?? behind.find(Boolean)
-  // "Boyz (10) x3"
+  // Another number may be left behind the name: "Boyz (10) x3".
   const told = !before && after ? numberedName(name) : { name, ...(before && { size: Number(before) }) }
   // In "3x Trukk (1)", only the first number means anything.
   if (!after || (told.size && after === '1')) return told
@@ -170,7 +170,7 @@ export function numberedName(text: string): Pick<ParsedUnit, 'name' | 'size' | '
 /** The unit of a line with points, including what follows them: ": Warlord, Crown (+25 pts), Bolt pistol". */
 export function unitOf({ name, points, rest }: PricedLine, options?: { splitAtAnd: boolean }): ParsedUnit {
   const unit: ParsedUnit = { ...numberedName(name), ...(points !== undefined && { points }) }
-  // "Captain (95 pts) with Jump Pack"
+  // The text after the points may be part of the name: "Captain (95 pts) with Jump Pack".
   if (/^(?:with|w\/)\s/i.test(rest)) return { ...unit, name: `${unit.name} ${rest}` }
   const kept: string[] = []
   const items = rest

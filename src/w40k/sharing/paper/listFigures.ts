@@ -13,7 +13,7 @@ import { unitData } from '@/w40k/lists/unitData'
 export interface ListFigures {
   /** Undefined for a boxed force. */
   points?: { total: number; limit: number }
-  /** English. */
+  /** English name of the game size. */
   sizeName: string
   /** Number of errors and warnings. */
   issues: number

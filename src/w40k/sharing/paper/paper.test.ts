@@ -39,7 +39,7 @@ const family = guard([
 const reference = (roster: Roster, options: Partial<ReferenceOptions> = {}) =>
   battleReferenceHtml(roster, { ...COLOURS, ...options })
 
-/** What a reader sees of the cards, one text for each. */
+/** The visible text of each card. */
 const cardsOf = (document: string): string[] =>
   [...document.matchAll(/<article.*?<\/article>/gs)].map(([card]) =>
     card
@@ -85,7 +85,7 @@ test.each([
   ['equal ones once', {}, true, ['Chimera ×2']],
   ['each of them', {}, false, ['Chimera', 'Chimera']],
   ['with a nickname they differ', { nickname: 'Rex' }, true, ['Chimera', 'Chimera']],
-])('the cards printed for two units: %s', (_, more, sameOnce, titles) => {
+])('identical cards are printed once if the player wants that: %s', (_, more, sameOnce, titles) => {
   const pair = guard([unit('Chimera', { uid: 'a' }), unit('Chimera', { uid: 'b', ...more })])
   const heads = [...reference(pair, { sameOnce }).matchAll(/class="sname">([^<]*)/g)]
   expect(heads.map(([, title]) => title)).toEqual(titles)

@@ -13,7 +13,7 @@ import { profileInvuln } from '@/w40k/lists/stats/modelSaves'
 import { fnpFromRows, invulnFromRows } from '@/w40k/lists/stats/saves'
 import type { StatBlock } from '@/w40k/lists/stats/statBlocks'
 
-/** The characteristics of a unit and its weapons, with all changes applied. */
+// The characteristics of a unit and its weapons, with all changes applied.
 
 const BEFORE_SAVE = [
   ['M', 'M'],

@@ -1,6 +1,6 @@
 import type { TextRole, TextStyle } from './scene'
 
-/** Measures texts with tables of letter widths, so that a picture has the same layout on every device. */
+// Measures texts with tables of letter widths, so that a picture has the same layout on every device.
 
 /** How wide letters are for a font size of 1, in the app's semibold face. */
 const LETTERS: readonly [letters: string, width: number][] = [

@@ -11,7 +11,7 @@ import { listFigures } from '../paper/listFigures'
 import { layoutPrettyImage } from './prettyImage'
 import { FACES, type Scene } from './scene'
 
-/** The last picture that was made of a list, as a file. Kept so that an unchanged list isn't drawn twice. */
+// The last picture that was made of a list, as a file. Kept so that an unchanged list isn't drawn twice.
 
 let held: { key: string; file: StagedFile } | undefined
 

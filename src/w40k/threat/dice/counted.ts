@@ -4,10 +4,8 @@ import type { AttackFigures } from './figures'
 import { thinFnp } from './rolls'
 import { addScaled, byState, landing, type Row, type Track, type Vector } from './track'
 
-/**
- * The quick way for most weapons: if all wounds of a weapon are alike, their order doesn't matter. So they are counted
- * first, whatever the target, and then applied to it one after another.
- */
+// A quick calculation for most weapons: if all wounds of a weapon are alike, their order doesn't matter. So they are
+// counted first, whatever the target, and then applied to it one after another.
 
 /** The wounds that a hit scores: one or none. */
 const perHit = ({ wound }: AttackFigures): Distribution => [wound.plain.fail, 1 - wound.plain.fail]
@@ -29,7 +27,7 @@ function woundCount(figures: AttackFigures): Distribution {
   )
 }
 
-/** Entry [l][n]: l hits wounded without a roll, n others with one. */
+/** Entry [l][n] is the chance that l hits wound without a roll, and n others with one. */
 function lethalAndRolled(figures: AttackFigures): Distribution[] {
   const one = perHit(figures)
   const { normal, crit } = figures.hit.plain
@@ -54,7 +52,7 @@ function lethalAndRolled(figures: AttackFigures): Distribution[] {
   })
 }
 
-/** Entry [m][n]: m critical wounds wait as mortal ones, n others land at once. */
+/** Entry [m][n] is the chance that m critical wounds wait to land as mortal wounds, and n others land at once. */
 function waitingAndLanding(figures: AttackFigures): Distribution[] {
   const { devastating, lethal, wound } = figures
   if (!devastating || !wound.plain.crit) return [woundCount(figures)]

@@ -1,6 +1,6 @@
 import type { Distribution } from '../records'
 
-/** Whole numbers that dice decide, as probabilities by value. */
+// Probability distributions: the chance of each whole number that dice can give, indexed by that number.
 
 /** Too small to show in any figure: products with a smaller chance are left out. */
 export const NEGLIGIBLE = 1e-18

@@ -33,7 +33,7 @@ const squad = weapon({ count: 10, attacks: constant(2), skill: 3, ap: -1 })
 const lascannons = weapon({ count: 2, skill: 3, strength: 9, ap: -4, damage: parseDice('D6') })
 const once = (rolls: RollKind[], id = 'once'): ReRollToken[] => [{ id, rolls }]
 
-test('ten models against five: in the open, in cover, and with a second weapon before or after', () => {
+test('the average damage of ten models against five is exact: in the open, in cover, and with a second weapon before or after', () => {
   const open = resolveAttacks([squad], five)
   expect(open.expEffectiveDamage).toBeCloseTo(3.333211, 6)
   expect(open.expModelsSlain).toBeCloseTo(1.416726, 6)

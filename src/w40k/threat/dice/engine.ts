@@ -13,13 +13,13 @@ import { averageTransitions, strikeInOrder, tallyTransitions, unitTransitions } 
 import { thinFnp } from './rolls'
 import { sameTrack, type Track, trackOf, type Vector } from './track'
 
-/** What a set of weapons does to a unit, exactly: nothing here is a sample. */
+// Calculates exactly what a set of weapons does to a unit, without random samples.
 
 type Entry = Omit<WeaponResult, 'name'>
 
 /**
- * The state of the target before a weapon strikes, and the cached results of weapons from there. A weapon with the same
- * figures after the same ones before it costs nothing.
+ * The state of the target before a weapon strikes, and the cached results of the weapons that struck next. The same
+ * weapons in the same order are calculated only once.
  */
 export interface Stand {
   track: Track
@@ -30,7 +30,7 @@ export interface Stand {
   after: { figures: AttackFigures; entry: Entry; stand: Stand }[]
 }
 
-/** A cache for several calculations: the stands that they started from. */
+/** Caches several calculations by the state from which they started. */
 export type AttackMemory = Stand[]
 
 export const sameWoundTrack = (a: DefenderInput, b: DefenderInput): boolean =>
@@ -44,7 +44,7 @@ function withTokens(track: Track, state: Vector, tokens: number): Stand {
   return { track, state: spread, unspent, after: [] }
 }
 
-/** The chances of the target's states, whatever re-rolls are left. */
+/** The chance of each state of the target, added up over all sets of re-rolls. */
 function anyTokens({ track, state }: Stand): Vector {
   const sum = new Float64Array(track.size)
   state.forEach((p, i) => {

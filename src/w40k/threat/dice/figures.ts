@@ -34,7 +34,7 @@ export interface SavingModels {
   hurt?: SavingModels
 }
 
-/** For each set of unspent single re-rolls: the one that a roll of the kind takes, or -1. */
+/** For each set of unspent single re-rolls: the index of the one that this kind of roll uses, or -1. */
 interface Spending extends Record<RollKind, readonly number[]> {
   /** Which of the re-rolls turn the roll into a 6. */
   sixes: readonly boolean[]
@@ -53,9 +53,9 @@ export interface AttackFigures {
   lethal: boolean
   devastating: boolean
   damage: Distribution
-  /** At least one, though nobody may be left to attack. */
+  /** Has at least one entry, even if nobody is left to attack. */
   models: readonly SavingModels[]
-  /** The chance that a hazard roll fails; 0 where none is made. */
+  /** The chance that a hazard roll fails; 0 if none is made. */
   hazard: number
   spending: Spending | null
 }
@@ -122,7 +122,7 @@ function spendingOf(
   const held = tokens.map((id) => own.find((token) => token.id === id))
   const tableOf = (kind: RollKind) => {
     const { fails, free } = failing[kind]
-    // The re-roll that fits the fewest rolls goes first.
+    // Spend the re-roll that fits the fewest kinds of roll first.
     const usable = held
       .map((token, at) => ({ at, six: token?.six, rolls: token?.rolls ?? [] }))
       .filter(({ six, rolls }) => fails && rolls.includes(kind) && (six || !free))

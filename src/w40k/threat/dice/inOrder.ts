@@ -4,14 +4,12 @@ import { type AttackFigures, chancePastFnp } from './figures'
 import { type RollOutcome, type RollOutcomes, thinFnp } from './rolls'
 import { addScaled, byState, landing, type Row, type Track, type Vector } from './track'
 
-/**
- * The thorough way, for weapons whose attacks aren't all alike: single re-rolls are gone once spent, and a lethal
- * hit can have another AP than a critical wound. Each attack is followed through every state of the target and
- * every set of unspent re-rolls.
- */
+// A thorough calculation for weapons whose attacks aren't all alike: single re-rolls are gone once spent, and a lethal
+// hit can have another AP than a critical wound. Each attack is followed through every state of the target and every
+// set of unspent re-rolls.
 
 /**
- * By the number of mortal wounds that are still to land: the chance of each state, one set of re-rolls after another.
+ * For each number of mortal wounds that are still to land: the chance of each state, one set of re-rolls after another.
  */
 type Bucket = Vector[]
 
@@ -113,7 +111,7 @@ function add(into: Bucket, from: Bucket, scale = 1): void {
 const scaled = (bucket: Bucket, scale: number): Bucket =>
   bucket.map((vector) => vector.map((part) => part * scale))
 
-/** If this many mortal wounds hardly ever wait to land, they count as one fewer. */
+/** If it is very unlikely that so many mortal wounds wait to land, counts them as one fewer. */
 function fold(bucket: Bucket): void {
   while (bucket.length > 1 && massOf(bucket[bucket.length - 1]!) < LITTLE) {
     const last = bucket.pop()!
@@ -121,7 +119,7 @@ function fold(bucket: Bucket): void {
   }
 }
 
-/** For each value, how many of the cases that get that far end there. */
+/** For each value, the chance that the number ends there, given that it gets that far. */
 const endings = (d: Distribution): number[] => d.map((p, value) => (p ? p / atLeast(d, value) : 0))
 
 export interface Outcome {
@@ -190,7 +188,7 @@ function endsOf({ hit, wound, lethal, devastating, sustained, spending }: Attack
     : { ofHit, ofAttack: either(others, ofCriticalHit) }
 }
 
-/** All attacks of a weapon, from the chances of each state and set of re-rolls before them. */
+/** Carries out all attacks of a weapon, starting from the chances of each state and set of re-rolls. */
 export function strikeInOrder(figures: AttackFigures, before: Vector, transitions: Transitions): Outcome {
   const { size, landings } = transitions
   const { ofHit, ofAttack, ofCriticalHit } = endsOf(figures, before.length / size)

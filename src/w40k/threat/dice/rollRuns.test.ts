@@ -18,14 +18,14 @@ test('a seed always gives the same numbers', () => {
   expect(seededRandom(2)()).toBe(0.7342509443406016)
 })
 
-test('what has no weight is never drawn', () => {
+test('an entry with a weight of 0 is never drawn', () => {
   const counts = drawCounts([0.5, 0, 0.5], 1000, seededRandom(1))
   expect(counts[1]).toBe(0)
   expect(counts[0]! + counts[2]!).toBe(1000)
   expect(drawCounts([0, 0], 10, seededRandom(1))).toEqual([0, 0])
 })
 
-test('a run repeats itself, and counts the games that left nobody', () => {
+test('the same seed repeats a run, and a run counts the rolls that destroyed the unit', () => {
   const run = rollRun(result, 500, 1)
   expect(rollRun(result, 500, 1)).toEqual(run)
   expect(rollRun(result, 500, 2)).not.toEqual(run)

@@ -1,7 +1,7 @@
 import { seededRandom } from '@/basics/seededRandom'
 import type { AttackResult } from '../records'
 
-/** How often the chart can roll; 0 shows the exact chances. */
+/** How often the chart can roll the attack; 0 shows the exact chances. */
 export const ROLL_COUNTS = [0, 100, 500, 1000] as const
 
 export interface RollRunResult {
@@ -15,7 +15,7 @@ export interface RollRunResult {
   wipes: number
 }
 
-/** How often each place is drawn, by its weight. */
+/** Draws `n` times at random, and returns how often each index was drawn. Their weights decide the chances. */
 export function drawCounts(weights: readonly number[], n: number, random: () => number): number[] {
   const counts = weights.map(() => 0)
   let total = 0

@@ -36,7 +36,7 @@ test('dice and thresholds are read as datasheets print them', () => {
   expect(convolveN([0.5, 0.5], 0)).toEqual([1])
 })
 
-test('the wound roll for strengths 1 to 9 against toughness 4', () => {
+test('strengths 1 to 9 need the right wound rolls against Toughness 4', () => {
   expect([1, 2, 3, 4, 5, 6, 7, 8, 9].map((s) => woundThreshold(s, 4))).toEqual([6, 6, 5, 4, 3, 3, 3, 2, 2])
 })
 
@@ -49,13 +49,16 @@ test.each<[number, number, number, RerollMode, number, number[]]>([
   [3, 0, 5, 'none', 0, [1 / 3, 1 / 3, 1 / 3]],
   [2, 0, 6, 'none', 5, [5 / 6, 0, 1 / 6]],
   [4, 0, 4, 'failed', 0, [1 / 4, 0, 3 / 4]],
-])('a roll of %i+ with %i, critical on %i+, re-rolls "%s", missing up to %i', (...row) => {
-  const [threshold, modifier, critical, reroll, missBelow, expected] = row
-  const { fail, normal, crit } = rollOutcomes({ threshold, modifier, critical, reroll, missBelow }).plain
-  expect([fail, normal, crit]).toEqual(expected.map((part) => expect.closeTo(part, 12)))
-})
+])(
+  'the chances are right for a roll of %i+ with %i, critical on %i+, re-rolls "%s", missing up to %i',
+  (...row) => {
+    const [threshold, modifier, critical, reroll, missBelow, expected] = row
+    const { fail, normal, crit } = rollOutcomes({ threshold, modifier, critical, reroll, missBelow }).plain
+    expect([fail, normal, crit]).toEqual(expected.map((part) => expect.closeTo(part, 12)))
+  },
+)
 
-test('the lowest face that succeeds', () => {
+test('the lowest successful face takes modifiers, critical results and automatic misses into account', () => {
   expect([neededFace(3, -1), neededFace(6, -1), neededFace(7, 0), neededFace(4, 0, 4)]).toEqual([4, 6, 6, 4])
   expect([neededFace(2, 1), neededFace(3, 0, 6, 6)]).toEqual([2, null])
 })
@@ -77,7 +80,7 @@ test.each<[string, Partial<WeaponInput>, Partial<DefenderInput>, number]>([
   ['AP is worsened up to 0', { ap: -2 }, { apWorsen: 1 }, 1 / 2],
   ['the better save counts', { ap: -3 }, { invuln: 4 }, 1 / 2],
   ['only for models that have the change', { ap: -1, defSaveMod: [0, 1] }, {}, 1 / 2],
-])('a save: %s', (_, weapon, target, expected) => {
+])('the chance of a save is right: %s', (_, weapon, target, expected) => {
   const defender = { ...unit, ...target }
   const chance = savedChance({ ...gun, ...weapon }, defender, 0, slotProfile(defender, 0))
   expect(chance).toBeCloseTo(expected, 12)

@@ -2,7 +2,7 @@ import { woundThreshold } from '@/basics/dice'
 import type { DefenderInput, Distribution, RerollMode, SlotProfile, WeaponInput } from '../records'
 import { binomial, mapValues, mixture } from './distributions'
 
-/** One roll of an attack: what it needs, and how it ends. The explanation of a run reads the same functions. */
+// One roll of an attack: what it needs, and how it can end. The explanation of a run uses the same functions.
 
 export interface RollOutcome {
   fail: number
@@ -10,7 +10,7 @@ export interface RollOutcome {
   crit: number
 }
 
-/** What a hit or wound roll goes by. Unmodified results up to `missBelow` fail, whatever else holds. */
+/** The conditions of a hit or wound roll. Unmodified results up to `missBelow` fail, whatever else holds. */
 export interface Roll {
   threshold: number
   modifier: number
@@ -41,7 +41,7 @@ export function skillNet(weapon: WeaponInput, defender: DefenderInput) {
   return { raw, net: clampMod(raw), cover }
 }
 
-/** The hit roll that is needed, or null where none is made. */
+/** The hit roll that is needed, or null if none is made. */
 export function effectiveSkill(weapon: WeaponInput, defender: DefenderInput): number | null {
   if (weapon.skill === null) return null
   return Math.max(2, weapon.skill - skillNet(weapon, defender).net)
@@ -94,7 +94,7 @@ export function neededFace(threshold: number, modifier: number, critical = 6, mi
   return [1, 2, 3, 4, 5, 6].find((face) => resultOf(face, needs) !== 'fail') ?? null
 }
 
-/** How a roll ends by itself, and while a single re-roll is at hand: with it unspent, and spent on a failure. */
+/** The outcome of a roll: without a single re-roll, with one that stays unused, and with one spent on a failure. */
 export interface RollOutcomes {
   plain: RollOutcome
   unspent: RollOutcome
@@ -133,7 +133,7 @@ export function slotProfile(defender: DefenderInput, slot: number): SlotProfile 
   return { save, invuln, fnp, fnpMortalsOnly, fnpVsMortals }
 }
 
-/** The value for one model of a change that is given for all models, or model by model. */
+/** The value for one model. `values` has either one value for all models, or one for each. */
 export const atSlot = (values: number | readonly number[] | undefined, slot: number, none: number): number =>
   typeof values === 'object' ? (values[slot] ?? none) : (values ?? none)
 
@@ -184,7 +184,7 @@ export function thinFnp(damage: Distribution, fnp: number): Distribution {
   return mixture(damage.map((p, value) => ({ p, d: p ? binomial(value, (fnp - 1) / 6) : [] })))
 }
 
-/** The best roll against an attack's damage and against mortal wounds; 7 stands for none. */
+/** The best Feel No Pain rolls against an attack's damage and against mortal wounds; 7 stands for none. */
 export function fnpAgainst(weapon: WeaponInput, slot: number, model: SlotProfile) {
   const own = model.fnp ?? 7
   const against = atSlot(weapon.fnpAgainst, slot, 7)

@@ -1,8 +1,8 @@
 import type { AttackFigures, SavingModels } from './figures'
 
 /**
- * The wounds of a unit, model by model. Its states are numbered by the wounds that it has lost, so that a hit
- * leads from state s to s + i where the model that is next loses i wounds, and damage beyond its last one is lost.
+ * The wounds of a unit, model by model. Its states are numbered by the wounds lost: if the next model loses i wounds,
+ * state s becomes s + i. Damage beyond the model's last wound is lost.
  */
 export interface Track {
   wounds: readonly number[]

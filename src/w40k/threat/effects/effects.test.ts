@@ -12,7 +12,7 @@ import { resolveSide } from '../sides'
 import { blankSide } from '../state'
 import { supportScopeAdmits } from './supportScope'
 
-/** Rules of the game data, tested in whole runs. */
+// Rules of the game data, tested in whole runs.
 
 const idOf = (faction: string, name: string) =>
   getFactionData('11e', faction)!.units.find((unit) => unit.name === name)!.id

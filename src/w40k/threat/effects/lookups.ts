@@ -9,10 +9,8 @@ import { memoByRecord } from '@/w40k/lists/memo'
 import type { AbilityFacts, RuleEffect, StratagemEffect, ThreatPhase } from '../records'
 import { type StoredEffect, type StoredEffects, type StoredRule, textKey } from './stored'
 
-/**
- * What the rules of a unit change in a simulation. Lists and entries are shared and never changed, and the same records
- * give the same list, so that callers can cache what they make of it.
- */
+// Finds what the rules of a unit change in a simulation. Lists and entries are shared and never changed, and the same
+// records give the same list, so that callers can cache what they make of it.
 
 const NONE: readonly RuleEffect[] = []
 
@@ -92,7 +90,7 @@ function makeAbility(factionId: string, { name, description }: Rule): AbilityEff
   return {
     written: written ? effects : NONE,
     read: written ? NONE : effects,
-    // The note of a support is enough: leave out the usual assumption.
+    // A support has a note of its own, so leave out the usual assumption.
     lent: lent.map((effect) => ({ ...named(effect, naming), specs: effect.specs })),
     facts,
   }
@@ -120,7 +118,8 @@ export const unitFxFor = (factionId: string, unit: Datasheet): readonly RuleEffe
   unit.abilities.flatMap((ability) => ofUnit(unit, abilityEffects(factionId, ability).written))
 
 /**
- * The effects read from a datasheet's abilities. `armyRules`: the names that aren't its own, trimmed and in lower case.
+ * The effects read from a datasheet's abilities, except for army rules. `armyRules`: their names, trimmed and in lower
+ * case.
  */
 export const parsedUnitFx = (
   factionId: string,
@@ -131,11 +130,11 @@ export const parsedUnitFx = (
     armyRules.has(norm(ability.name)) ? NONE : ofUnit(unit, abilityEffects(factionId, ability).read),
   )
 
-/** What a unit lends to others of its list. */
+/** Effects that a unit's abilities lend to other units of its list. */
 export const supportFxFor = (factionId: string, unit: Datasheet): readonly RuleEffect[] =>
   unit.abilities.flatMap((ability) => abilityEffects(factionId, ability).lent)
 
-/** What else an ability says that matters to the simulation. */
+/** Facts from an ability's text that matter to the simulation, besides its effects. */
 export const abilityFacts = (factionId: string, ability: Rule): AbilityFacts =>
   abilityEffects(factionId, ability).facts
 
@@ -228,7 +227,10 @@ function outlasts(effect: string, phase: ThreatPhase): boolean {
   )
 }
 
-/** The phases that the timing names, and what the effect lasts into; both where it names neither. */
+/**
+ * The phases in which a stratagem counts: those that its timing names, and both if its effect lasts into the other one
+ * or if the timing names neither.
+ */
 function phasesOf({ when, effect }: Stratagem): ThreatPhase[] {
   const text = when.toLowerCase()
   const told = PHASES.filter(([, name]) => text.includes(name)).map(([phase]) => phase)

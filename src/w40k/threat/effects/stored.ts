@@ -1,9 +1,7 @@
 import type { AbilityFacts, RuleEffect, StratagemEffect } from '../records'
 
-/**
- * What the data build found in the rules texts, one file for each faction. Entries are stored by the key of their text,
- * so that units with the same rule, boxed forces and characters that players build share them.
- */
+// What the data build found in the rules texts, one file for each faction. Entries are stored by the key of their text,
+// so that units with the same rule, boxed forces and characters that players build share them.
 
 export interface StoredEffect extends Omit<RuleEffect, 'label' | 'ruleName'> {
   /** Added to the rule's name on its switch, if the rule has several. */

@@ -4,7 +4,7 @@ import { memoByRecord } from '@/w40k/lists/memo'
 import { unitKeywords } from '@/w40k/lists/rules/cards/cardKeywords'
 import type { SupportScope } from '../records'
 
-/** Which units another unit's ability reaches. */
+// Decides which units another unit's ability reaches.
 
 /** Keywords that rules give to all units of a faction, though their cards don't print them. */
 const IMPLIED: Record<string, readonly string[]> = {
@@ -35,7 +35,7 @@ function supportKeywords(factionId: string, unit: Datasheet): ReadonlySet<string
   return keywords
 }
 
-/** "Adeptus Astartes Vehicle": whether the words are made up of keywords. */
+/** Whether the words can be split into such keywords, as in "Adeptus Astartes Vehicle". */
 export function isMadeOf(words: readonly string[], has: (keyword: string) => boolean): boolean {
   if (!words.length) return true
   return [4, 3, 2, 1].some(

@@ -14,7 +14,7 @@ const TRIBUNE = '2aca-4d81-bede-c87f'
 
 /** The armies beside the Legions and the Militia. */
 export const ARMY_CORRECTIONS: readonly Correction[] = [
-  // All Custodians have a misericordia. The catalogue forgets it for the one who bears the vexilla of the Sentinels.
+  // All Custodians have a misericordia. The catalogue leaves it out for the bearer of the Sentinels' vexilla.
   ['e229-4062-c85b-655c', alsoHas(MISERICORDIA)],
   // Combat Technicians and the Macrocarid.
   ['ed5e-b201-07ad-e41e', carryAll],
@@ -36,7 +36,7 @@ export const ARMY_CORRECTIONS: readonly Correction[] = [
       ]
     },
   ],
-  // A Tercio gives its trait to all its units. The catalogue forgets the Raiders alone.
+  // A Tercio gives its trait to all its units. The catalogue only leaves out the Raiders.
   [
     '3a4a-25ff-746e-58db',
     (raiders, find) => {
@@ -48,7 +48,7 @@ export const ARMY_CORRECTIONS: readonly Correction[] = [
   ['b010-ac2c-eabb-98bb', inside('04ee-4619-5e60-832b', (list) => setLimit(list, 'max', 1))],
   // A model that gives up its lasrifle gets a laspistol in addition to the blade, and so does a sergeant.
   ['fd59-21b4-39b3-d44d', (pistols) => Object.assign(pistols, { defaultSelectionEntryId: LASPISTOL })],
-  // The Captain-General serves the Emperor, as his Tribunes do. The catalogue forgets it for him.
+  // The Captain-General serves the Emperor, as his Tribunes do. The catalogue leaves this out.
   [
     '9cbb-0abc-5c93-2afd',
     (valdor, find) => {

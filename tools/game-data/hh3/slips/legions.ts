@@ -36,7 +36,7 @@ export const LEGION_CORRECTIONS: readonly Correction[] = [
   // Frost weapons cost the same, and so do asphyx pistols.
   ['07df-4ac1-47a2-9fe4', setCost(15)],
   ['844a-61a0-3683-b641', setCost(2)],
-  // Any Inductii may have a vexilla. The catalogue forgets those of one Legion.
+  // Any Inductii may have a vexilla. The catalogue leaves it out for those of one Legion.
   ['69c5-56f8-49c9-aca4', alsoHas('6ad7-00b2-4d08-93c6')],
   // Tartaros armour gives a Diabolist the save that it gives to all other officers, and an Emissary stays unique in it.
   [
@@ -55,7 +55,7 @@ export const LEGION_CORRECTIONS: readonly Correction[] = [
         if (modifier.value === 'Infantry (Command)') modifier.value = 'Infantry (Unique, Command)'
     },
   ],
-  // Malefic models serve no loyalists.
+  // Malefic models can't serve Loyalists.
   [
     '56a7-a810-598c-7309',
     (unit, find) => {
@@ -137,7 +137,7 @@ export const LEGION_CORRECTIONS: readonly Correction[] = [
   ['42a1-744a-4537-8ece', (list) => setLimit(list, 'max', 2)],
   // A model that exchanges its power sword for a perdition weapon must choose which, even if it has a shield.
   ['52b8-ee0e-9c5d-5655', inside('2e3d-c3a6-1259-eb80', (list) => setLimit(list, 'min', 1))],
-  // Atramentar have chainglaives for nothing. The list that all share would sell their leader another one.
+  // Atramentar have free chainglaives. The shared list would charge their leader for another one.
   [
     'd23f-b4f0-0127-9394',
     inside(CHAINGLAIVE, (link) => {

@@ -23,7 +23,7 @@ const COMMANDERS_MOUNT = '9f18-7e39-c06a-6f99'
 
 /** The Imperialis Militia. */
 export const MILITIA_CORRECTIONS: readonly Correction[] = [
-  // A mounted Discipline Master has the blades of one on foot, as the title says.
+  // A mounted Discipline Master can have the same blades as one on foot, as the title says.
   [
     'ff52-e165-4259-b525',
     (list, find) => {
@@ -31,7 +31,8 @@ export const MILITIA_CORRECTIONS: readonly Correction[] = [
       list.entryLinks = [...(list.entryLinks ?? []), ...(blades ?? [])]
     },
   ],
-  // A shotgun for a pistol goes with an assault shield. For the Lieutenant the catalogue also has it without.
+  // A shotgun can only replace a pistol together with an assault shield. For the Lieutenant, the catalogue also offers
+  // it without one.
   [
     'b17f-7dad-e5a3-0f69',
     ({ entryLinks = [] }) => {
@@ -39,7 +40,7 @@ export const MILITIA_CORRECTIONS: readonly Correction[] = [
         gun.modifiers = gun.modifiers?.filter(({ conditions }) => conditions)
     },
   ],
-  // The Outriders' sergeant has the list of his men, and the catalogue a part of it twice.
+  // The Outriders' sergeant chooses from the same list as his men. The catalogue repeats a part of it.
   [
     '28c9-f84e-3024-167c',
     (options) => {
@@ -58,7 +59,7 @@ export const MILITIA_CORRECTIONS: readonly Correction[] = [
       Object.assign(upgrade, { name, infoLinks: [rule] })
     },
   ],
-  // These weapons of Grenadiers are for Exo-riggers. The catalogue asks for the provenance alone.
+  // These weapons are only for Grenadiers who are Exo-riggers. The catalogue only requires the provenance.
   [
     '1c5f-7ae7-4503-92ef',
     (unit) =>
@@ -67,7 +68,8 @@ export const MILITIA_CORRECTIONS: readonly Correction[] = [
           askFor(weapon as unknown as Node, atLeastOne(EXO_RIGGERS, 'unit'))
       }),
   ],
-  // Frenzon is for units of nothing but Infantry Irregulars. The catalogue forgets beasts, and who rides by choice.
+  // Frenzon is only for units that consist of Infantry Irregulars. The catalogue overlooks units with beasts, and
+  // commanders who have chosen a mount.
   [
     ALCHEM_JACKERS_KIT,
     ({ entryLinks: [frenzon] = [] }) =>
@@ -77,7 +79,7 @@ export const MILITIA_CORRECTIONS: readonly Correction[] = [
         { ...atLeastOne(COMMANDERS_MOUNT, 'unit'), type: 'lessThan' },
       ),
   ],
-  // Discipline Masters are units of their own, so those on foot have it whatever the others ride.
+  // Discipline Masters are units of their own, so those on foot can have it, whatever the others ride.
   [
     'c3fe-89e1-4b5f-a120',
     (master, find) => {

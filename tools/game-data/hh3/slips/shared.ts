@@ -108,7 +108,7 @@ export const SHARED_CORRECTIONS: readonly Correction[] = [
   // The mounted Primus Medicae and the Praetor have the grenades of all officers, the first also what makes him a medic.
   ['9521-cd8c-4aed-aa7d', (officer, find) => equipAs(officer, find(MEDICAE))],
   ['eebd-52dd-594a-86fb', (officer, find) => equipAs(officer, find(CENTURION))],
-  // One model in three may have a heavy stubber, or a melee weapon, which the catalogue forgets.
+  // One model in three may have a heavy stubber or a melee weapon. The catalogue leaves out the latter.
   [
     RECLAIMED_WEAPONS,
     (list) => {
@@ -131,8 +131,8 @@ export const SHARED_CORRECTIONS: readonly Correction[] = [
   ],
   // This shrapnel bolter is closed twice to all but one Legion.
   ['15b4-5516-681b-be13', (bolter) => delete bolter.constraints],
-  // A shrapnel bolter or pistol of one Legion is an asphyx one of another. The catalogue forgets these for officers, and
-  // both pistols for Assault Veterans.
+  // A shrapnel bolter or pistol of one Legion is an asphyx one in another. The catalogue leaves these out for officers,
+  // and both pistols for Assault Veterans.
   [OFFICER_WARGEAR, alsoHas(ASPHYX_BOLTER, ASPHYX_PISTOL)],
   ['453d-74f4-89c9-4ff3', alsoHas(SHRAPNEL_PISTOL, ASPHYX_PISTOL)],
   ['7780-4ef2-4b84-4999', alsoHas(SHRAPNEL_PISTOL, ASPHYX_PISTOL)],
@@ -172,7 +172,7 @@ export const SHARED_CORRECTIONS: readonly Correction[] = [
       [...entryLinks, ...selectionEntryGroups].forEach(barredToWarbands),
   ],
   ['bb42-fb24-9e5c-061d', barredToWarbands],
-  // Prosperine Arcana are for all their Legion's infantry and cavalry. The catalogue forgets two officers.
+  // Prosperine Arcana are for all their Legion's infantry and cavalry. The catalogue leaves out two officers.
   ['0c61-a9fb-4a7a-a480', alsoHas(PROSPERINE_ARCANA)],
   ['4f9b-5b2f-4594-8890', alsoHas(PROSPERINE_ARCANA)],
   // Some prices belong to a different exchange. Similar models with the same one show the right price.
@@ -220,10 +220,10 @@ export const SHARED_CORRECTIONS: readonly Correction[] = [
   ],
   // Sergeants have a higher Leadership than their squad.
   ['41bc-006f-8e95-9d0c', setCharacteristics({ LD: '8' })],
-  // Heralds on foot may have a greatsword. The catalogue forgets those with jump packs and on bikes.
+  // Heralds on foot may have a greatsword. The catalogue leaves it out for those with jump packs and on bikes.
   ['e0a5-d1e5-45b5-b05c', alsoHas(HERALDS_GREATSWORD)],
   ['1a35-16c8-4f19-afab', alsoHas(HERALDS_GREATSWORD)],
-  // Any Praetor may have Burning Lore. The catalogue forgets the mounted one.
+  // Any Praetor may have Burning Lore. The catalogue leaves it out for the mounted one.
   [
     '03b0-db9e-1abd-57f9',
     (lore) =>
@@ -248,7 +248,7 @@ export const SHARED_CORRECTIONS: readonly Correction[] = [
       '4054-10af-d6dd-a38f',
     ),
   ],
-  // The Kratos has a weapon on either side of its hull, both of a kind.
+  // The Kratos has a weapon on either side of its hull, both of the same kind.
   ['b326-bbda-9e72-0b20', ({ entryLinks = [] }) => entryLinks.forEach(double)],
   // Transports: where they are entered.
   ['196a-7cdc-85d8-0d51', setCharacteristics({ 'Access Points': 'Sides, Rear' })],
@@ -297,13 +297,13 @@ export const SHARED_CORRECTIONS: readonly Correction[] = [
   // Differences of some units from similar ones, in what they have, can have, or pay.
   // Recon Legionaries can only exchange their shotguns for Nemesis bolters. Blades are for their sergeant.
   ['dac4-9ddd-e6c1-713b', lacking('Legion Sergeant Melee Weapons')],
-  // Who has a combi-bolter for nothing pays less for a Banestrike one in the Sons of Horus, but not in the Alpha Legion.
+  // Models with a free combi-bolter pay less for a Banestrike one in the Sons of Horus, but not in the Alpha Legion.
   [COMBI_WEAPONS, sellByLegion],
   // The four of an Augur Squad learn one Arcana together.
   ['f44b-9e27-98f0-3578', alsoHas(AUGURS_ARCANA)],
   ['f1b1-c53d-92ba-8d6c', lacking('Prosperine Arcana')],
   ['2334-e1a9-5fcc-2349', alsoHas(SERVO_ARM)],
-  // Attack Bikes exchange their chainswords for chainaxes where Outriders do.
+  // Attack Bikes exchange their chainswords for chainaxes under the same conditions as Outriders.
   [
     'ae47-7a4e-45f5-a55b',
     (bike, find) => {
@@ -340,7 +340,7 @@ function askForBolters({ modifiers = [] }: Node): void {
   }
 }
 
-/** What a link should lead to. */
+/** Corrects the target of a link, and its name. */
 function being(name: string, targetId: string): Correction[1] {
   return (link) => Object.assign(link, { name, targetId })
 }

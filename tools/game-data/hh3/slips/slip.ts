@@ -41,7 +41,7 @@ export const alsoHas =
     ]
   }
 
-/** Corrects the limit of a list according to its title: so many of five models. */
+/** Corrects the limit of a list according to its title, such as "one in five": `models` for every five in the unit. */
 export function asTitled({ constraints = [], modifiers = [] }: Node, models: number): void {
   for (const constraint of constraints) constraint.scope = 'unit'
   for (const modifier of modifiers) {
@@ -50,7 +50,7 @@ export function asTitled({ constraints = [], modifiers = [] }: Node, models: num
   }
 }
 
-/** Hides a thing while the condition holds. */
+/** A modifier that hides a node while the condition holds. */
 export const hiddenIf = (condition: Condition): Modifier => ({
   type: 'set',
   field: 'hidden',
@@ -66,7 +66,7 @@ export function inside(id: string, mend: (link: Node) => void): Correction[1] {
     })
 }
 
-/** At least, or at most, so many may be picked of a list. */
+/** Sets the minimum or maximum number of picks from a list. */
 export function setLimit(list: Node, type: 'min' | 'max', value: number): void {
   const others = (list.constraints ?? []).filter((constraint) => constraint.type !== type)
   const id = `${list.id}-${type}`

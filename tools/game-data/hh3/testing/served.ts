@@ -15,7 +15,7 @@ export const data: HH3Data = JSON.parse(served('hh3.json'))
 export const units = data.factions.flatMap((faction) => faction.units)
 export const unit = (name: string): HH3Unit => units.find((each) => each.name === name)!
 
-/** With the primary detachment of the list itself. */
+/** A Loyalist force of this list, with the list's own primary detachment. */
 export const ownForce = (legion: string): HH3Roster =>
   newHH3Roster(data, { name: 'Test', legion, allegiance: 'loyalist' })
 

@@ -20,7 +20,7 @@ interface DeploymentPanelProps {
   forces: BothSides<HH3Roster | undefined>
 }
 
-/** What has to be settled before the first turn. */
+/** Shows what has to be settled before the first turn. */
 export function DeploymentPanel({ data, forces }: DeploymentPanelProps) {
   const due = ([0, 1] as const).flatMap((side) => {
     const force = forces[side]

@@ -4,7 +4,7 @@ import type { HH3Roster } from '../../../lists/records'
 import { ForceCode } from '../../sharing/ForceExports'
 import { Caption } from '../parts'
 
-/** How the forces of Side Two's player get onto the phone that musters the battle. */
+/** Shows the forces of Side Two's player as codes that the phone which sets up the battle can import. */
 export function ForcesToScan({ forces }: { forces: readonly HH3Roster[] }) {
   if (!forces.length) return null
   const code = tr('Quorvel QR code')

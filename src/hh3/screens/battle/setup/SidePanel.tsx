@@ -27,7 +27,7 @@ interface SidePanelProps {
   /** Why the two forces can't fight together. */
   refusal: string | undefined
   onPick: (id: string) => void
-  /** Its player has the force on another phone. */
+  /** Whether its player has the force on another phone. */
   elsewhere?: boolean
   children?: ReactNode
 }

@@ -2,7 +2,7 @@ import type { BattleSession, SecondaryEvent } from '../../records'
 import { heldBy } from './secondaryDeck'
 import { isActive } from './secondaryEvents'
 
-/** For discarded cards: finds the cards drawn in their place, and tells whether the discard can be undone. */
+// Finds the cards drawn in place of discarded ones, and whether a discard can be undone.
 
 /** New Orders gives one id to the card that it discards and then to the one that it deals. */
 export const isReplacedByNewOrders = (events: readonly SecondaryEvent[], card: SecondaryEvent): boolean =>

@@ -72,7 +72,7 @@ export const primaryBlocksAt = (
       (timing === 'all' || primaryBlockTiming(block, round) === timing),
   )
 
-// ---- What is ticked ----
+// ---- Ticks ----
 
 /** `block` is the block's index in its window, `line` the line's index in that block. */
 export const lineKey = (block: number, line: number): string => `${block}-${line}`

@@ -16,7 +16,7 @@ import {
   primaryTurnCap,
 } from './primaryMissions'
 
-/** Scoring windows: the moments of a round at which a primary mission scores, and the points scored in each. */
+// Scoring windows: the moments of a round at which a primary mission scores, and the points scored in each.
 
 export interface ScoringWindow {
   round: number

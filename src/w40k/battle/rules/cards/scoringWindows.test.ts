@@ -202,7 +202,7 @@ test('a card that scores "while this card is active" can be scored in any phase'
   expect(['Assassination', 'Bring it Down'].map(isOpen)).toEqual([true, false])
 })
 
-test('a linked phone asks only its own player', () => {
+test('a linked phone asks only its own player for scores', () => {
   const cards: [Side, string][] = [
     ['me', 'Beacon'],
     ['me', 'Outflank'],

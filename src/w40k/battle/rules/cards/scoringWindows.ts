@@ -8,7 +8,7 @@ import { whenText } from './secondaryCards'
 import { secondaryModeFor } from './secondaryDeck'
 import { fixedCardLeft, roundSecondaries, type SecondaryRow } from './secondaryRounds'
 
-/** When victory points are due, and in which order the phone asks for them. */
+// When victory points are due, and in which order the phone asks for them.
 
 const isDueInCommandPhase = (when: string) => /command phase/i.test(when)
 
@@ -52,7 +52,7 @@ const openCards = (battle: BattleSession, side: Side): string[] =>
 // ---- The end of a turn ----
 
 export interface TurnEndPrompts {
-  /** Whose turn ends. */
+  /** The side whose turn ends. */
   ended: Side
   owner: { side: Side; primary: boolean; cards: string[] }
   other: { side: Side; cards: string[] }
@@ -120,7 +120,7 @@ export function queueSpots(entries: readonly QueueEntry[]): Map<string, QueueSpo
   return new Map(spots)
 }
 
-/** " · 1 OF 2" */
+/** Position in a player's part of the queue, such as " · 1 OF 2"; empty for a single entry. */
 export const queueCountLabel = (spot: QueueSpot | undefined): string =>
   spot && spot.of > 1 ? ` · ${tr('{n} OF {of}', { n: spot.n, of: spot.of })}` : ''
 
@@ -135,7 +135,7 @@ export function endOfTurnQueue({ owner, other }: TurnEndPrompts, viewer: Side) {
   return { queue: entries.map(({ key }) => key), spots: queueSpots(entries) }
 }
 
-/** What the player whose turn it is scores at the end of the Command phase. */
+/** Queue of the scores that the player whose turn it is can enter at the end of the Command phase. */
 export function commandEndQueue(
   battle: BattleSession,
   linked: boolean,

@@ -7,7 +7,7 @@ import type { BattleSession, SecondaryEvent, SecondaryMode, SessionPatch } from 
 import { isFirstRoundRedraw, leavesWhenSwapped } from './secondaryCards'
 import { drawnInRound, isActive } from './secondaryEvents'
 
-/** The cards of each side: its mode, deck and hand, and who draws from the deck. */
+// The cards of each side: its mode, deck and hand, and who draws from the deck.
 
 export const DRAW_PER_TURN = 2
 

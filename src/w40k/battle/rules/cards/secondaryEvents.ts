@@ -57,7 +57,7 @@ export function loggedEvents(battle: Pick<BattleSession, 'edition' | 'secondaryE
 export const secondaryInRound = (events: readonly SecondaryEvent[], side: Side, round: number): number =>
   pointsOf(counted(events, side).filter(({ roundScored }) => roundScored === round))
 
-/** What the side scored in a round with all cards but one. */
+/** Points that the side scored in a round with all cards but one. */
 export const otherCardsInRound = (
   events: readonly SecondaryEvent[],
   side: Side,
@@ -66,7 +66,7 @@ export const otherCardsInRound = (
 ): number =>
   pointsOf(counted(events, side).filter(({ roundScored, name }) => roundScored === round && name !== card))
 
-/** What the side scored in the battle, without one card in one round. */
+/** Points that the side scored in the battle, without those of one card in one round. */
 export const otherSecondaryPoints = (
   events: readonly SecondaryEvent[],
   side: Side,

@@ -17,7 +17,7 @@ import {
 import { drawnInRound } from './secondaryEvents'
 import type { SecondaryRow } from './secondaryRounds'
 
-/** What can be entered for players who draw physical cards. */
+// What can be changed in the hand of a player who draws physical cards.
 
 export const NEW_ORDERS_CP = 1
 export const FIXED_HAND_SIZE = 2

@@ -17,7 +17,7 @@ import {
   secondaryTotal,
 } from './secondaryEvents'
 
-/** The secondary cards of a side as a battle round shows them. */
+// The secondary cards of a side as a battle round shows them.
 
 export interface SecondaryRow {
   /** Id of the card's event; for a fixed card, its name. */
@@ -26,7 +26,7 @@ export interface SecondaryRow {
   /** The points scored in that round. */
   scored?: number
   choice?: string
-  // The rest is set for tactical cards only.
+  // The fields from here on are set for tactical cards only.
   roundDrawn?: number
   /** Neither scored nor discarded, in any round. */
   active?: boolean

@@ -9,10 +9,8 @@ import { ARMY_CHOICES, type ArmyChoice, printedChoices, unitChoiceOf } from './a
 import type { ExtraUse } from './armyChoiceTable'
 import type { Option } from './optionLists'
 
-/**
- * Works out from the battle's stored picks when a choice can be made, how often, and how long a pick lasts. Uses are
- * counted per window (a round or a turn), so that a player can change their mind within one.
- */
+// Works out from the battle's stored picks when a choice can be made, how often, and how long a pick lasts. Uses are
+// counted per window (a round or a turn), so that a player can change their mind within one.
 
 /** The army of the player who makes the choice. */
 export interface ChoosingArmy {
@@ -34,7 +32,7 @@ const windowKey = ({ window }: ArmyChoice, round: number, turn: Side) =>
 
 const keyOf = (choice: ArmyChoice, { round, turn }: ArmyChoicePick) => windowKey(choice, round, turn)
 
-/** The windows in which the holder picked something. */
+/** The windows in which the player picked something for this choice. */
 const windowsOf = (session: Picks, side: Side, choice: ArmyChoice, owner?: string) =>
   new Set(picksOf(session, side, choice, owner).map((pick) => keyOf(choice, pick)))
 
@@ -64,7 +62,7 @@ export const windowAnswered = (
 ): boolean =>
   windowsOf({ armyChoices: picks && [...picks] }, side, choice, owner).has(windowKey(choice, round, turn))
 
-/** Whether the turn has come to this phase, or is past it. */
+/** Whether the turn has reached this phase. */
 export const hasReached = (session: BattleSession, phase: PhaseId): boolean =>
   PHASE_IDS.indexOf(session.phase) >= PHASE_IDS.indexOf(phase)
 
@@ -119,7 +117,7 @@ const sharedUsesOpen = (choice: ArmyChoice, army: ChoosingArmy | undefined): Sha
       covers: (option) => !options || options.map(norm).includes(norm(option)),
     }))
 
-/** In how many windows each option was picked. */
+/** Each picked option, with the number of windows in which it was picked. */
 const usesOf = (choice: ArmyChoice, picks: readonly ArmyChoicePick[]): [option: string, uses: number][] =>
   [...groupBy(picks, ({ option }) => option)].map(([option, own]) => [
     option,
@@ -203,7 +201,9 @@ export const repeatOpen = (
 
 const ALL_FORMS = ARMY_CHOICES.flatMap((choice) => [choice, ...(choice.earlier ?? [])])
 
-/** The choice as printed in the edition, or else any other form, as in boxed forces and older picks. */
+/**
+ * Finds a choice by its rule: as printed in the edition, or else in any other form, for boxed forces and older picks.
+ */
 function choiceOfTable(rule: string, edition = UNNAMED_EDITION): ArmyChoice | undefined {
   const isCalled = (choice: ArmyChoice) => choice.rule === rule
   return printedChoices(edition).find(isCalled) ?? ALL_FORMS.find(isCalled)

@@ -15,7 +15,7 @@ export interface ArmyChoice {
   replacesRule?: string
   /** Forms of the choice in the 10th edition, and in boxed forces with a text of their own. */
   earlier?: readonly ArmyChoice[]
-  /** Only earlier editions have this choice. */
+  /** Set if only earlier editions have this choice. */
   earlierOnly?: true
 
   // Where the options come from; if none of these is set, from the text of the rule.

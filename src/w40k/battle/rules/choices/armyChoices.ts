@@ -15,9 +15,9 @@ import { type Option, parseOptionList } from './optionLists'
 
 export { ARMY_CHOICES, type ArmyChoice } from './armyChoiceTable'
 
-/** Which choices the rules of an army give its player, what can be picked, and what a pick shows on datasheets. */
+// Which choices the rules of an army give its player, what can be picked, and what a pick shows on datasheets.
 
-// ---- Of the army and its detachments ----
+// ---- Choices of the army and its detachments ----
 
 const isOf = ({ factionId }: ArmyChoice, faction: string) =>
   typeof factionId === 'string' ? factionId === faction : factionId.includes(faction)
@@ -72,7 +72,7 @@ export const teamSharesRule = (
   others: readonly ArmyChoice[],
 ): boolean => unified && others.some(({ rule }) => rule === choice.rule)
 
-// ---- Of units: read from their cards ----
+// ---- Choices of units, read from their datasheets ----
 
 const COUNTS = ['one', 'two', 'three']
 const PICKS = /\b(?:select|pick|use)\b/i
@@ -253,7 +253,7 @@ const FOR_MODELS = /\b(?:your|friendly) (?:[A-Z' ]+ )?models\b/
  */
 const isOfUnits = ({ description }: DetachmentRule): boolean => !FOR_MODELS.test(description)
 
-/** What a pick shows on the datasheets of the units that it reaches. */
+/** The row that a pick adds to the datasheets of the units that it affects. */
 export function choiceRow(
   choice: ArmyChoice | undefined,
   { rule, option }: Pick<ArmyChoicePick, 'rule' | 'option'>,
@@ -281,7 +281,7 @@ export function choiceRow(
   return { ...named, scope, scoped: true, ofUnits }
 }
 
-/** What detachment rules add to a pick, such as "Furor Tactics, Devastator Doctrine: Their attacks have …". */
+/** The rows that detachment rules add to a pick, such as "Furor Tactics, Devastator Doctrine: Their attacks have …". */
 export const detachmentRowsFor = (
   { option }: Pick<ArmyChoicePick, 'option'>,
   faction: Faction | undefined,

@@ -25,7 +25,7 @@ const units = [
   { name: 'Warboss', uid: 'w', warlord: true, attachedToUid: 'b' },
 ]
 
-test('a leader and its unit are one option, which goes only when both are destroyed', () => {
+test('a leader and its unit are one option, which disappears only once both are destroyed', () => {
   const options = unitChoiceOptions(units)
   expect(options.map(({ label, index }) => [label, index])).toEqual([
     ['Warboss (Warlord) + Boyz', 2],

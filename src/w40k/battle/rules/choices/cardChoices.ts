@@ -6,10 +6,8 @@ import type { CardChoice } from '@/w40k/data/secondaryCards'
 import type { SecondaryEvent } from '../../records'
 import { unitChoiceLabels, withNickname } from '../unitLabels'
 
-/**
- * Reads what players pick for a card, as stored in its event: indexes of units in their list as a JSON array, guards of
- * objectives as a JSON object, or plain text if the app doesn't know the units.
- */
+// Reads what players pick for a card, as stored in its event: indexes of units in their list as a JSON array, guards of
+// objectives as a JSON object, or plain text if the app doesn't know the units.
 
 export interface ChoiceUnit {
   name: string
@@ -29,7 +27,7 @@ export interface UnitChoiceOption {
   group: number[]
 }
 
-/** Undefined if the text isn't JSON. */
+/** The parsed JSON; undefined if the text isn't JSON. */
 function parsed(text: string | undefined): unknown {
   try {
     return JSON.parse(text ?? '')

@@ -14,7 +14,7 @@ import {
   preBattleChoicesFor,
 } from './armyChoices'
 
-/** What a choice changes on the datasheets of a battle. */
+// How choices change datasheets during a battle.
 
 const factionOf = (id: string) => getFactionData('11e', id)!
 const unitOf = (factionId: string, name: string) =>

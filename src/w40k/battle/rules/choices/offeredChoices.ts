@@ -16,7 +16,7 @@ import {
 import type { ArmyChoice } from './armyChoices'
 import type { Option } from './optionLists'
 
-/** The current state of a choice: what is picked, what is left, and whether the app must ask for it. */
+// The current state of a choice: what is picked, what is left, and whether the app must ask for it.
 
 interface Offered {
   choice: ArmyChoice

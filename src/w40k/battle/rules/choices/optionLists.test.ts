@@ -27,7 +27,7 @@ test.each<[string, string, string[]]>([
   ],
   ['sentences are no names', 'This unit is: a\nRoll 2D6: b\nPick one: c', []],
   ['a single option is no list', 'ONLY: a', []],
-])('options in a rules text: %s', (_, text, options) => {
+])('the options that a rules text lists are found: %s', (_, text, options) => {
   expect(told(text)).toEqual(options)
 })
 

@@ -1,13 +1,11 @@
 import { distinctBy } from '@/basics/grouping'
 
-/**
- * Reads the options that a rules text lists. It is parsed in three ways, and the result with the most options is used.
- */
+// Reads the options that a rules text lists. It is parsed in three ways, and the result with the most options is used.
 
 export interface Option {
   name: string
   text: string
-  /** What it costs to take it, as printed: "double 4+ or triple 1+". */
+  /** The dice needed to take it, as printed: "double 4+ or triple 1+". */
   cost?: string
 }
 
@@ -31,7 +29,7 @@ function optionName(text: string): string {
   return name && note ? `${titleCase(name)} (${titleCase(note)})` : titleCase(text)
 }
 
-// ---- "1. WAR CRY (Aura) - …" ----
+// ---- Numbered options: "1. WAR CRY (Aura) - …" ----
 
 const IN_CAPITALS = /^(\d+\.\s*)?([A-Z][A-Z0-9'’!, -]{2,}?)\s*(?:\(([^)]*)\)\s*)?[—–:-]\s+([\s\S]*)$/
 const PART_OF_NAME = /^(?:aura|psychic)$/i

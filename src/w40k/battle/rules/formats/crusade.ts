@@ -13,7 +13,7 @@ import type { BattleCrusade, BattleRecord, CpLogEntry } from '../../records'
 import { pushCp } from '../ledger'
 import { unitNumbers } from '../unitLabels'
 
-/** What a Crusade campaign brings into a battle, and what it takes out of one. */
+// How a Crusade campaign affects a battle, and what the force gains from it.
 
 const AGENDAS_KEPT = 2
 const HIGH_STRATEGY_BLESSING = 'High Strategy'
@@ -58,7 +58,7 @@ export const newBattleCrusade = (
   ...(theirPoints !== undefined && { theirPoints }),
 })
 
-/** Only the side that is behind gets blessings. */
+/** Number of blessings that a side may pick: none, unless it is behind. */
 export const blessingsOwed = (points: number, theirPoints: number | undefined): number =>
   theirPoints === undefined || points >= theirPoints ? 0 : blessingsFor(theirPoints - points)
 
@@ -118,7 +118,10 @@ export interface CrusadeGame {
   force: CrusadeList
   /** Units with the same name are numbered as in the battle. */
   fielded: { uid: string; name: string; nickname?: string; destroyed: boolean }[]
-  /** Undefined if the battle was played without the enemy's list, since nobody could mark its units. */
+  /**
+   * Number of destroyed enemy units; undefined if the battle was played without the enemy's list, since nobody could
+   * mark its units.
+   */
   enemyDestroyed?: number
   settled: boolean
 }

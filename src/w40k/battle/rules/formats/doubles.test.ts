@@ -43,7 +43,7 @@ test('a team is warned about what its two lists may not both have', () => {
 test('armies of the other team are put into the right slots', () => {
   const [orks, necrons, typed] = ['orks', 'necrons', 'tyranids'].map((faction) => army(faction, []))
   const seat = (id: string, list = orks) => ({ id, team: 'away', army: list! })
-  // Entered by hand before its player joined.
+  // An army entered by hand before its player joined.
   const first = routeOpposingSeats([undefined, { army: typed! }], [seat('a', typed), seat('b')])
   expect(first.map((slot) => slot?.seatId)).toEqual(['b', 'a'])
   // "b" withdrew its army, so that its slot is free for another seat.

@@ -6,7 +6,7 @@ import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import type { ForceReach } from '../../force'
 import type { BattlePosition } from '../../records'
 
-/** Two pairs against each other: each side has two armies. */
+// Two pairs against each other: each side has two armies.
 
 type Army = SharedArmy | undefined
 
@@ -66,7 +66,7 @@ export function routeOpposingSeats(
     if (!army) continue
     const tests: ((slot: OpposingSlot | undefined) => boolean)[] = [
       (slot) => slot?.seatId === id,
-      // Entered by hand, or sent by the same phone before it was restarted.
+      // The army was entered by hand, or sent by the same phone before it was restarted.
       (slot) =>
         slot !== undefined &&
         (!slot.seatId || army.listId !== undefined) &&
@@ -91,7 +91,7 @@ export function gameSizeForList(limit: number | undefined, doubles: boolean): nu
 export const gameSizeOnSwitch = (current: number, limit: number | undefined, doubles: boolean): number =>
   limit && current === gameSizeForList(limit, !doubles) ? gameSizeForList(limit, doubles) : current
 
-// ---- Coming back, and watching ----
+// ---- Phones that return or watch ----
 
 export type ReturningSeatOffer = 'resume' | 'fix-the-details' | 'watch' | 'begin'
 

@@ -89,9 +89,12 @@ test.each([
   [2, 2, undefined, 'Same Detachment Points: roll off, the winner chooses'],
   [2, 2, 'opponent', 'Sam won the roll-off and chooses the Twist'],
   [undefined, 2, undefined, 'A Detachment’s points are not known: agree who chooses the Twist'],
-] as const)('%s DP against %s, recorded: %s', (dp, oppDp, side, text) => {
-  expect(twistChooserText(twistChooser(dp, oppDp, side), 'Sam')).toBe(text)
-})
+] as const)(
+  'the app says who chooses the Twist: %s DP against %s, roll-off won by %s',
+  (dp, oppDp, side, text) => {
+    expect(twistChooserText(twistChooser(dp, oppDp, side), 'Sam')).toBe(text)
+  },
+)
 
 test('the report tells who chose the twist of a Colosseum game', () => {
   const record = { gameType: 'kotc', twist: 'Ruinscape', twistDp: { me: 3, opponent: 1 } } as BattleRecord

@@ -6,7 +6,7 @@ import { PATROL } from '@/w40k/lists/formats/patrolLists'
 import { playRulesOf } from '@/w40k/lists/playRules'
 import { type BattleRecord, type BattleSession, GAME_TYPES, type GameType } from '../../records'
 
-/** Game types with rules of their own. Doubles always play a standard battle. */
+// Game types with rules of their own. Doubles always play a standard battle.
 
 /** The running battle, or one of the log. */
 export type AnyBattle = BattleSession | BattleRecord

@@ -5,7 +5,7 @@ import type { PhaseTrigger } from '../../force'
 import type { BattleSession } from '../../records'
 import { type AnyBattle, isKotcGame } from './gameTypes'
 
-/** King of the Colosseum: its arena and its reminders. The texts go through `tr`. */
+// King of the Colosseum: its arena and its reminders. The texts go through `tr`.
 
 export const KOTC_SETUP_LINES = {
   oneVsOne: trk('King of the Colosseum is played one against one.'),

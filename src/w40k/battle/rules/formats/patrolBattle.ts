@@ -11,7 +11,7 @@ import type { BattleSession } from '../../records'
 import { type AnyBattle, isPatrolGame } from './gameTypes'
 import type { RuleLine } from './kotcBattle'
 
-/** Combat Patrol: each side plays its box, with the box's own mission. The texts go through `tr`. */
+// Combat Patrol: each side plays its box, with the box's own mission. The texts go through `tr`.
 
 export const PATROL_SETUP_LINES = {
   oneVsOne: trk('Combat Patrol is played one against one.'),
@@ -32,7 +32,7 @@ const PATROL_REMINDERS = {
 
 // ---- The boxes ----
 
-/** What is known of a side's army that can identify its box. */
+/** Facts about a side's army that can identify its box. */
 interface PatrolClues {
   patrolId?: string
   factionId?: string
@@ -66,7 +66,7 @@ export function patrolOf(
   return boxes.length === 1 ? boxes[0] : undefined
 }
 
-/** Sets up Combat Patrol: no cards, no twist, and the missions of the boxes. Doubles aren't played as one. */
+/** Sets up Combat Patrol: no cards, no twist, and the missions of the boxes. Doubles become a standard battle. */
 export function patrolOpening(battle: BattleSession, roster?: Roster): BattleSession {
   if (battle.gameType !== 'combat-patrol') return battle
   if (battle.doubles)

@@ -6,7 +6,7 @@ import { requiresWarlord } from '@/w40k/lists/rules/cards/cardBans'
 import { sharedUnitUid } from '../marks'
 import { unitChoiceLabels } from '../unitLabels'
 
-/** What two lists have to agree on to be one team: their Warlord, heroes, items and disposition. */
+// Checks what two lists have to agree on to be one team: their Warlord, heroes, items and disposition.
 
 const sheetOf = (army: SharedArmy, { unitId, alliedFactionId }: SharedArmyUnit) =>
   unitId ? getUnit(rosterEdition(army), alliedFactionId ?? army.faction, unitId) : undefined

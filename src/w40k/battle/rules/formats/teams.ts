@@ -1,4 +1,4 @@
-/** "Ana, Ben & Cy" */
+/** The names in one text, such as "Ana, Ben & Cy"; `fallback` if there are none. */
 export function teamLabel(names: readonly (string | undefined)[], fallback: string): string {
   const known = names.flatMap((name) => name?.trim() || [])
   const last = known.pop()

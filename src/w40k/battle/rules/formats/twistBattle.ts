@@ -8,7 +8,7 @@ import type { BattleRecord } from '../../records'
 import { isKotcGame } from './gameTypes'
 import { detachmentPoints } from './twistPoints'
 
-/** The twist of a battle: its reminders, and who chose it. */
+// The twist of a battle: its reminders, and who chose it.
 
 export const twistTriggers = (name: string | undefined, phase: PhaseId): PhaseTrigger[] => {
   const twist = twistByName(name)

@@ -20,7 +20,7 @@ test.each([
   ['Choose one of the following, each only once per battle.', null],
   ['Once per battle for each unit, it can choose anew.', null],
   ['Once per battle round for each of your HERO units, it costs 1CP less.', null],
-])('how often an army may use a rule: %s', (text, limit) => {
+])('the limit of an army’s rule is read from its text: %s', (text, limit) => {
   expect(activationKindOf(text)).toBe(limit)
 })
 
@@ -56,7 +56,7 @@ test.each([
     'Once per battle, drop a bomb. Only one model from your army can use this ability in each turn.',
     { kind: 'battle', perArmy: false, oneATurn: true },
   ],
-])('how often a unit may use an ability: %s', (text, limit) => {
+])('the limit of a unit’s ability is read from its text: %s', (text, limit) => {
   expect(abilityLimitOf('Ability', text)).toEqual(limit)
 })
 

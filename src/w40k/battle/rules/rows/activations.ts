@@ -11,7 +11,7 @@ import type { Ledger } from '../ledger'
 import { positionIndex } from '../positions'
 import { memberMarkRef } from '../sheetMarks'
 
-/** Rules that may be used once a battle, round or turn. Each use is an entry of the ledger that costs nothing. */
+// Rules that may be used once a battle, round or turn. Each use is an entry of the ledger that costs nothing.
 
 export type UseLimit = 'battle' | 'round' | 'turn'
 
@@ -219,7 +219,7 @@ export function rowUseTarget(
   return unit.uid ? { uid: unit.uid, name: unit.name, limit } : null
 }
 
-// ---- What a use brings ----
+// ---- Effects of using a rule ----
 
 export interface ActivationEffect extends Pick<StatMod, 'statDelta' | 'weaponDelta' | 'weaponScope'> {
   duration: 'instant' | 'round' | 'command'

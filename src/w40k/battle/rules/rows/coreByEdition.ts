@@ -8,7 +8,7 @@ interface CoreRules {
   battleShock: {
     name: string
     rule: string
-    /** Lists the units that have to test. */
+    /** Text that lists the units which must take the test. */
     due: string
     isDue: (left: number, of: number) => boolean
   }

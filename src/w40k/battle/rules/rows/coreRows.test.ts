@@ -23,7 +23,7 @@ test.each([
   ['also a guard of the leader', [boyz, boss, guard], 6, ['Warboss + Nob + Boyz 6/12', undefined]],
   ['all lost', [boyz], 10, [undefined, undefined]],
   ['a leader whose squad is gone', [boyz, boss], 10, [undefined, undefined]],
-])('Battle-shock in the 11th and the 10th edition: %s', (_, units, lost, shown) => {
+])('each edition decides which units must take a Battle-shock test: %s', (_, units, lost, shown) => {
   const losses = { [lossKey(boyz, '')]: lost }
   const due = (['11e', '10e'] as const).map((edition) => battleShockDue(units, losses, [], edition))
   expect(due.map(([first]) => first && `${first.name} ${first.left}/${first.of}`)).toEqual(shown)
@@ -50,7 +50,7 @@ test.each<[string, ForceUnit[], string[], string[]]>([
   ['a leader that gave it is dead', [boyz, { ...boss, givesFightsFirst: true }], ['Warboss'], []],
   ['a leader that has it for itself alone', [boyz, { ...boss, ...first }], [], []],
   ['the same leader without its squad', [boyz, { ...boss, ...first }], ['Boyz'], ['Warboss']],
-])('who fights first: %s', (_, units, dead, labels) => {
+])('the units that fight first are listed: %s', (_, units, dead, labels) => {
   expect(fightsFirstUnits(units, dead)).toEqual(labels)
 })
 

@@ -22,7 +22,7 @@ export interface CpAbility {
   windows?: readonly PhaseWindow[]
 }
 
-/** By edition, faction and `markKey` of the name. */
+/** Abilities by edition, faction and `markKey` of the name. */
 export type CpTable = ReadonlyMap<EditionId, ReadonlyMap<string, ReadonlyMap<string, readonly CpAbility[]>>>
 
 interface Row extends Partial<Pick<CpAbility, 'timing' | 'warlord' | 'windows'>> {

@@ -12,7 +12,7 @@ import type { BattleSession, CpClaim, UnitRef } from '../../records'
 import { type ListUnit, sharedUnitUid, type UnitList } from '../marks'
 import { CP_ABILITIES, CP_ITEMS, type CpAbility, type CpTable } from './cpAbilities'
 
-/** Which units of an army give command points: by themselves, or when their player claims them. */
+// Which units of an army give command points: by themselves, or when their player claims them.
 
 /** A unit that gives command points by itself. */
 export interface CpSource {
@@ -26,7 +26,7 @@ export interface CpSource {
   list?: string
 }
 
-/** The one Warlord of a doubles team. */
+/** For an army of a doubles team, which has only one Warlord. */
 export interface TeamScan {
   warlord: UnitRef | null
 }

@@ -73,10 +73,10 @@ export const upgradeOf = (
   findEnhancementFor(getFactionData(edition, factionId), detachments, upgradeName, 'Upgrade')?.item
 
 export interface FightsFirstProbe extends Pick<ForceUnit, 'name' | 'keywords' | 'uid' | 'leads'> {
-  /** Without abilities of wargear that the unit didn't take. */
+  /** The datasheet, without the abilities of wargear that the unit didn't take. */
   sheet?: Datasheet
   enhancement?: Enhancement
-  /** Unlike an Enhancement, it is for everyone in the attached unit. */
+  /** Unlike an Enhancement, it affects everyone in the attached unit. */
   upgrade?: Enhancement
 }
 
@@ -95,14 +95,17 @@ function asPicked({ name: unit, sheet }: FightsFirstProbe): CardAbility | undefi
   return ability && { unit, section: ability.section, name: ability.name }
 }
 
-/** The units that a rule affects: a rule for single models only those it names, others the whole group. */
+/** The units that a rule affects: if it is for single models, only those that it names; otherwise the whole group. */
 function reachedBy(rule: GrantingRule, group: readonly FightsFirstProbe[]): readonly FightsFirstProbe[] {
   if (grantOf(rule)?.modelsOnly) return group.filter((unit) => detachmentRuleApplies(rule, unit))
   const others = (unit: FightsFirstProbe) => group.filter((other) => other !== unit)
   return group.some((unit) => detachmentRuleReaches(rule, unit, others(unit))) ? group : []
 }
 
-/** The marks of each unit, in the given order. What a leader gives depends on the unit that it leads. */
+/**
+ * Whether each unit fights first, and whether it lets others do so, in the given order. What a leader gives depends on
+ * the unit that it leads.
+ */
 export function fightsFirstMarks(
   units: readonly FightsFirstProbe[],
   rules: readonly GrantingRule[],

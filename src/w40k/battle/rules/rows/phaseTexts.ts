@@ -36,7 +36,7 @@ function textOf(phase: string, kind: 'label' | 'title'): string {
   return PHASES.find(({ id }) => id === phase)?.[kind] ?? phase
 }
 
-/** Untranslated, for phrases that are stored. */
+/** The phase's untranslated name, for phrases that are stored. */
 const phaseLabelKey = (phase: string): string => textOf(phase, 'label')
 export const phaseLabel = (phase: string): string => tr(phaseLabelKey(phase))
 export const phaseTitle = (phase: string): string => tr(textOf(phase, 'title'))

@@ -17,10 +17,8 @@ import type { PhaseTrigger } from '../../force'
 import { CP_ABILITIES, CP_ITEMS } from './cpAbilities'
 import { type RuleTime, ruleTimes } from './ruleTimes'
 
-/**
- * What the rules of each faction offer in which phase, worked out from their texts. An entry is read when it is first
- * asked for.
- */
+// What the rules of each faction offer in which phase, worked out from their texts. Each entry is computed when it is
+// first needed.
 
 export const triggerKey = plainWords
 
@@ -29,9 +27,9 @@ interface RowsByName {
 }
 
 export interface FactionTriggers {
-  /** By the detachment's name. */
+  /** Rows by the detachment's name. */
   detachments: RowsByName
-  /** By the datasheet's name as `triggerKey` returns it. */
+  /** Rows by the datasheet's name, as `triggerKey` returns it. */
   units: RowsByName
   /** Enhancements and Upgrades, by `cardKey`. */
   cards: RowsByName
@@ -40,7 +38,7 @@ export interface FactionTriggers {
 /** Contains the detachment, since two of them may have different cards with the same name. */
 export const cardKey = (detachment: string, name: string): string => `${detachment}:${triggerKey(name)}`
 
-// ---- Rules whose texts don't tell ----
+// ---- Rules whose phases can't be read from their texts ----
 
 const ATTACKS: readonly RuleTime[] = [{ phase: 'shooting', turn: 'your' }]
 const FIGHTS: readonly RuleTime[] = [{ phase: 'fight', turn: 'either' }]
@@ -56,7 +54,10 @@ const MANOEUVRES: readonly RuleTime[] = [
   ...UNDER_ATTACK,
 ]
 
-/** By `triggerKey`. Not part of the game data, as phones may still hold older data of the 10th edition. */
+/**
+ * The phases of such rules, by `triggerKey`. Not part of the game data, as phones may still hold older data of the 10th
+ * edition.
+ */
 export const CORRECTIONS: ReadonlyMap<string, readonly RuleTime[]> = new Map<string, readonly RuleTime[]>([
   [
     'power from pain',
@@ -64,7 +65,7 @@ export const CORRECTIONS: ReadonlyMap<string, readonly RuleTime[]> = new Map<str
       { phase: 'command', turn: 'your', timing: 'start', prompt: 'reminder' },
       ...ATTACKS,
       ...FIGHTS,
-      // A failed Battle-shock test brings a Pain token.
+      // A failed Battle-shock test gives a Pain token.
       { phase: 'command', turn: 'opponent' },
     ],
   ],
@@ -236,7 +237,9 @@ const detachmentRows = ({ edition }: Faction, { rules = [], stratagems }: Detach
 
 const GIVES_CP = /\bgains? (?:\d|a )? ?CP\b/i
 
-/** Needs no row here: its command points are added automatically or have a row for claiming them. */
+/**
+ * Whether the ability needs no row here: its command points are added automatically, or have a row for claiming them.
+ */
 const isPaid = ({ edition, id }: Faction, unit: string, { name, description }: DatasheetAbility): boolean =>
   GIVES_CP.test(description) &&
   Boolean(

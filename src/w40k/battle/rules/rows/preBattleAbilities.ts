@@ -1,10 +1,8 @@
 import type { Datasheet, Detachment, Faction, RuleGrant } from '@/w40k/data/records'
 import { scopeApplies } from '@/w40k/datasheets/ruleScopes'
 
-/**
- * Finds out whether a unit has Scouts or Infiltrators, from its datasheet, its detachment, its Enhancement or its
- * Upgrade.
- */
+// Finds out whether a unit has Scouts or Infiltrators, from its datasheet, its detachment, its Enhancement or its
+// Upgrade.
 
 const grantNamed = (grants: readonly RuleGrant[] | undefined, form: RegExp): string | undefined =>
   grants?.find(({ name }) => form.test(name))?.name

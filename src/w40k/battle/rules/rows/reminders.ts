@@ -5,7 +5,7 @@ import type { EditionId } from '@/w40k/data/records'
 import type { PhaseTrigger, TriggerSource } from '../../force'
 import { coreRulesOf } from './coreByEdition'
 
-/** Which rows of a phase pop up as reminders, and which side they belong to. */
+// Which rows of a phase pop up as reminders, and which side they belong to.
 
 const POPPING: ReadonlySet<TriggerSource> = new Set<TriggerSource>(['army', 'detachment', 'crusade', 'core'])
 

@@ -111,7 +111,7 @@ test.each<[string, unknown, object]>([
     },
     { ...NO_PRIORITIES, lists: { l: { y: 2 } }, hidden: { core: ['x'], lists: { l: ['x'] } } },
   ],
-])('stored priorities: %s', (_, stored, read) => {
+])('stored priorities are read without their malformed parts: %s', (_, stored, read) => {
   expect(normalizePriorities(stored)).toEqual(read)
 })
 

@@ -6,7 +6,7 @@ import { editionRules } from '@/w40k/lists/playRules'
 import type { PhaseTrigger } from '../../force'
 import type { BattleSession } from '../../records'
 
-/** The order in which a player wants to see the rows of a phase, and the rows that they never want to see. */
+// The order in which a player wants to see the rows of a phase, and the rows that they never want to see.
 
 /** A row, or one of the app's own controls that is ordered like one. */
 export interface PriorityRow extends Pick<PhaseTrigger, 'source' | 'name' | 'unit'> {

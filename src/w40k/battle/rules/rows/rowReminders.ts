@@ -2,7 +2,7 @@ import type { Side } from '@/battle/sides'
 import type { PhaseTrigger } from '../../force'
 import { isSharedRow, rowKey } from './rowPriorities'
 
-/** The rows for which a player has turned reminders on or off, where that differs from the app's default. */
+// The rows for which a player has turned reminders on or off, where that differs from the app's default.
 
 interface Bucket {
   /** Rows that every army has: `core` on the player's side, `theirs` on the opponent's. */
@@ -59,7 +59,7 @@ export function setReminder(
   return next.on === reminders.on && next.off === reminders.off ? reminders : next
 }
 
-/** Undefined if the player hasn't changed the row's setting. */
+/** The player's setting for the row; undefined if they haven't changed it. */
 export function reminderChoice(
   { on, off }: RowReminders,
   list: string,

@@ -17,7 +17,10 @@ const ORDINAL = '(?:first|second|third|fourth|fifth)'
 const ORDINALS = `(?:(${ORDINAL}(?:(?:, | or | and |, and )${ORDINAL})*) )?`
 const OWNER = "(your opponent's|your|either player's|each player's|each|any|the|an?)"
 
-/** "until the end of your Command phase" only ends an effect; "your next Command phase" is still to come. */
+/**
+ * Matches a phase that a rule names, but not "your next Command phase", which is still to come. The first group catches
+ * "until the end of your Command phase", which only ends an effect.
+ */
 const NAMED_PHASE = new RegExp(
   String.raw`(until (?:the )?)?\b(in|during|start of|end of|ends|step of|or of|or|and) ${OWNER} ${ORDINALS}(${PHASE}(?:(?:, | or | and )${PHASE})*) (?:phase|step)\b`,
   'gi',

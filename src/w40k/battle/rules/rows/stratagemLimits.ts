@@ -1,7 +1,7 @@
 import { trk } from '@/i18n/tr'
 import type { BattlePosition, CpLogEntry } from '../../records'
 
-/** How often a side can use one stratagem. */
+// How often a side can use one stratagem.
 
 interface Limit {
   /** Matches the limit in the stratagem's texts. */

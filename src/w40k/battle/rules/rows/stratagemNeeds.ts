@@ -76,7 +76,7 @@ export function stratagemNeeds(
   return [...needs.values(), ...(/warlord/i.test(target) ? [{ warlord: true } as const] : [])]
 }
 
-// ---- Meeting them ----
+// ---- Whether a unit meets a need ----
 
 export function meets(unit: NeededUnit, need: StratagemNeed): boolean {
   if ('warlord' in need) return unit.warlord === true
@@ -84,7 +84,7 @@ export function meets(unit: NeededUnit, need: StratagemNeed): boolean {
   return need.words.every((word) => words.has(word))
 }
 
-// ---- Used as a unit dies ----
+// ---- Stratagems used when a unit is destroyed ----
 
 const DESTROYED = /\b(?:is|are|was|were|been) (?:only )?(?:just )?destroyed\b/i
 const A_MOMENT_AGO = /\bdestroyed (?:only )?a moment ago\b/i

@@ -5,7 +5,7 @@ import type { BattlePosition } from '../../records'
 import { cpTotal, type Ledger, STRATAGEM, stratagemNameOf } from '../ledger'
 import { isInPhase, LIMIT_KINDS, STRATAGEM_LIMITS, type StratagemLimit } from './stratagemLimits'
 
-/** Which stratagems a side has used, and when. Cached, since every button of a phase needs it. */
+// Which stratagems a side has used, and when. Cached, since every button of a phase needs it.
 
 const usesBySide = memoize((ledger: Ledger) =>
   groupBy(

@@ -57,10 +57,13 @@ test.each([
   ['Command Re-roll', { unitTaken: 'Smokescreen' }, 'UNIT LIMIT'],
   [twoPhases, { phase: 'shooting' }, "OPPONENT'S TURN ONLY"],
   [twoPhases, { phase: 'movement' }, 'SHOOTING / FIGHT ONLY'],
-] as const)('the button of %s', (stratagem, changes, label) => {
-  const record = typeof stratagem === 'string' ? core(stratagem) : stratagem
-  expect(stratagemAvailability(record, { ...now, ...changes }).label).toBe(label)
-})
+] as const)(
+  'a stratagem’s button shows its cost, or why it can’t be used: %s',
+  (stratagem, changes, label) => {
+    const record = typeof stratagem === 'string' ? core(stratagem) : stratagem
+    expect(stratagemAvailability(record, { ...now, ...changes }).label).toBe(label)
+  },
+)
 
 test.each([
   ['two rounds', 3, { restrictions: 'Cannot be used during the first battle round, nor during the second.' }],
@@ -81,7 +84,7 @@ test.each([
     "In your opponent's turn, once per turn, your unit's models.",
     'turn',
   ],
-] as const)('limits: %s', (_, restrictions, limit) => {
+] as const)('a stratagem’s limit is read from its text: %s', (_, restrictions, limit) => {
   expect(stratagemRules({ ...core('Smokescreen'), restrictions }).limit).toBe(limit)
 })
 

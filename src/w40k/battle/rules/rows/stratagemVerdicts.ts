@@ -12,7 +12,7 @@ import { phaseLabel } from './phaseTexts'
 import { LIMIT_KINDS, STRATAGEM_LIMITS, type StratagemLimit } from './stratagemLimits'
 import { spentLimit } from './stratagemUses'
 
-/** Whether a stratagem can be used at a moment of the battle, and if not, why. */
+// Whether a stratagem can be used at a moment of the battle, and if not, why.
 
 export interface StratagemRules {
   phase: PhaseId | null

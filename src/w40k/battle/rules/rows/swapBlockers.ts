@@ -18,7 +18,7 @@ const toughest = ({ statlines }: Datasheet): number =>
 const startingStrength = (unit: ForceUnit, { units }: BattleArmy): number =>
   [unit, ...units.filter(({ leads }) => leads === unit.uid)].reduce((sum, { models = 1 }) => sum + models, 0)
 
-/** The living enemy units because of which a new card can't be swapped; undefined if the lists don't tell. */
+/** The living enemy units that prevent the swap of a new card; undefined if the army lists don't tell. */
 export function swapBlockers(
   { unlessEnemy }: CardSwap,
   enemy: BattleForce | undefined,

@@ -8,7 +8,7 @@ import { effectiveMax } from '@/w40k/lists/loadout/sharedCaps'
 import { minimumLegalSize } from '@/w40k/lists/loadout/unitSizes'
 import type { PickMap } from '@/w40k/lists/records'
 
-/** How many models of a type a unit can field, found by trying units out. */
+// Finds how many models of a type a unit can field, by trying units out.
 
 export interface Bounds {
   min: number

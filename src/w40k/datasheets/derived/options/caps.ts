@@ -8,7 +8,7 @@ import { rowCeiling } from './bounds'
 import type { SizeLimit } from './records'
 import { label, modelLabel, orShown, weaponLabel } from './wording'
 
-/** How many models may take an option, and which options share an allowance. */
+// How many models may take an option, and which options share an allowance.
 
 /** One place where an option is offered. */
 export interface Holder {
@@ -82,7 +82,7 @@ export interface Other {
   shown: string
 }
 
-/** What else counts against the allowance, beside a model type or one of its options. */
+/** The other things that count against the allowance, besides the given model type or option. */
 export function othersOn(
   composition: Composition,
   cap: SharedCap,

@@ -4,7 +4,7 @@ import { countIn, rowBounds, usualUnit, withCount } from './bounds'
 import type { KitItem, OptionModel } from './records'
 import { modelLabel } from './wording'
 
-/** Finds model types that are really a model of the main type with different kit. */
+// Finds model types that are really a model of the main type with different kit.
 
 type Bag = ReadonlyMap<string, number>
 
@@ -16,7 +16,7 @@ function kitBag(items: readonly KitItem[]): Bag {
   return bag
 }
 
-/** What one bag has more of than the other. */
+/** The items that one bag has more of than the other. */
 const kitMinus = (bag: Bag, other: Bag, isWeapon: (name: string) => boolean): KitItem[] =>
   [...bag].flatMap(([name, count]) => {
     const more = count - (other.get(name) ?? 0)

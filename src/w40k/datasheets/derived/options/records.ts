@@ -95,7 +95,7 @@ export interface OptionChoice {
   points?: number
   /** The sizes at which fewer models may take it than can be fielded. */
   limits: SizeLimit[]
-  /** At every size, the limit is the one of a pool of the slot. */
+  /** Whether a pool of the slot already has the same limit at every size. */
   limitIsPool: boolean
   shared: SharedLimit[]
   /** Starting kit that is lost because this choice empties its slot. */
@@ -119,7 +119,7 @@ export interface SharedLimit {
   /** In words; absent if the limit shown beside it already says the same. */
   allowance?: string
   bySize: SizeLimit[]
-  /** The model may have the weapon in this other slot or here, not in both. */
+  /** Another slot that offers the weapon. The model may have it there or here, but not in both. */
   oneSlot?: string
   /** One of the slot's pools already says this. */
   pooled?: true

@@ -17,7 +17,7 @@ interface CapPlace {
   /** The model type or option beside which the limit is shown. */
   me: Parameters<typeof othersOn>[2]
   sizes: readonly number[]
-  /** Another limit shown there already gives the same numbers. */
+  /** Whether another limit shown there already gives the same numbers. */
   said: boolean
 }
 

@@ -130,7 +130,7 @@ test('an allowance for several choices is a pool of their slot', () => {
   })
 })
 
-test('a slot shows the sizes at which its only choice is limited to fewer than it holds', () => {
+test('a slot lists the unit sizes at which it can’t be filled completely', () => {
   const tokens = {
     key: 'tokens',
     max: 1,

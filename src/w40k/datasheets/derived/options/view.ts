@@ -12,7 +12,7 @@ import { present, sharedLimit } from './sharedLimits'
 import { slotOf } from './slots'
 import { label, modelLabel, sizeLabel } from './wording'
 
-/** What the models of a datasheet start with, and what each may carry instead. */
+// Lists the wargear that the models of a datasheet start with, and what each may carry instead.
 
 function modelOf(card: Card, model: CompModel): FoldCandidate {
   const { composition, sizes } = card

@@ -5,7 +5,7 @@ import { tr, trn } from '@/i18n/tr'
 import type { WeaponOption } from '@/w40k/data/records'
 import type { KitItem, PricedItem } from './records'
 
-/** The names of kit, slots and sizes wherever wargear options are shown. */
+// The names of kit, slots and sizes wherever wargear options are shown.
 
 export const label = (name: string): string => titleCaseWeapon(cleanWeaponName(name))
 

@@ -323,7 +323,7 @@ export interface SummonedContingent {
   caps: SizeCaps
 }
 
-/** Armies whose own "Summoned" datasheets come through one detachment only. */
+/** Armies whose own "Summoned" units are only available with one detachment. */
 export const SUMMONED_CONTINGENT: ReadonlyMap<string, SummonedContingent> = new Map([
   ['death-guard', { label: 'Plague Legions', detachment: 'Tallyband Summoners', caps: HALF }],
   ['thousand-sons', { label: 'Scintillating Legions', detachment: 'Changehost of Deceit', caps: HALF }],
@@ -331,7 +331,7 @@ export const SUMMONED_CONTINGENT: ReadonlyMap<string, SummonedContingent> = new 
   ['emperors-children', { label: 'Legions of Excess', detachment: 'Carnival of Excess', caps: HALF }],
 ])
 
-/** Own datasheets that share one points cap. */
+/** The army's own datasheets that share one points cap. */
 export const BORROWED_UNIT_CAPS: ReadonlyMap<
   string,
   { label: string; units: readonly string[]; caps: SizeCaps }

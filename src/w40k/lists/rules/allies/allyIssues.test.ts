@@ -136,7 +136,7 @@ test.each<[string, string, Partial<RosterUnit>[], Partial<Roster>, string[]]>([
     { detachmentNames: ['Shadow Legion'] },
     ['det-ally-banned'],
   ],
-])('%s', (_, factionId, entries, more, ids) => {
+])('the ally checks find what is wrong: %s', (_, factionId, entries, more, ids) => {
   expect(findings(factionId, entries, more).map((issue) => issue.id)).toEqual(ids)
 })
 

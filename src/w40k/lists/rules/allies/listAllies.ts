@@ -121,7 +121,7 @@ export interface AllyTally {
   rule: ListAllyRule
   size: BattleSize
   limit: number
-  /** What counts towards the limit. */
+  /** Points that count towards the limit. */
   pts: number
   /** Datasheets in the list that the rule does not admit. */
   notAdmitted: string[]

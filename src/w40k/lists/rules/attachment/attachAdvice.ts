@@ -79,7 +79,7 @@ function printingAdvice(roster: Roster, unit: RosterUnit, datasheet: Datasheet):
   return undefined
 }
 
-/** What to add to the list so that a unit without any candidate can be attached. */
+/** Tells which units to add to the list, if a unit has none that it could be attached to. */
 export function attachAdviceForUnit(roster: Roster, unit: RosterUnit): string | undefined {
   const datasheet = unitData(roster, unit)
   const extension = attachExtendsOf(roster, unit)

@@ -20,7 +20,7 @@ test.each([
     { max: 2, minModels: 20, noDuplicates: true, maxOneWithKeyword: 'WARBOSS' },
   ],
   ['This unit can have up to two\nLeader units attached to it.', { max: 1 }],
-])('leader cap of "%s"', (text, cap) => {
+])('the number of Leaders that a unit takes is read from "%s"', (text, cap) => {
   expect(leaderCapOf(sheet('Squad', [], {}, '', text))).toEqual(cap)
 })
 
@@ -39,7 +39,7 @@ test.each([
     { joins: true, alongside: [], maxOthers: EVERYBODY },
   ],
   ['This model leads.', undefined],
-])('allowance of "%s"', (text, allowance) => {
+])('the permission to join beside other characters is read from "%s"', (text, allowance) => {
   expect(attachAllowanceOf(sheet('Attacher', [], {}, text))).toEqual(allowance)
 })
 
@@ -54,7 +54,7 @@ test.each([
   ],
   ['This unit can join one of the units below and counts as part of it.', undefined],
   ['This unit can join one INFANTRY unit.', undefined],
-])('join clause of "%s"', (text, clause) => {
+])('the units that a unit can join are read from "%s"', (text, clause) => {
   expect(joinClauseOf(sheet('Joiner', [], {}, text))).toEqual(clause)
 })
 
@@ -81,7 +81,7 @@ test.each([
     'If a CAPTAIN model from your army (excluding EPIC HERO) can be attached to a Tactical Squad, it can also be attached to this unit.',
     { proxyOf: ['Tactical Squad'], subject: ['CAPTAIN'], excluding: 'EPIC HERO' },
   ],
-])('proxy clause of "%s"', (text, clause) => {
+])('the permission to take the leaders of another unit is read from "%s"', (text, clause) => {
   expect(proxyClauseOf(sheet('Bodyguard', [], {}, text))).toEqual(clause)
 })
 

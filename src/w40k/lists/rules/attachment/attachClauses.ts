@@ -57,7 +57,7 @@ function readLeaderCap(text: string): LeaderCap | undefined {
   }
 }
 
-/** How many Leader units a bodyguard takes. */
+/** How many Leader units can be attached to a bodyguard. */
 export function leaderCapOf(datasheet: Datasheet | undefined): LeaderCap {
   if (datasheet?.leaderCap) return { ...datasheet.leaderCap }
   return firstClause(datasheet?.abilities, readLeaderCap) ?? { max: 1 }

@@ -111,7 +111,7 @@ export function seatingLegal(
   const standsFor = new Set(proxyClauseOf(host)?.proxyOf.map(norm))
   const isHost = (phrase: string) => unitMatchesPhrase(host, phrase) || standsFor.has(norm(phrase))
 
-  /** Whether the unit uses up none of the bodyguard's places. */
+  /** Whether the unit can join without using up one of the bodyguard's places. */
   const takesNoPlace = ({ unit, datasheet, support, allowance }: Seat) => {
     if (!allowance) return false
     if (allowance.joins) return !support

@@ -3,7 +3,7 @@ import { norm } from '@/basics/names'
 import type { Datasheet, StatMod } from '@/w40k/data/records'
 import { type KeywordChanges, keywordChangesIn } from '../grants/carriedKeywords'
 
-/** Reads what a character has while attached to a certain kind of unit, from its own datasheet or from the squad's. */
+// Reads what a character has while attached to a certain kind of unit, from its own datasheet or from the squad's.
 
 interface Attached extends KeywordChanges {
   /** The keyword that the unit must have; absent if any unit will do. */
@@ -33,7 +33,7 @@ const readCard = memoize((datasheet: Pick<Datasheet, 'abilities'>): Attached[] =
   ),
 )
 
-/** The changes while attached to units with these keywords. */
+/** What changes for a character while it is attached to a unit with these keywords. */
 export const attachedChanges = (
   datasheet: Pick<Datasheet, 'abilities'>,
   keywords: readonly string[],

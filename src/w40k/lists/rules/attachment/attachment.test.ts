@@ -79,7 +79,7 @@ test.each<[string, string, string[], boolean]>([
   ['one who may do so on this unit alone', 'Intercessor Squad', ['Captain', 'Chronicler'], true],
   ['the same on another unit', 'Veterans', ['Captain', 'Chronicler'], false],
   ['a joiner beside a Leader', 'Intercessor Squad', ['Techmarine', 'Servitors'], true],
-])('%s on one unit', (_, bodyguard, attachers, legal) => {
+])('only legal combinations can be attached to one unit: %s', (_, bodyguard, attachers, legal) => {
   const list = army([bodyguard, ...attachers])
   expect(seatingLegal(list, list.units[0]!, list.units.slice(1))).toBe(legal)
 })

@@ -130,7 +130,7 @@ export function attachedGroups(roster: Roster, attachers: readonly RosterUnit[])
   })).filter((group) => group.units.length > 0)
 }
 
-/** What a unit carries, in short, for choosing among bodyguards. */
+/** A short summary of a unit's loadout, to help choose between bodyguards. */
 export const loadoutPreview = memoByUnitAlone((roster, unit): { weapons: string[]; upgrade?: string } => {
   const datasheet = unitData(roster, unit)
   const { composition } = shapeOf(datasheet, unit)

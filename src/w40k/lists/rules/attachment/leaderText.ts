@@ -40,7 +40,7 @@ export function settledAttachText(text: string | undefined): string {
 const STANDARD_SENTENCE =
   /This (?:CHARACTER )?unit can be attached to one eligible Bodyguard unit[;,]? together they form an Attached unit that is treated as a single unit for rules purposes\.?/gi
 
-/** What a Leader or Support text says beyond the standard sentence and the list of units. */
+/** The part of a Leader or Support text that remains without the standard sentence and the list of units. */
 export function canLeadNoteText(text: string | undefined): string {
   return settledAttachText(text)
     .replace(STANDARD_SENTENCE, '')

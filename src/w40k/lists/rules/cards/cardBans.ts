@@ -60,7 +60,7 @@ export const enhancementBans = (roster: Roster, ru: RosterUnit): Partial<Datashe
 
 export interface WarlordRequirement {
   required: boolean
-  /** The ability that demands it. */
+  /** The ability that requires the unit to be the Warlord. */
   reason?: string
 }
 
@@ -81,7 +81,7 @@ export const requiresWarlord = (datasheet: Datasheet | undefined): WarlordRequir
 
 export interface ExcludedKind {
   phrase: string
-  /** Units that are also of this kind may stay. */
+  /** Units that also match this phrase aren't excluded. */
   except?: string
 }
 

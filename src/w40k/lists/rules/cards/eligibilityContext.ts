@@ -8,7 +8,9 @@ import type { Roster, RosterUnit } from '../../records'
 import { admittedAllies } from '../allies/listAllies'
 import { phrasesOfFaction, restrictionResolvers, rosterWarlord } from '../warlord'
 
-/** What the cards of an army are checked against: the phrases that all its units match, and the possible bearers. */
+/**
+ * Data about the army that its cards are checked against: phrases that all its units match, and the possible bearers.
+ */
 export const eligibilityContext = memoByRecord((roster: Roster) => {
   const edition = rosterEdition(roster)
   const datasheets = isPatrol(roster) ? rosterPatrolUnits(roster) : (rosterFaction(roster)?.units ?? [])
@@ -25,7 +27,7 @@ export const eligibilityContext = memoByRecord((roster: Roster) => {
   }
 })
 
-/** The weapons that a card may ask for; nothing where the datasheet's loadout is not known. */
+/** The weapons that a card may ask for; undefined if the datasheet's loadout isn't known. */
 export function carriedWeapons(datasheet: Datasheet | undefined, unit: RosterUnit): string[] | undefined {
   const { composition, size } = shapeOf(datasheet, unit)
   if (!composition) return undefined

@@ -21,7 +21,7 @@ test.each([
   ['The bearer only fights.', []],
   ['The bearer has 1 more Wound.', []],
   [undefined, []],
-])('clauses of "%s"', (text, clauses) => {
+])('the restriction is read from "%s"', (text, clauses) => {
   expect(restrictionClauses(text)).toEqual(clauses)
 })
 
@@ -30,7 +30,7 @@ test('a restriction like “Lord of War only” needs capitalised words', () => 
   expect(bareRestrictionClause('of the only')).toBeUndefined()
 })
 
-describe('units and clauses', () => {
+describe('matching units against restrictions', () => {
   const guard = sheet('Guard', ['Infantry'], {
     weapons: [weapon('Storm Shield (large)', 'melee')],
   })
@@ -44,7 +44,7 @@ describe('units and clauses', () => {
     ['+storm shield', guard, ['storm shield'], true],
     ['-epic_hero', guard, undefined, false],
     ['adeptus astartes', guard, undefined, true],
-  ])('a unit is checked against "%s"', (clause, unit, carried, meets) => {
+  ])('a unit meets "%s" only with the right keywords and items', (clause, unit, carried, meets) => {
     expect(unitSatisfiesClauses(unit, [clause], ['Adeptus Astartes'], carried)).toBe(meets)
   })
 

@@ -3,10 +3,8 @@ import { consistsOf, depluralize, normPhrase } from '../phrases'
 import { bearerKeywords, cardKeywords } from './cardKeywords'
 import { cardClauses, type RestrictedCard } from './restrictionClauses'
 
-/**
- * Who may take an Enhancement or Upgrade, as clauses: "captain/lieutenant", "infantry -epic_hero +storm shield". "/" or
- * "or" separates alternatives, "-" excludes a keyword, "+" requires an item.
- */
+// Who may take an Enhancement or Upgrade, as clauses: "captain/lieutenant", "infantry -epic_hero +storm shield". "/" or
+// "or" separates alternatives, "-" excludes a keyword, "+" requires an item.
 
 /** The unit to be checked: a datasheet, or a possible bearer with no more than name and keywords. */
 export interface Bearer {
@@ -205,14 +203,16 @@ export function enhancementOfferableTo(
 export interface ContingentContext {
   isEpicHero: boolean
   conferred: Phrases
-  /** A card without clauses is not offered. */
+  /** Whether a card without clauses is refused. */
   requireClause: boolean
   carried?: readonly string[]
   carriers?: readonly Bearer[]
   carrierKeywords?: Phrases
 }
 
-/** For units that take Enhancements only by exception: banned from them, summoned or allied. */
+/**
+ * Whether the card is open to a unit that normally can't have Enhancements: one banned from them, summoned or allied.
+ */
 export function contingentEnhancementOfferable(
   unit: Bearer | undefined,
   card: RestrictedCard,

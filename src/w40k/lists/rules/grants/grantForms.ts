@@ -46,7 +46,7 @@ export function phrasePattern(
 export const kindOf = (found: string | undefined): WeaponKind | undefined =>
   found?.toLowerCase() as WeaponKind | undefined
 
-/** "LETHAL HITS" as "Lethal Hits". */
+/** Writes "LETHAL HITS" as "Lethal Hits". */
 export const titleCase = (text: string): string =>
   text
     .trim()

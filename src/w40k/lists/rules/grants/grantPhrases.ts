@@ -4,7 +4,7 @@ import { kindOf, phrasePattern, titleCase } from './grantForms'
 import { type Clause, type Found, grantReader } from './grantReader'
 import type { DonorAbility, LeaderAbilityGrant, LeaderKeywordGrant, LeaderWeaponGrant } from './grantRecords'
 
-/** The wordings in which abilities give weapon keywords, abilities, unit keywords and saves. */
+// The wordings in which abilities give weapon keywords, abilities, unit keywords and saves.
 
 export const unitScoped = true as const
 
@@ -53,7 +53,7 @@ export const parsedWeaponGrants = grantReader<LeaderWeaponGrant>({
 const CORE =
   /^(?:stealth|fights first|deep strike|infiltrators|lone operative|scouts \d+"|feel no pain \d\+)$/i
 
-/** The core abilities of a list; nothing when it names any other. */
+/** The core abilities that a text lists; undefined if it also names anything else. */
 function coreList(text: string): string[] | undefined {
   const names = text
     .replace(/[“”″]/g, '"')

@@ -20,7 +20,7 @@ function textBefore(description: string, sentence: string): string {
   return at > 0 ? description.slice(0, at) : ''
 }
 
-/** Whether what the ability says before the sentence may put a condition on it. */
+/** Whether the ability's text before the sentence may put a condition on it. */
 const conditionalPreamble = (description: string, sentence: string): boolean =>
   PREAMBLE.test(textBefore(description, sentence))
 
@@ -59,9 +59,9 @@ export interface Reader<G extends Grant> {
   /** `unitRules` tells whether rules about "this unit" are read. */
   read: (clause: Clause, unitRules: boolean, ability: DonorAbility) => Found<G>[]
   skipsEnhancements?: boolean
-  /** Abilities whose rules about "this unit" are left to others. */
+  /** Names of abilities whose rules about "this unit" are skipped, because they are read elsewhere. */
   leavesUnitRules?: RegExp
-  /** Grants with the same key are one. */
+  /** Grants with the same key count as one. */
   key?: (grant: G) => unknown[]
 }
 

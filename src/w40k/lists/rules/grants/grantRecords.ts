@@ -1,17 +1,15 @@
 import type { StatKey, WeaponKind, WeaponScope, WeaponStatKey } from '@/w40k/data/records'
 
-/**
- * What the texts of a character's abilities give the unit it is part of. Two families of rules are read: those that
- * begin "While this model leads a unit, …", and those about "this unit" on a datasheet that can lead. grantClauses.ts
- * brings the texts into one shape; grantPhrases.ts and statPhrases.ts hold the forms that are looked for in them.
- */
+// What the texts of a character's abilities give the unit it is part of. Two families of rules are read: those that
+// begin "While this model leads a unit, …", and those about "this unit" on a datasheet that can lead. grantClauses.ts
+// brings the texts into one shape; grantPhrases.ts and statPhrases.ts hold the forms that are looked for in them.
 
 export interface Grant {
-  /** The ability that gives it. */
+  /** The name of the ability that gives it. */
   source: string
   /** The datasheet that carries the ability. */
   from: string
-  /** The only unit, by name or keyword, for which the rule holds. */
+  /** If set, the rule applies only while leading this unit, given by name or keyword. */
   leads?: string
   /** Read from a rule about "this unit": it also applies while the character is on its own. */
   unitScoped?: true
@@ -33,7 +31,7 @@ export interface LeaderStatGrant extends Grant {
   weaponScope?: WeaponScope
   /** The unit keeps it after the character's death. */
   wholeBattle?: true
-  /** Not for the characters themselves. */
+  /** Whether only the bodyguard models get it, not the characters. */
   bodyguardOnly?: true
 }
 

@@ -19,7 +19,7 @@ const lead = 'While this model leads a unit, '
 const leader = (...texts: string[]) => sheet('Captain', ['Character'], { attachTo: ['Squad'] }, ...texts)
 const squad = (...texts: string[]) => sheet('Squad', ['Infantry'], {}, ...texts)
 
-/** What a datasheet gives, in short, without where it comes from. */
+/** Sums up the grants of a datasheet, without their sources. */
 const given = (datasheet: Parameters<typeof leaderStatGrants>[0]) =>
   [
     leaderWeaponGrants(datasheet),
@@ -259,7 +259,7 @@ test('abilities of wargear count only when it is carried', () => {
   expect(donorAsEquipped(armed, new Set(['ability 1']))).toBe(armed)
 })
 
-test('a fixed row replaces everything that is read from its ability', () => {
+test('a hand-written entry for an ability replaces everything that is read from its text', () => {
   const field = (name: string, description: string) => ({
     ...sheet(name, ['Character'], {}, `${lead}models in that unit have the Stealth ability.`),
     abilities: [

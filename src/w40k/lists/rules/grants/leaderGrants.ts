@@ -26,7 +26,7 @@ interface GrantsByKind {
 }
 type Kind = keyof GrantsByKind
 
-/** A fixed result that replaces everything that the readers find in the ability. */
+/** A hand-written result that replaces everything that the readers find in the ability. */
 type FrozenRow = { forText: string } & { [K in Kind]?: Found<GrantsByKind[K]>[] }
 
 const againstShooting = (value: number): Found<LeaderSaveGrant>[] => [
@@ -64,7 +64,9 @@ const SECOND_COMPANY_BANNER: FrozenRow = {
   stat: [{ statDelta: { OC: 1 }, unitScoped: true }],
 }
 
-/** Fixed results by datasheet and ability. The first row whose `forText` occurs in the ability's text applies. */
+/**
+ * Hand-written results by datasheet and ability. The first row whose `forText` occurs in the ability's text applies.
+ */
 const FROZEN_GRANTS: ReadonlyMap<string, FrozenRow[]> = new Map([
   ['big mek in mega armour|kustom force field', [WORN_FIELD]],
   ['big mek on warbike|kustom force field', [WORN_FIELD, LED_FIELD]],
@@ -121,7 +123,7 @@ export const leaderSaveGrants = (datasheet: Sheet): LeaderSaveGrant[] =>
 export const leaderKeywordGrants = (datasheet: Sheet): LeaderKeywordGrant[] =>
   withFrozen(datasheet, 'keyword', parsedKeywordGrants(datasheet))
 
-/** What a unit has from its own rules about "this unit", except for the abilities and saves on its datasheet. */
+/** The grants from a unit's own rules about "this unit", except for the abilities and saves on its datasheet. */
 export function ownUnitGrants(datasheet: Sheet) {
   const own = <G extends LeaderGrant>(grants: G[]) => grants.filter((grant) => grant.unitScoped)
   return {

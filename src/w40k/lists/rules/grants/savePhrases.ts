@@ -35,7 +35,7 @@ const OWN_FNP = save(String.raw`<bullet><own> (?:the )?feel no pain <d>\+(?: abi
 const ONE_KIND = '(?:psychic attacks|mortal wounds)'
 const AGAINST = new RegExp(`^against ${ONE_KIND}(?:,? and (?:against )?${ONE_KIND})?$`)
 
-/** What a Feel No Pain is limited to, when it is psychic attacks, mortal wounds or both. */
+/** Whether a Feel No Pain is only against psychic attacks, mortal wounds or both; undefined for any other text. */
 function fnpAgainst(text: string): ('psychic' | 'mortal')[] | undefined {
   const part = norm(text)
   if (!AGAINST.test(part)) return undefined

@@ -6,7 +6,7 @@ import { type Captures, kindOf, phrasePattern } from './grantForms'
 import { type Clause, type Found, grantReader } from './grantReader'
 import type { LeaderStatGrant } from './grantRecords'
 
-/** The wordings in which abilities change the characteristics of a unit and its weapons. */
+// The wordings in which abilities change the characteristics of a unit and its weapons.
 
 const UNIT_NAMES: ReadonlyMap<string, StatKey> = new Map([
   ['objective control', 'OC'],
@@ -31,7 +31,7 @@ const WEAPON_SHORT = new Map((['a', 's', 'ap', 'd'] as const).map((key) => [key 
 type Deltas<K extends string> = Partial<Record<K, number>>
 type Change = Pick<LeaderStatGrant, 'statDelta' | 'statSet' | 'weaponDelta' | 'weaponScope'>
 
-/** "Add" makes a number higher, so it says nothing of characteristics that are better when lower. */
+/** "Add" raises a number, so ignore it for characteristics that are better when lower. */
 const added = (n: string | undefined) => (key: string) => (LOWER_IS_BETTER.has(key) ? undefined : Number(n))
 const improved = (n: string | undefined) => (key: string) =>
   LOWER_IS_BETTER.has(key) ? -Number(n) : Number(n)
@@ -186,7 +186,7 @@ function firstOf(rows: readonly Row[], clause: string): Change | undefined {
   return undefined
 }
 
-/** What a rule about "this unit" changes. */
+/** The changes made by a rule about "this unit". */
 const codexStatGrant = (clause: string): Change | undefined => firstOf(UNIT_RULES, clause)
 
 const SKIP = String.raw`until the end of|until the start of|each time|at the start of|at the end of|whenever|if(?=\s)|once per|roll one d6`

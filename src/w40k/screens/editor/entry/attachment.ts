@@ -42,7 +42,7 @@ export interface AttachmentModel {
 
 export const attachmentOf = memoByUnit((roster, unit): AttachmentModel => {
   const attachedBg = bodyguardOf(roster, unit)
-  // A unit that is wrongly attached must be able to leave.
+  // A wrongly attached unit must still be able to leave.
   const attacher = Boolean(attachedBg) || canAttachUnit(roster, unit)
   const support = isSupportUnit(roster, unit)
   return {

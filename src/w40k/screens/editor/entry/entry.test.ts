@@ -42,7 +42,7 @@ test.each<[string, Roster, string, object]>([
     },
   ],
   [
-    'a free seat beside another Enhancement is refused for the Enhancement',
+    'a squad that would have two Enhancements is refused because of them',
     army([
       'Squad',
       'Veterans',
@@ -58,7 +58,7 @@ test.each<[string, Roster, string, object]>([
     },
   ],
   [
-    'only full squads are named, with the reason of the first',
+    'if all squads are full, they are named, with the reason for the first',
     army(['Squad', to('Medic', 'Squad'), { uid: 'm2', unitId: 'Medic', name: 'Medic' }]),
     'm2',
     {
@@ -68,12 +68,12 @@ test.each<[string, Roster, string, object]>([
     },
   ],
   [
-    'without any squad it says what to add',
+    'without any squad, the player is told what to add',
     army(['Captain', 'Tank']),
     'Captain',
     { options: [], full: [], advice: 'No eligible unit in this list yet. Add one of: Squad, Veterans' },
   ],
-])('attaching: %s', (_, roster, uid, expected) => {
+])('a unit can join the right squads, and is told why not the others: %s', (_, roster, uid, expected) => {
   const model = attachmentOf(roster, find(roster, uid))
   expect({
     options: model.bgOptions.map(({ name }) => name),
@@ -117,24 +117,29 @@ const tanks = (marked: number, more: Partial<Roster> = {}) =>
 
 test.each<[string, Roster, string, object]>([
   ['a tank may become a Character', tanks(2), 't3', { canBecomeCharacter: true, cuCount: 2, cuAtCap: false }],
-  ['a fourth one may not', tanks(3), 't3', { canBecomeCharacter: true, cuCap: 3, cuAtCap: true }],
-  ['whoever is one can still give it up', tanks(3), 't0', { characterUpgradeOn: true, cuAtCap: false }],
-  ['Open Play knows no cap', tanks(3, { openPlay: true }), 't3', { cuAtCap: false }],
-  ['a tank that is a Character may lead', tanks(1), 't0', { canBeWarlord: true }],
+  ['a fourth tank may not', tanks(3), 't3', { canBecomeCharacter: true, cuCap: 3, cuAtCap: true }],
   [
-    'a card may forbid the Warlord',
+    'a tank that is a Character can stop being one',
+    tanks(3),
+    't0',
+    { characterUpgradeOn: true, cuAtCap: false },
+  ],
+  ['Open Play has no limit', tanks(3, { openPlay: true }), 't3', { cuAtCap: false }],
+  ['a tank that is a Character can be the Warlord', tanks(1), 't0', { canBeWarlord: true }],
+  [
+    'a datasheet can rule out that its unit is the Warlord',
     army(['Outcast']),
     'Outcast',
     { canBeWarlord: false, warlordBanReason: 'Ability 1' },
   ],
   [
-    'an ally from elsewhere never leads',
+    'an ally from another faction is never the Warlord',
     army([{ uid: 'h', unitId: 'hunta-rig', alliedFactionId: 'orks' }]),
     'h',
     { plainAlly: true, canBeWarlord: false },
   ],
-  ['a unit that the data lacks offers nothing', army(['Gone']), 'Gone', { canBeWarlord: false }],
-])('standing: %s', (_, roster, uid, expected) => {
+  ['a unit without a datasheet can be neither', army(['Gone']), 'Gone', { canBeWarlord: false }],
+])('a unit can become Character or Warlord only if the rules allow it: %s', (_, roster, uid, expected) => {
   expect(standingOf(roster, find(roster, uid))).toMatchObject(expected)
 })
 

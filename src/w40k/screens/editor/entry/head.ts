@@ -37,23 +37,25 @@ export interface UnitHeadModel {
   nickname?: string
   enhancement?: string
   upgrade?: string
-  /** "5 models · Split 5 + 5" */
+  /** Number of models, and how the unit is split: "5 models · Split 5 + 5". */
   count: string
   loadout: string
   /**
-   * The abilities that the unit brings to its attached unit, or just the names of the other members: headings with
-   * lines below them.
+   * What the unit and those attached to it bring to each other, or just the other members' names: headings, each with
+   * lines below it.
    */
   relations: string
-  /** Set if it fights alone, which `support` units can't do. */
+  /**
+   * Set if the unit isn't attached to another one: `free` if it may fight alone, `support` if it has to be attached.
+   */
   alone?: 'support' | 'free'
   points: number
   /** Why this copy costs more than the first. */
   surcharge?: string
-  /** The list can take no further copy; `maxLabel` says why. */
+  /** Whether the list can't take another copy; `maxLabel` says why. */
   atMax: boolean
   maxLabel?: string
-  /** The unit comes from a box: it has no price and can't be changed. */
+  /** Whether the unit comes from a box: it then has no price and can't be changed. */
   boxFixed: boolean
   /** Archetype of a character that the player has created. */
   archetype?: string
@@ -67,7 +69,7 @@ const INDENT = '\u2003'
 /** Whether a line of `relations` belongs below a heading. The others are headings. */
 export const isEntryLine = (line: string): boolean => line.startsWith(POINTER) || line.startsWith(INDENT)
 
-/** All that the row shows beside the unit's name, as a screen reader says it. */
+/** The row's content, apart from the unit's name, as a screen reader announces it. */
 export function spokenUnit(head: UnitHeadModel): string {
   const { allied, legends, summoned, warlord, nickname, enhancement, upgrade, loadout, relations } = head
   return [

@@ -61,55 +61,55 @@ const offer = (roster: Roster, uid = 'c') => {
 
 test.each<[string, unknown, unknown]>([
   [
-    'a card that two detachments print stands once, one that they word differently twice',
+    'a card of two detachments is listed once, or twice if they word it differently',
     offer(list([], { detachmentNames: ['First', 'Second'] })).offered,
     ['Banner First', 'Banner Second', 'Gift First', 'Relic First'],
   ],
   [
-    'what another unit has is gone',
+    'an Enhancement that another unit has isn’t offered',
     offer(list([holding('a', 'Relic')])).offered,
     ['Banner First', 'Gift First'],
   ],
-  ['at the cap only free cards are left', offer(list(full)).offered, ['Gift First']],
+  ['at the limit, only free cards are offered', offer(list(full)).offered, ['Gift First']],
   [
-    'a unit that holds one may still swap it',
+    'at the limit, a unit can still swap its own Enhancement',
     offer(list([...full.slice(1), holding('x', 'Relic')]), 'x').offered,
     ['Gift First', 'Relic First'],
   ],
   [
-    'Open Play knows no cap',
+    'Open Play has no limit',
     offer(list(full, { openPlay: true, detachmentNames: ['First', 'Second'] })).offered,
     ['Banner Second', 'Gift First'],
   ],
   [
-    'what a unit may hold no more can still be given up',
+    'a card that the unit may no longer have can still be removed',
     offer(list([unit('Squad', 'x', { enhancementName: 'Relic', upgradeName: 'Lost' })]), 'x'),
     expect.objectContaining({ offered: ['Relic First'], upgrades: ['Lost '] }),
   ],
   ['an Epic Hero is offered nothing', offer(list([unit('Hero', 'h')]), 'h').offered, []],
   ['a squad takes Upgrades, a Character only by its card', offer(list([]), 's').upgrades, ['Drill First']],
   [
-    'the same Upgrade takes no second place',
+    'an Upgrade that the army already has doesn’t count again towards the limit',
     offer(list([holding('a', 'Relic'), drilled('d')]), 's').upgrades,
     ['Drill First'],
   ],
   [
-    'the cap holds a first one back',
+    'at the limit, an Upgrade that the army doesn’t have yet is refused',
     offer(list(full), 's').upgradeBlocked,
     'Army already has the maximum 2 Enhancements for this battle size, and an Upgrade counts as one.',
   ],
   [
-    'three units are the most for one',
+    'an Upgrade can be on three units at most',
     offer(list(['d', 'e', 'f'].map(drilled)), 's').upgradeBlocked,
     'Drill is already on 3 units, the most one Upgrade may be.',
   ],
   [
-    'an attached unit has one between them',
+    'an attached unit can have only one Enhancement',
     offer(list([unit('Captain', 'a', { attachedToUid: 's', enhancementName: 'Relic' })]), 's')
       .attachedEnhBlock,
     'Captain already has the Enhancement Relic, and an attached unit may have only one.',
   ],
-])('offers: %s', (_, given, expected) => {
+])('a unit is offered the right Enhancements and Upgrades: %s', (_, given, expected) => {
   expect(given).toEqual(expected)
 })
 

@@ -20,9 +20,9 @@ export interface OfferedEnhancement extends Enhancement {
 }
 
 export interface OffersModel {
-  /** The list's detachments have Enhancements at all. */
+  /** Whether the list's detachments have any Enhancements. */
   anyCards: boolean
-  /** How many the list may hold; an Upgrade counts as one. */
+  /** How many Enhancements the list may have. An Upgrade counts as one, even if several units have it. */
   enhCap: number
   eligibleForEnh: boolean
   atEnhCap: boolean
@@ -39,7 +39,7 @@ export interface OffersModel {
   upgradeHeldNote?: string
 }
 
-// ---- What the list has to give ----
+// ---- What the detachments offer ----
 
 const byName = (a: Enhancement, b: Enhancement) => a.name.localeCompare(b.name)
 
@@ -75,7 +75,7 @@ function pickKey(roster: Roster, unit: RosterUnit): string | undefined {
 const strayCard = (name: string | undefined, points?: number, from = ''): OfferedEnhancement | undefined =>
   name === undefined ? undefined : { name, points, from }
 
-// ---- What a unit may take of it ----
+// ---- What the unit may take ----
 
 /** The slots for cards that the rest of the list has left: each Enhancement and each Upgrade takes one. */
 function slotsBeside(roster: Roster, others: readonly RosterUnit[]) {
@@ -89,7 +89,7 @@ function slotsBeside(roster: Roster, others: readonly RosterUnit[]) {
   return { cap, takesSlot, left: isOpenPlay(roster) || used < cap }
 }
 
-/** An ally rule may keep its units to the cards of its own detachment. */
+/** An ally rule may restrict its units to the cards of its own detachment. */
 function cardBinding(roster: Roster, unit: RosterUnit) {
   const { bindingRule: rule } = standingOf(roster, unit)
   const boundTo = rule?.enhancementsFromThisDetachmentOnly

@@ -9,13 +9,13 @@ import { memoByUnitAlone } from '@/w40k/lists/memoByUnit'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { unitData } from '@/w40k/lists/unitData'
 
-/** Names of the abilities for which players attach a leader to a squad. */
+// Names of the abilities for which players attach a leader to a squad.
 
 export type PairRule = Pick<AbilityRow, 'name' | 'description'>
 
 export const PAIR_LINE_MAX = 3
 
-/** Rules about building the army, or about other units than this one. */
+/** Matches rules about building the army, or about units other than this one. */
 const NOT_FOR_THE_PAIR = [
   /\b(?:with|carry|carrying|carries) this ability\b/i,
   /\bwarlord\b/i,
@@ -25,7 +25,7 @@ const NOT_FOR_THE_PAIR = [
   /\barmy faction\b/i,
 ]
 
-/** Abilities that the player has to remember: they are used by choice, or only so often. */
+/** Matches abilities that the player has to remember, because they are optional or limited in number. */
 const TO_BE_USED =
   /\bonce per (?:battle(?: round)?\b|turn\s*[,)])|\byou (?:can|may) use this ability\b|\bpsychic roll\b/i
 
@@ -63,10 +63,10 @@ function leaderPairRules(rules: readonly PairRule[], known: ReadonlySet<string>)
 const abilityNamesOf = (roster: Roster, units: readonly RosterUnit[]): Set<string> =>
   new Set(units.flatMap((unit) => unitData(roster, unit)?.abilities.map(({ name }) => lettersOf(name)) ?? []))
 
-/** What the unit brings to the one that it is attached to. */
+/** Abilities that the unit gives to the one that it is attached to. */
 export const abilitiesForBodyguard = (roster: Roster, unit: RosterUnit, bodyguard: RosterUnit): string[] =>
   leaderPairRules(ownAbilities(roster, unit), abilityNamesOf(roster, [bodyguard])).map(({ name }) => name)
 
-/** What the unit brings to those that are attached to it. */
+/** Abilities that the unit gives to those attached to it. */
 export const abilitiesForLeaders = (roster: Roster, unit: RosterUnit, leaders: RosterUnit[]): string[] =>
   pairRules(ownAbilities(roster, unit), abilityNamesOf(roster, leaders)).map(({ name }) => name)

@@ -7,7 +7,7 @@ import { standingOf } from '@/w40k/lists/rules/standing'
 import type { GrantedAbility, WeaponKeywordGrant } from '@/w40k/lists/stats/familyRecords'
 import { repeatsInvulnCell } from '@/w40k/lists/stats/modelSaves'
 
-/** The unit's datasheet as it stands in the list, with what it carries and what the units attached to it give. */
+/** The unit's datasheet in the list, with its loadout and what the units attached to it add. */
 export interface DatasheetInList {
   member: UnitViewMember
   abilities: AbilityRow[]

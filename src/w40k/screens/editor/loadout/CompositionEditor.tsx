@@ -40,7 +40,7 @@ interface CompositionEditorProps {
   onChange: (comp: UnitComp, wargearPoints: number) => void
 }
 
-/** Sets how many models of each type a unit fields, and what they carry. Every change counts at once. */
+/** Sets how many models of each type a unit fields, and what they carry. Changes apply immediately. */
 export function CompositionEditor(props: CompositionEditorProps) {
   const { datasheet, composition, size, buff, bearer, onChange } = props
   const comp = unitLoadout(composition, size, props.comp)

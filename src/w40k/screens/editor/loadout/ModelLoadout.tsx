@@ -14,7 +14,7 @@ interface ModelLoadoutProps {
   model: CompModel
   picks: Readonly<PickMap>
   facts: LoadoutFacts
-  /** Leaves out what the model carries anyway. */
+  /** Leaves out the wargear that the model always carries. */
   choicesOnly?: boolean
   /** How often an option can be picked, given the rest of the unit. */
   roomOf?: RoomOf

@@ -21,7 +21,7 @@ interface OptionChoiceProps {
   onTap: () => void
 }
 
-/** An option with a counter, or one that a tap takes or gives up. */
+/** An option of the loadout, chosen with a counter or by tapping it. */
 export function OptionChoice(props: OptionChoiceProps) {
   const { group, option, state, facts, sharedText, cap, beside, onStep, onTap } = props
   const { n, steps, min, max, blocked, kept } = state

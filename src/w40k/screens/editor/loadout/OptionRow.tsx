@@ -12,7 +12,7 @@ import { optionOwnCount } from '@/w40k/lists/loadout/carriedWeapons'
 import { countTag, optionLabelShown, optionWeaponLabelShown } from './optionLabels'
 import { type WeaponBuff, WeaponStats } from './WeaponStats'
 
-/** What all rows of a unit's loadout need to know about it. */
+/** Facts about a unit that all rows of its loadout need. */
 export interface LoadoutFacts {
   priceOf: (name: string) => number | undefined
   countOf: (weapon: string) => number
@@ -25,13 +25,13 @@ interface OptionRowProps {
   facts: LoadoutFacts
   sharedText?: string
   on: boolean
-  /** Shown beside the name: the most that may take it. */
+  /** Text beside the name that says how many models may take the option at most. */
   cap?: string
   /** Mark of an option without a counter. It is round if only one option of the slot can be taken. */
   mark?: 'one' | 'any'
-  /** It cannot be tapped. */
+  /** Whether the row ignores taps. */
   still?: boolean
-  /** It isn't available at the moment. */
+  /** Whether the option isn't available at the moment. */
   dim?: boolean
   onPress?: () => void
   /** Counter shown in place of the mark. */

@@ -18,10 +18,10 @@ interface SlotProps {
   name?: string
   /** Shown beside the name, such as "1 / 2". */
   count?: string
-  /** More is picked than allowed. */
+  /** Set if more options are picked than allowed. */
   over?: boolean
   warning?: string
-  /** Texts that hold for all of its options. */
+  /** Texts that apply to all of the slot's options. */
   captions?: readonly (string | undefined)[]
   children: ReactNode
 }
@@ -58,9 +58,9 @@ export function Slot({ name, count, over = false, warning, captions = [], childr
 interface KitSectionsProps {
   model: CompModel
   facts: LoadoutFacts
-  /** Leaves out what every model carries anyway. */
+  /** Leaves out the wargear that every model always carries. */
   choicesOnly?: boolean
-  /** Draws a slot of the model. */
+  /** Renders a slot of the model. */
   slot: (group: WeaponGroup) => ReactNode
 }
 
@@ -70,7 +70,7 @@ function kindOf({ battlegear, options }: WeaponGroup): 'ranged' | 'melee' | 'gea
   return weapons.every(({ kind }) => kind === 'melee') ? 'melee' : 'ranged'
 }
 
-/** What models of a type carry and may carry: ranged, then melee, then battlegear. */
+/** The wargear that models of a type carry or can choose: ranged weapons, then melee weapons, then battlegear. */
 export function KitSections({ model, facts, choicesOnly = false, slot }: KitSectionsProps) {
   const fixed = choicesOnly ? [] : [...model.fixedWeapons].sort((a, b) => a.name.localeCompare(b.name))
   const abilities = choicesOnly ? [] : (model.fixedAbilities ?? [])

@@ -16,12 +16,12 @@ export type WeaponBuff = (weapon: WeaponProfile) => BuffedWeapon
 
 interface WeaponStatsProps {
   weapon: WeaponProfile
-  /** Tells the profiles of one weapon apart. */
+  /** Name of the profile, if the weapon has several. */
   label?: string
   buff?: WeaponBuff
 }
 
-/** One profile of a weapon, with what the list changes about it for this unit. */
+/** One profile of a weapon, including what the list changes about it for this unit. */
 export function WeaponStats({ weapon: printed, label, buff }: WeaponStatsProps) {
   const { weapon, boosts } = buff?.(printed) ?? { weapon: printed, boosts: NO_BOOSTS }
   const boosted = Object.keys(boosts).length > 0

@@ -3,7 +3,7 @@ import type { EditedUnit } from '@/w40k/lists/loadout/edit'
 import type { UnitComp } from '@/w40k/lists/records'
 import type { LoadoutFacts } from './OptionRow'
 
-/** A unit whose loadout is open. */
+/** A unit whose loadout is being edited. */
 export interface Editing extends EditedUnit {
   factsOf: (model: CompModel) => LoadoutFacts
   commit: (comp: UnitComp) => void

@@ -37,13 +37,21 @@ const atMost = (caps: PickMap) => (wanted: WeaponOption) => caps[wanted.name] ??
 
 test.each<[string, unknown, unknown]>([
   ['the item listed last gives way', raiseOne(pool, { A: 1, B: 1 }, 'C', two), { A: 1, C: 1 }],
-  ['and the one listed first takes it back', lowerOne(pool, { A: 1, C: 1 }, 'C', two), { A: 2 }],
-  ['a free place costs nothing', raiseOne(pool, { A: 1 }, 'C', two), { A: 1, C: 1 }],
-  ['what is too much goes to nobody', lowerOne(pool, { A: 1, B: 1, C: 1 }, 'C', two), { A: 1, B: 1 }],
-  ['nobody can take it back', lowerOne(pool, { A: 1, C: 1 }, 'C', atMost({ A: 1, B: 0 })), undefined],
-  ['both arms', swapPoolMove(pool, { A: 1, B: 1 }, 'C', 5, two), { C: 2 }],
-  ['its range', swapPoolRange(pool, { A: 1, B: 1 }, 'C', two), { min: 0, max: 2 }],
-])('a swap pool: %s', (_, moved, expected) => {
+  ['the item listed first gets the place back', lowerOne(pool, { A: 1, C: 1 }, 'C', two), { A: 2 }],
+  ['a free place is used first', raiseOne(pool, { A: 1 }, 'C', two), { A: 1, C: 1 }],
+  [
+    'surplus items are removed without a replacement',
+    lowerOne(pool, { A: 1, B: 1, C: 1 }, 'C', two),
+    { A: 1, B: 1 },
+  ],
+  [
+    'an item can’t be removed if no other one can replace it',
+    lowerOne(pool, { A: 1, C: 1 }, 'C', atMost({ A: 1, B: 0 })),
+    undefined,
+  ],
+  ['an item takes both places', swapPoolMove(pool, { A: 1, B: 1 }, 'C', 5, two), { C: 2 }],
+  ['the counts that an item can have', swapPoolRange(pool, { A: 1, B: 1 }, 'C', two), { min: 0, max: 2 }],
+])('adding or removing an item of a swap pool adjusts the others: %s', (_, moved, expected) => {
   expect(moved).toEqual(expected)
 })
 
@@ -89,9 +97,12 @@ test('giving up the option that had closed a slot brings back what the model has
 
 test.each<[string, boolean]>([
   ['a full slot takes no second relic', about(start, relics, 'Banner').blocked],
-  ['a relic waits for its gun', about({ Flamer: 1, Pistol: 1 }, relics, 'Icon').blocked],
-  ['one flamer is the most, whatever the slot', about({ Flamer: 1, Pistol: 1 }, sidearm, 'Flamer').blocked],
-])('blocked: %s', (_, blocked) => {
+  ['a relic needs another gun', about({ Flamer: 1, Pistol: 1 }, relics, 'Icon').blocked],
+  [
+    'a second flamer isn’t allowed, even in another slot',
+    about({ Flamer: 1, Pistol: 1 }, sidearm, 'Flamer').blocked,
+  ],
+])('an option can’t be picked if another pick rules it out: %s', (_, blocked) => {
   expect(blocked).toBe(true)
 })
 

@@ -6,7 +6,7 @@ import { dropUnmetRequirements, optionRequirementMet } from '@/w40k/lists/loadou
 import type { PickMap } from '@/w40k/lists/records'
 import { swapPoolMove, swapPoolRange } from './swapPools'
 
-/** What one model can carry, and how a tap changes it. */
+// What one model can carry, and how a tap changes it.
 
 type Picks = Readonly<PickMap>
 /** How often an option can be picked, given the limits beyond this model. */
@@ -36,13 +36,13 @@ function settleSlots(model: CompModel, before: Picks, picks: Picks): PickMap {
 
 export interface OptionState {
   n: number
-  /** It has a counter; otherwise a tap takes it or gives it up. */
+  /** Whether the option has a counter. Otherwise a tap picks or removes it. */
   steps: boolean
   min: number
   max: number
-  /** It cannot be taken now. */
+  /** Whether the option can't be picked now. */
   blocked: boolean
-  /** It cannot be given up. */
+  /** Whether the option can't be removed. */
   kept: boolean
 }
 
@@ -107,7 +107,7 @@ export function modelEditor(model: CompModel, picks: Picks, roomOf: RoomOf) {
     return { ...dropUnmetRequirements(model, n > 0 ? { ...rest, [key]: n } : rest) }
   }
 
-  /** The picks after a tap on the option; nothing when it changes nothing. */
+  /** The picks after a tap on the option; undefined if the tap changes nothing. */
   function tap(group: WeaponGroup, option: WeaponOption): PickMap | undefined {
     const key = optKey(option)
     const n = picks[key] ?? 0

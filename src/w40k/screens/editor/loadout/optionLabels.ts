@@ -11,9 +11,9 @@ import { wargearItemRule, wargearRuleKey } from '@/w40k/lists/loadout/kitRules'
 import { optKey } from '@/w40k/lists/loadout/nameKeys'
 import type { PickMap } from '@/w40k/lists/records'
 
-/** How the choices of a loadout are worded. */
+// How the choices of a loadout are worded.
 
-/** Leaves out the slot, whose name is shown above the option. */
+/** Name of the option, without its slot, which is shown above it. */
 export const optionLabelShown = ({ name }: WeaponOption): string => translatedGear(titleCaseWeapon(name))
 
 export function optionWeaponLabelShown(option: WeaponOption, weapon: WeaponProfile): string | undefined {

@@ -3,10 +3,8 @@ import { countPicks } from '@/w40k/lists/loadout/groups'
 import { optKey } from '@/w40k/lists/loadout/nameKeys'
 import type { PickMap } from '@/w40k/lists/records'
 
-/**
- * A slot in which one model carries a fixed number of items: one more of an item means one less of another. Picks that
- * are given up go back to the items of the default loadout.
- */
+// A slot in which one model carries a fixed number of items: one more of an item means one less of another. Picks that
+// are given up go back to the items of the default loadout.
 
 type Picks = Readonly<PickMap>
 /** How often an option can be picked, given the other picks. */

@@ -8,10 +8,10 @@ import type { PickMap, UnitComp } from '@/w40k/lists/records'
 import type { OptionState } from './modelPicks'
 import { swapPoolMove, swapPoolRange } from './swapPools'
 
-/** What the models of one type can carry in a slot that is chosen for all of them together. */
+// What the models of one type can carry in a slot that is chosen for all of them together.
 
 interface TypeOptionState extends OptionState {
-  /** All models may take it at once. */
+  /** Whether all models may take it at once. */
   forAll: boolean
 }
 

@@ -24,11 +24,11 @@ import { boardName, EnlargedBoard } from './EnlargedBoard'
 interface BoardMapProps {
   /** Must be the same object as long as the picture is the same. */
   board: BattleBoard
-  /** How to read the map. */
+  /** Notes below the map that explain how to read it. */
   captions: readonly string[]
 }
 
-/** The map of the table, which a press enlarges, and its key. */
+/** Map of the table with its key. Pressing it enlarges it. */
 export function BoardMap({ board, captions }: BoardMapProps) {
   const { accent } = useFactionTheme().faction
   const enlarged = useSheetOf<'map'>()

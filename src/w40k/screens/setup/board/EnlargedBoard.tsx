@@ -49,7 +49,7 @@ function ZoomableBoard({ board, onClose }: Omit<EnlargedBoardProps, 'visible'>) 
   )
 }
 
-/** As large as the room around it allows. */
+/** The map, as large as the space around it allows. */
 function Fitted({ board }: Pick<EnlargedBoardProps, 'board'>) {
   const [room, setRoom] = useState<number>()
   const measure = ({ nativeEvent: { layout } }: LayoutChangeEvent) => setRoom(layout.width / layout.height)
@@ -64,7 +64,7 @@ function Fitted({ board }: Pick<EnlargedBoardProps, 'board'>) {
   )
 }
 
-/** The backdrop is dark in every palette. */
+/** Text colour on the backdrop, which is dark in every palette. */
 const ON_SCRIM = '#E8EFF7'
 
 const styles = themedSheet(() => ({

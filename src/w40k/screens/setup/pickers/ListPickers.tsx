@@ -44,7 +44,7 @@ interface Group {
   rosters: Roster[]
 }
 
-/** A row has two lines. */
+/** Height of a row, which has two lines of text. */
 const ROW_HEIGHT = 60
 
 function firstOf(groups: readonly Group[], count: number): Group[] {
@@ -137,7 +137,7 @@ function ListPicker({ lists, edition, forPatrol, onPick, ...sheet }: ListPickerP
   )
 }
 
-/** The list that the player brings. It sets the size of the game, and the app takes its colours. */
+/** Picks the player's list, which also decides the size of the game and the app's colours. */
 export function MyListPicker(props: SheetProps) {
   const { setFaction } = useFactionTheme()
   const change = useChangeSetup()
@@ -162,7 +162,7 @@ export function MyListPicker(props: SheetProps) {
   )
 }
 
-/** The opponent plays one of the user's own lists, of the same edition. */
+/** Picks one of the user's own lists, of the same edition, for the opponent. */
 export function TheirListPicker(props: SheetProps) {
   const change = useChangeSetup()
   const shown = useEditionId()

@@ -39,7 +39,7 @@ function FactionRows({ onClose }: Pick<SheetProps, 'onClose'>) {
   )
 }
 
-/** Stays open, so that several can be picked. */
+/** Stays open after a choice, so that several detachments can be picked. */
 export function OpponentDetachmentPicker(props: SheetProps) {
   const { accent } = useSideColours().opponent
   return (

@@ -15,7 +15,7 @@ import {
 import { useChangeSetup, useSetup } from '../SetupProvider'
 import { useSideColours } from '../SideColours'
 
-/** Which of its two dispositions the player's pair plays. */
+/** Chooses which of its two dispositions the player's pair plays. */
 export function TeamDispositionPicker(props: SheetProps) {
   const { accent } = useSideColours().me
   return (

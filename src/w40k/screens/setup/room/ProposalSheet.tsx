@@ -116,7 +116,10 @@ function Proposal({ proposal }: { proposal: IncomingProposal }) {
   )
 }
 
-/** Shown in this phone's language if the other phone sent phrases that can be translated. */
+/**
+ * One setting of the proposed game. It is in this phone's language if the other phone sent phrases that can be
+ * translated.
+ */
 function Row({ row: { label, value, said }, differs }: { row: SummaryRow; differs: boolean }) {
   return (
     <View style={styles.row}>

@@ -5,7 +5,7 @@ import { AccentButton } from '@/ui/AccentButton'
 import { Text } from '@/ui/Text'
 import { useBeginState, useLinkedSetup } from './RoomProvider'
 
-/** The way back to a proposal that the player has put aside to set what was missing. */
+/** Button back to a proposal that the player has put aside to fill in something that was missing. */
 export function PostponedProposal() {
   const { beginnings } = useLinkedSetup()
   const { isAside, name } = useBeginState(({ aside, incoming }) => ({

@@ -15,16 +15,16 @@ import type { Setup } from '@/w40k/battle/setup/setup'
 import { useSetup, useSetupStore } from '../SetupProvider'
 import { useStartBattle } from '../useStartBattle'
 
-/** Whose army a scanned code is. */
+/** The player whose army is being scanned. */
 export type ScanTarget = 'opponentArmy' | 'myPartnerArmy' | 'opponentPartnerArmy'
 
 /** The sheet that is open for the room. */
 export type RoomSheet =
   | { kind: 'sync' }
   | { kind: 'scan'; target: ScanTarget }
-  /** The code was right; the armies are on their way. */
+  /** The code was valid, and this phone is connecting to its room. */
   | { kind: 'joining' }
-  /** The other phone's army is here, and it is this one's turn to be scanned. */
+  /** The other phone's army has been scanned. Now this phone shows its own to be scanned. */
   | { kind: 'show' }
   | { kind: 'seat'; code: string }
 

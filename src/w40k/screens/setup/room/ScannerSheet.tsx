@@ -97,7 +97,7 @@ function Scan({ target }: { target: ScanTarget }) {
     }
   }
 
-  /** The camera reports a code many times. */
+  /** Handles a scanned code, but only once: the camera reports the same code many times. */
   const scanned = (text: string) => {
     if (isDone.current) return
     const event = parseEventScan(text)
@@ -140,7 +140,7 @@ function Scan({ target }: { target: ScanTarget }) {
   )
 }
 
-// ---- What comes of it ----
+// ---- After a scan ----
 
 function Joining() {
   const { close, lacksOnlyList } = useRoomSheet()

@@ -14,7 +14,7 @@ import { useChangeSetup, useSetup } from '../SetupProvider'
 
 interface SizeSheetProps {
   visible: boolean
-  /** What other phones of the room are set to. */
+  /** Game sizes that other phones in the room are set to. */
   others: readonly GameSize[]
   onClose: () => void
   onKeep: () => void

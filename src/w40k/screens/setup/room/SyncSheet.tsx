@@ -25,7 +25,7 @@ const CODE_SIZE = 216
 /** Share of the screen's height that the code may take, so that it fits above the button in landscape. */
 const CODE_PART = 0.5
 
-/** The room's code for the others at the table, until all armies are here. */
+/** Shows the room's code to the others at the table until all armies have arrived. */
 export function SyncSheet({ visible }: { visible: boolean }) {
   const { close, lacksOnlyList } = useRoomSheet()
   const phase = useRoom((room) => room.phase)

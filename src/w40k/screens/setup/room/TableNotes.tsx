@@ -7,8 +7,8 @@ import { useChangeSetup, useSetup } from '../SetupProvider'
 import { SettingClash } from './SettingClash'
 
 /**
- * Tells where the linked phones' settings for the table differ. Shown on every step, so that it is settled before
- * anybody deploys.
+ * Says which settings for the table differ between the linked phones. Shown on every step, so that they are settled
+ * before anybody deploys.
  */
 export const TableNotes = memo(function TableNotes() {
   const change = useChangeSetup()

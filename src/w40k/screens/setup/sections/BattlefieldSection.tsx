@@ -180,7 +180,7 @@ function Pairing({ value, onChange }: { value: string; onChange: (key: string) =
 
 interface LayoutsProps {
   layouts: readonly TerrainLayout[]
-  /** How the shown layout was picked at random, or empty. */
+  /** Says that the layout was picked at random; empty if it wasn't. */
   said: string
   onChoose: (letter: TerrainLayout['v']) => void
 }

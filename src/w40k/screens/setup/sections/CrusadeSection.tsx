@@ -2,7 +2,7 @@ import { theirCrusadePoints } from '@/w40k/battle/rules/formats/crusade'
 import { CrusadePanel } from '../CrusadePanel'
 import { useChangeSetup, useSetup } from '../SetupProvider'
 
-/** Only for an army of a Crusade force. */
+/** Only shown for an army of a Crusade force. */
 export function CrusadeSection() {
   const change = useChangeSetup()
   const { force, army, value, linked, locked } = useSetup(({ crusade, choices, battle }) => ({

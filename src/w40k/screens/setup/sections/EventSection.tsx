@@ -32,7 +32,7 @@ const NO_LINK = {
   eventOpponentId: undefined,
 }
 
-/** Loads whom the player can have played, and which games a battle can still count for. */
+/** Loads the possible opponents, and the games that a battle can still count for. */
 function useEntrants(eventId: string | undefined) {
   const userId = useAuth().user?.id
   const key = eventId && `${eventId}|${userId}`
@@ -54,7 +54,7 @@ function useEntrants(eventId: string | undefined) {
   return { isGone: event.data === null, entrants: entrants.data }
 }
 
-/** The event for which the battle counts, and against whom. */
+/** The event that the battle counts for, and the opponent there. */
 export function EventSection() {
   const change = useChangeSetup()
   const picker = useSheetOf<'entrants'>()

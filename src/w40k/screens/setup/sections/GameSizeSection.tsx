@@ -82,7 +82,7 @@ function SizeDisagreement() {
   )
 }
 
-/** How many players a side has. */
+/** Asks how many players each side has. */
 function Format({ game, points }: { game: GameType | undefined; points: number }) {
   const { accent } = useSideColours().me
   const change = useChangeSetup()

@@ -10,7 +10,7 @@ import { useChangeSetup, useSetup } from '../SetupProvider'
 import { useSideColours } from '../SideColours'
 import { sectionStyle } from './sectionStyle'
 
-/** What both players do before the first turn, to tick off. */
+// Checklists of the moves that both players make before the first turn.
 
 function useMoves() {
   const setup = useSetup((whole) => whole)

@@ -105,7 +105,7 @@ function Cards({ side }: { side: Side }) {
 
 const useOpponentLabel = () => useSetup(({ choices }) => choices.opponentName.trim()) || tr('your opponent')
 
-/** Whether the side's tactical cards come from a deck on the table. */
+/** Switch for drawing the side's tactical cards from a real deck on the table. */
 function RealCards({ side }: { side: Side }) {
   const { accent } = useSideColours()[side]
   const change = useChangeSetup()

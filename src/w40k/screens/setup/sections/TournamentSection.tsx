@@ -4,7 +4,10 @@ import { TournamentChoice } from '../../tournaments/TournamentChoice'
 import { useChangeSetup, useSetup } from '../SetupProvider'
 import { EventSection } from './EventSection'
 
-/** An organized event comes before the player's own tournament. */
+/**
+ * Shows the organized event that the battle counts for. If there is none, the player can choose one of their own
+ * tournaments.
+ */
 export const TournamentSection = memo(function TournamentSection() {
   const change = useChangeSetup()
   const { tournament, eventId } = useSetup(({ choices }) => choices)

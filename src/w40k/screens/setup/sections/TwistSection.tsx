@@ -111,7 +111,7 @@ function TwistField({ inColosseum }: { inColosseum: boolean }) {
   )
 }
 
-/** The mission that both play. */
+/** The primary mission that both players share. */
 function SharedMission() {
   const { accent } = useSideColours().me
   const change = useChangeSetup()

@@ -101,7 +101,7 @@ function ListField({ list, forPatrol }: Partial<ListProps>) {
   )
 }
 
-/** What is missing in the list itself. */
+/** Says what is missing in the list itself. */
 function ListNotes({ list, forPatrol }: ListProps) {
   const wayTo = useWayTo()
   const lacks = useSetup(listLacks)
@@ -127,7 +127,7 @@ function ListNotes({ list, forPatrol }: ListProps) {
   )
 }
 
-/** Kept with the list, for later battles too. */
+/** Whether the player's army is Battle Ready. Stored with the list, so that it also applies to later battles. */
 function MyBattleReady({ list }: { list: Roster }) {
   const { accent } = useSideColours().me
   const setBattleReady = useRosters((state) => state.setBattleReady)

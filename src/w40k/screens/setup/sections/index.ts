@@ -14,7 +14,7 @@ import { TrackingSection } from './TrackingSection'
 import { TwistSection } from './TwistSection'
 import { YouSection } from './YouSection'
 
-/** What each panel of a step shows, from top to bottom. */
+/** The sections in each panel of a step, from top to bottom. */
 export const SECTIONS: Record<PanelKey, readonly ComponentType[]> = {
   tracking: [TrackingSection],
   size: [GameSizeSection],

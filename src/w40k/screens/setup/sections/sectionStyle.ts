@@ -1,5 +1,5 @@
 import { StyleSheet } from 'react-native'
 import { Spacing } from '@/theme/tokens'
 
-/** For the rows of a section's panel. */
+/** Space between the rows of a section's panel. */
 export const { sectionStyle } = StyleSheet.create({ sectionStyle: { gap: Spacing.two } })

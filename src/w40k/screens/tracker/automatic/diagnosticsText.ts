@@ -9,7 +9,7 @@ interface Diagnostics {
   session: BattleSession | null
 }
 
-/** Whoever knows the code of the room can join the battle and change it. */
+/** Hidden in the shared text, since anybody who knows a room's code can join the battle and change it. */
 const ROOM_FIELDS = ['roomCode', 'linkRoomCode'] as const
 
 export function diagnosticsText({ at, update, crashes, sync, session }: Diagnostics): string {

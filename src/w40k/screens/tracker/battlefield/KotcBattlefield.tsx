@@ -15,7 +15,7 @@ import { useBattleBoard } from './useBattleBoard'
 
 interface KotcBattlefieldProps {
   sides: BySide<SideLook>
-  /** The table is seen from its other side. */
+  /** Shows the table from its other side. */
   flipped?: boolean
   /** Set if the screen shows the twist nowhere else. */
   showTwist?: boolean

@@ -20,7 +20,7 @@ import { useBattleBoard } from './useBattleBoard'
 
 interface PatrolBattlefieldProps {
   sides: BySide<SideLook>
-  /** The table is seen from its other side. */
+  /** Shows the table from its other side. */
   flipped?: boolean
   defaultCollapsed?: boolean
   hold?: HoldHandlers

@@ -47,7 +47,7 @@ interface ApprovalSheetProps {
   onAnswer: (approved: boolean) => void
 }
 
-/** Stays until it is answered. */
+/** A sheet that stays open until the request is answered. */
 export function ApprovalSheet({ request, onAnswer }: ApprovalSheetProps) {
   return (
     <Overlay visible={request !== undefined} onRequestClose={() => {}}>

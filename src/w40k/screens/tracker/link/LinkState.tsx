@@ -4,17 +4,17 @@ import { confirm } from '@/ui/confirm'
 import { Text } from '@/ui/Text'
 
 interface LinkStateProps {
-  /** Who plays on the other phone. */
+  /** Name of the player on the other phone. */
   oppName: string
   connected: boolean
   relinking: boolean
   /** Opens the options for a lost connection. */
   onOptions: () => void
-  /** Long press: shows what happened on the link. */
+  /** Called on a long press. Shows the log of the link. */
   onHold?: () => void
 }
 
-/** Whether the other phone is connected; if not, a tap opens the options. */
+/** Says whether the other phone is connected. If not, a tap opens the options. */
 export function LinkState({ oppName, connected, relinking, onOptions, onHold }: LinkStateProps) {
   if (connected)
     return (

@@ -26,7 +26,7 @@ interface EventLogProps {
   onCollapsedChange?: (folded: boolean) => void
 }
 
-/** Everything that gave or cost points, the latest first. */
+/** Log of everything that gave or cost points, the latest first. */
 export function EventLog({ view, hold, collapsed, onCollapsedChange }: EventLogProps) {
   return (
     <Panel

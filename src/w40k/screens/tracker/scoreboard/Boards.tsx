@@ -18,7 +18,7 @@ interface BoardsProps extends SectionProps {
   adjusts?: (side: Side) => boolean
 }
 
-/** Both sides' scoreboards, the player's own first; they fold together. */
+/** Both sides' scoreboards, the player's own first. They collapse together. */
 export function Boards({ view, hold, onAdjustCp, adjusts = () => true }: BoardsProps) {
   return (
     <HoldSection hold={hold} style={styles.boards}>

@@ -11,7 +11,7 @@ interface ReadRowProps {
   max?: number
 }
 
-/** A value that is only read: "12 / 45". */
+/** A read-only value: "12 / 45". */
 export const ReadRow = memo(function ReadRow({ label, value, max }: ReadRowProps) {
   useThemeRepaint()
   const textScale = useTextScale()

@@ -36,7 +36,7 @@ const cellsByRound = memoize((session: BattleSession) => {
   return ROUNDS.map((round) => roundCells(counted, round))
 })
 
-/** All five rounds at once; a tap on one shows it. */
+/** The scores of all five rounds at once. Tapping a round shows it. */
 export function ScoreSheet({ view, hold }: SectionProps) {
   const { sides, round: current, showRound } = view
   // A tapped round is highlighted at once, a new round only when its row shows it as played.
@@ -159,7 +159,7 @@ const Totals = memo(function Totals({ sides }: { sides: BySide<SideLook> }) {
 
 interface CellsProps {
   cells: readonly (string | number)[]
-  /** If false, the middle cell is left out. */
+  /** Whether to show the middle cell, which has the points of the secondary cards. */
   withCards: boolean
   muted?: boolean
 }

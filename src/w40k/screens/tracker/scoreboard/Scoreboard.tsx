@@ -18,7 +18,7 @@ interface ScoreboardProps {
   name: string
   score: SideScore
   tint: string
-  /** It is this side's turn. */
+  /** Whether it is this side's turn. */
   active: boolean
   battleReady: boolean
   /** False if no secondary missions are played. */

@@ -15,7 +15,7 @@ interface CommandPointsProps {
   name: string
   /** The viewed round. */
   round: number
-  /** This phone enters them. */
+  /** Whether the points are entered on this phone. */
   editable: boolean
 }
 
@@ -77,7 +77,7 @@ export function CommandPoints({ side, name, round, editable }: CommandPointsProp
 
 interface CounterProps {
   label: string
-  /** Whose they are, for screen readers. */
+  /** Name of the side whose points they are, for screen readers. */
   owner: string
   value: number
   editable: boolean

@@ -70,13 +70,13 @@ const textOf = ({ text, cumulative }: PrimaryLine) => (cumulative ? `+ ${tg(text
 
 interface LineProps {
   line: PrimaryLine
-  /** Another line has to be ticked before it. */
+  /** Whether another line has to be ticked first. */
   shut: boolean
 }
 
 interface TickedLineProps extends LineProps {
   on: boolean
-  /** Only one line of its block can be ticked. */
+  /** Whether only one line of the block can be ticked. */
   radio: boolean
   onPress: () => void
 }

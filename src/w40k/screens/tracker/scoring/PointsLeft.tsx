@@ -12,11 +12,11 @@ interface PointsLeftProps {
   side: Side
   round: number
   card: string
-  /** The most that the card itself gives. If the limits leave at least that much, nothing is shown. */
+  /** The most points that the card itself can give. If the limits leave at least as many, nothing is shown. */
   gives?: number
 }
 
-/** What the limits leave for a card, by the tightest of them. */
+/** Says how many points the limits leave for a card, by the tightest of them. */
 export function PointsLeft(props: PointsLeftProps) {
   const { left, text } = useBattleSession((session) => tightest(session, props))
   if (props.gives !== undefined && left >= props.gives) return null

@@ -20,7 +20,7 @@ interface PointsSheetProps {
   onSet: (vp: number) => void
   onClose: () => void
   children?: ReactNode
-  /** Beside "Done". */
+  /** Shown beside the "Done" button. */
   action?: ReactNode
 }
 

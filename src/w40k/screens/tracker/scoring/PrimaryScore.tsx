@@ -7,7 +7,7 @@ import { usePrimary } from './PrimarySheet'
 import { ScoreRow } from './ScoreRow'
 import { useScoringSheets } from './ScoringSheetsProvider'
 
-/** What a side's primary mission gave in the round. */
+/** A side's points from its primary mission in the round. */
 export function PrimaryScore({ side, view, editable }: SideProps) {
   const sheets = useScoringSheets()
   const { name, total, vp, form, most } = usePrimary({ side, round: view.viewed })

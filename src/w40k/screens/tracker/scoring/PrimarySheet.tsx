@@ -34,7 +34,7 @@ export function usePrimary({ side, round }: InRound) {
 }
 
 interface PrimarySheetProps extends InRound {
-  /** Whose points they are. */
+  /** Name of the side whose points they are. */
   owner: string
   onClose: () => void
 }

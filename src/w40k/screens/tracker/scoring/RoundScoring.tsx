@@ -17,7 +17,7 @@ import { CommandPoints } from './CommandPoints'
 import { PrimaryScore } from './PrimaryScore'
 import { SecondaryScores } from './SecondaryScores'
 
-/** What both sides scored in the viewed round. */
+/** Both sides' scores in the viewed round. */
 export function RoundScoring({ view, hold }: SectionProps) {
   const turn = useBattleSession((session) => session.activeTurn)
   return (

@@ -14,7 +14,7 @@ import { type ScoringSheet, useScoringSheets } from './ScoringSheetsProvider'
 import { useRandomDraw } from './useRandomDraw'
 import { useSideCards } from './useSideCards'
 
-/** The sheet that lies over the manual tracker. */
+/** The sheet that is open over the manual tracker. */
 export const ScoringSheets = () => (
   <SheetHost of={useScoringSheets()}>{(sheet, isOpen) => <Layer sheet={sheet} isOpen={isOpen} />}</SheetHost>
 )
@@ -29,7 +29,7 @@ function Layer({ sheet, isOpen }: { sheet: ScoringSheet; isOpen: boolean }) {
   )
 }
 
-/** The card that a sheet is about, unless it has gone. */
+/** The card that a sheet is about; undefined once it has been removed. */
 function useRow(sheet: ScoringSheet) {
   const { viewed } = useView()
   const battle = useSideCards(sheet.side)

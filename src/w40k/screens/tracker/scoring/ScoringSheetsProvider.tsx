@@ -5,7 +5,7 @@ import { type SheetOf, useSheetOf } from '@/ui/SheetOf'
 /** The sheets of the manual tracker, on which a side's points and cards are entered. */
 export type ScoringSheet = { side: Side } & (
   | { kind: 'primary' | 'freePoints' }
-  /** `id`: of the card's row. */
+  /** `id`: id of the card's row. */
   | { kind: 'card'; id: string }
   | { kind: 'addCard'; drawnIn: number }
 )

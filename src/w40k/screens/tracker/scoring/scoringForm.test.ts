@@ -17,7 +17,7 @@ test.each([
   ['lines that add up', 'Assassination', 'tactical', false, 5, [1, 1]],
   ['two counters', 'Assassination', 'fixed', false, 15, [5, 5]],
   ['no fixed side', 'Display of Might', 'fixed', true, 5, [1, 1]],
-] as const)('a card as a form: %s', (_, name, mode, alt, cap, most) => {
+] as const)('a card’s scoring becomes the right form: %s', (_, name, mode, alt, cap, most) => {
   const { blocks, ...rest } = form(name, mode)
   expect(blocks[0]?.alt).toBe(alt)
   expect(rest.cap).toBe(cap)
@@ -25,7 +25,7 @@ test.each([
   expect(blocks[0]?.lines.map((_, line) => counts[`0-${line}`])).toEqual(most)
 })
 
-test('a line that refers to another one is bounded by it', () => {
+test('a line that adds to another one can’t count more than that one', () => {
   expect(pointsOf(form('Assassination', 'fixed'), { '0-0': 1, '0-1': 2 })).toBe(4)
   const stronghold = (home: number) => pointsOf(form('Defend Stronghold'), { '0-0': home, '0-1': 1 })
   expect([stronghold(1), stronghold(0)]).toEqual([5, 0])

@@ -16,13 +16,13 @@ import type { TurnEnd } from '@/w40k/data/secondaryCards'
 /** The printed scoring of a card, or of a mission in one round, as lines that players tick, pick or count. */
 export interface ScoringForm {
   blocks: readonly PrimaryBlock[]
-  /** The most that it gives. */
+  /** The most points that the form can give. */
   cap: number
-  /** The most that it gives without what is scored at the end of the battle. */
+  /** The most points without those scored at the end of the battle. */
   turnCap?: number
   /** Limit up to which its lines can be counted, if earlier points have lowered `cap`. */
   countCap?: number
-  /** Holds what is scored at the end of the battle. */
+  /** Whether some of its lines are scored at the end of the battle. */
   endgame?: boolean
 }
 
@@ -48,7 +48,7 @@ export function primaryForm(mission: string, round: number): ScoringForm | undef
   return { blocks, cap: endgame ? PRIMARY_MAX : turnCap, turnCap, endgame }
 }
 
-/** The ticks that count: a line that refers to another one counts no further than that. */
+/** The ticks that count. A line that adds to another one can't count more often than that one. */
 export const effectiveTicks = (
   { blocks, cap, countCap = cap }: ScoringForm,
   ticked: TickCounts,
@@ -79,8 +79,8 @@ export function tickLine({ blocks }: ScoringForm, counts: TickCounts, b: number,
 }
 
 /**
- * What a card shows as ticked. For alternatives that follows from the score. So does the count of a single line, unless
- * the stored ticks match the score, which `most` may have cut.
+ * The ticks that a card shows. If its lines are alternatives, the score decides which one is ticked. It also decides
+ * the count of a single line, unless the stored ticks come to that score, capped at `most`.
  */
 export function shownTicks(
   form: ScoringForm,

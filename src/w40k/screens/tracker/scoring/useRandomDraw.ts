@@ -8,7 +8,7 @@ import type { TrackerView } from '../view'
 import { cardEyebrow } from './AddCardSheet'
 import { useScoringSheets } from './ScoringSheetsProvider'
 
-/** Draws a card and shows what it says. */
+/** Returns a function that draws a card at random and shows its text. */
 export function useRandomDraw(side: Side, view: TrackerView) {
   const { close } = useScoringSheets()
   const draw = useBattleEngine((engine) => engine.drawRandomSecondary)

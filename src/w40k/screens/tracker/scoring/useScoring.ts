@@ -8,7 +8,7 @@ const inSheet =
   (...args: Args) =>
     changeInSheet(() => change(...args))
 
-/** `scoringOf` for use in a sheet: the page behind it follows only after the tap has been answered. */
+/** Scoring actions for use in a sheet: the page behind it only updates once the tap has been handled. */
 export function useScoring(side: Side, round: number) {
   const engine = useBattleEngine(({ scorePrimary, scoreSecondary, unscoreSecondary }) => ({
     scorePrimary,

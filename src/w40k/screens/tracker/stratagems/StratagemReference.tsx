@@ -15,7 +15,7 @@ interface StratagemReferenceProps {
   hold?: HoldHandlers
 }
 
-/** The stratagems of all armies of the battle, to read. */
+/** The stratagems of all armies in the battle, for reading only. */
 export const StratagemReference = ({ sides, hold }: StratagemReferenceProps) => (
   <StratagemsPanel hold={hold}>
     <Groups sides={sides} />

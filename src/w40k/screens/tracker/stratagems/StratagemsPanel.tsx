@@ -26,7 +26,7 @@ interface GroupsProps {
 
 interface StratagemsPanelProps {
   hold?: HoldHandlers
-  /** Drawn once the panel is opened. */
+  /** Only rendered once the panel is open. */
   children: ReactNode
 }
 
@@ -36,7 +36,7 @@ export const StratagemsPanel = ({ hold, children }: StratagemsPanelProps) => (
   </Panel>
 )
 
-/** Stratagems grouped by detachment. The text of one at a time is open. */
+/** Stratagems grouped by detachment. Only one is expanded at a time. */
 export function StratagemGroups({ groups, sides, renderUse }: GroupsProps) {
   useThemeRepaint()
   const { isOpen, toggle } = useCollapsedGroups()

@@ -25,7 +25,7 @@ export interface StratagemGroup {
   army?: StratagemArmy & { detachment: string }
   stratagems: readonly Stratagem[]
   openAtFirst: boolean
-  /** Nobody on this phone uses them. */
+  /** Set if nobody on this phone can use them. */
   readOnly: boolean
 }
 
@@ -72,7 +72,7 @@ export function battleArmiesForStratagems(
 }
 
 interface GroupOptions {
-  /** Two phones track the battle, so this one can use only its own side's Stratagems. */
+  /** Set if two phones track the battle: this one can then use only its own side's Stratagems. */
   linked?: boolean
   readOnlyAll?: boolean
   /** Names of core stratagems that the game is played without. */

@@ -20,7 +20,7 @@ interface WargearOptionsPanelProps {
   hold?: HoldHandlers
 }
 
-/** What a datasheet's models may carry instead, one unit size at a time. */
+/** The wargear options of a datasheet, for one unit size at a time. */
 export function WargearOptionsPanel({ view, hold }: WargearOptionsPanelProps) {
   const [chosen, setChosen] = useState(0)
   const tabs = optionTabs(view)

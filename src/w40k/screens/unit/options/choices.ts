@@ -9,7 +9,7 @@ import type {
 } from '@/w40k/datasheets/derived/options/records'
 import { andShown, itemShown } from '@/w40k/datasheets/derived/options/wording'
 
-/** What a model can choose, and how many models may. */
+// What a model can choose, and how many models may.
 
 export interface Rule {
   name: string

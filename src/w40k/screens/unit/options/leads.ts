@@ -5,7 +5,7 @@ export type Subject = { kind: 'one' | 'any' | 'none' } | { kind: 'upTo'; n: numb
 
 export const upTo = (n: number): Subject => (n === 1 ? { kind: 'one' } : { kind: 'upTo', n })
 
-/** "Any model can swap Boltgun for", or "… for one of" before several choices. */
+/** Beginning of a sentence about a swap: "Any model can swap Boltgun for", or "… for one of" before several choices. */
 export function swapLead(subject: Subject, items: string, several: boolean): string {
   switch (subject.kind) {
     case 'one':

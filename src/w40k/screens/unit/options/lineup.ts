@@ -62,7 +62,7 @@ const teamNote = ({ team }: OptionModel) =>
 
 // ---- Starting kit
 
-/** What models start with. `who` names them if others start with something else. */
+/** The kit that a group of models starts with. `who` names the models if others start with something else. */
 export interface KitGroup {
   who?: string
   models: string[]

@@ -63,7 +63,7 @@ function slotStatements(model: OptionModel, slot: OptionSlot, size: number): Opt
   )
 }
 
-/** A slot from which a model takes several things. */
+/** Statement about a slot from which a model takes several things. */
 function takeStatement(slot: OptionSlot, size: number, holders: number): OptionStatement {
   const { min, choices, rangedMax, tighter = [] } = slot
   const max = capAt(tighter, size) ?? slot.max

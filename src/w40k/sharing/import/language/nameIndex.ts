@@ -65,7 +65,8 @@ const namesBehind = (english: Iterable<string>, names: LocalNames): Names =>
   })
 
 /**
- * The names that are needed of every faction to find the list's own. The others are read from the units that it has.
+ * Names of all factions and units, by which the list's faction is found. Other names are looked up only for the units
+ * in the list.
  */
 export interface ListReverseIndex {
   names: LocalNames
@@ -140,7 +141,7 @@ const partsBack = (line: string, english: (key: string) => string | undefined): 
 const choiceNames = ({ keywordChoice }: Pick<Datasheet, 'keywordChoice'>): string[] =>
   keywordChoice ? [keywordChoice.name, ...keywordChoice.options] : []
 
-/** The list with the game's names in English. */
+/** Translates the game's names in a list to English. */
 export function delocalizeArmy(
   army: ParsedArmy,
   factions: readonly Faction[],
@@ -150,7 +151,7 @@ export function delocalizeArmy(
   const { names } = index
   const gearNames = (name: string) => names(name) ?? joinedGear(name, names, language)
   const dispositions = namesBehind(DISPOSITIONS, names)
-  // The official app writes it in the header without a label.
+  // The official app writes the disposition in the header without a label.
   const bare = army.unlabelled?.find((name) => englishIn(dispositions, name))
   const disposition = army.disposition ?? bare
   const factionKeys = new Map(factions.map(({ name }) => [wordsKey(name), name]))
@@ -260,7 +261,7 @@ function weaponsBack(
   const english = (text: string): string | undefined => {
     const whole = englishIn(wargear, text)
     if (whole !== undefined) return whole
-    // "Crucible of Champions: Noble", "Squire: Lance"
+    // Translate both parts of "Crucible of Champions: Noble" or "Squire: Lance".
     const [, label, value] = /^([^:]+):\s+(.+)$/.exec(text) ?? []
     const pair = label && value ? [englishIn(wargear, label), englishIn(wargear, value)] : []
     return pair.some(Boolean) ? `${pair[0] ?? label}: ${pair[1] ?? value}` : undefined

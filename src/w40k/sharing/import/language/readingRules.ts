@@ -15,7 +15,7 @@ import { cleanPastedText } from '@/lists/pastedText'
 /** Translates an English name of the game to a list's language. */
 export type LocalNames = (englishName: string) => string | null | undefined
 
-/** How a fixed word of one language's lists is found and written in English. */
+/** Finds a fixed word in lists of one language, and replaces it with the English one. */
 export interface ReadingRule {
   re: RegExp
   to: string | ((...groups: string[]) => string)
@@ -35,10 +35,10 @@ const LINE_END = `(?=${SPACE}*$)`
 const BULLET = `(?:[•◦▪·‣*➤►→–—-]+${BLANKS})?`
 const WORD_END = `(?![${LETTERS}])`
 const DASH = `(${SPACE}-${SPACE})`
-/** "Personnages:", "**Personnages** (200 points)" */
+/** The end of a heading: "Personnages:", "**Personnages** (200 points)". */
 const HEADING_END = `(?=${BLANKS}:?${BOLD}:?${BLANKS}(?:$|[([–—-]?${BLANKS}\\d))`
 const COLON = `${BLANKS}:`
-/** "2000", "2,000", "2.000" and "2 000" */
+/** A number as any language writes it: "2000", "2,000", "2.000" and "2 000". */
 const FIGURE = `(\\d[\\d,.]*(?:[ \\u00a0\\u202f]\\d{3})?)`
 
 const escaped = (text: string): string =>
@@ -138,7 +138,7 @@ export function readingRules(lang: ListLang, names?: LocalNames): ReadingRule[] 
   )
   for (const key of HEADINGS) word(key, LINE, HEADING_END)
   for (const form of formsFor('Attached unit')) {
-    // "Unité Attachée 1", "Unité 1 Attachée"
+    // The number may come last or after the first word: "Unité Attachée 1", "Unité 1 Attachée".
     const [first = '', ...rest] = form.split(' ').map(escaped)
     const last = rest.join(' ')
     add(

@@ -14,7 +14,7 @@ import { shownModels } from './shownModels'
 export interface BuiltLoadout {
   comp: UnitComp
   wargearPoints: number
-  /** 0 when the loadout carries exactly what is listed. */
+  /** How much the loadout differs from the list; 0 if it has exactly what is listed. */
   distance: number
   /** Listed items that the loadout doesn't have, or not as many times. */
   missing: readonly { name: string; n: number }[]

@@ -163,7 +163,7 @@ export const wordings = memoize((composition: Composition) => {
     keys,
     singulars: new Map([...keys].map((key) => [singularKey(key), key])),
     names: knownNames(
-      // "Cutters" means magma cutters, although "2 magma cutters" is an option.
+      // Leave out keys such as "2 magma cutters", so that "Cutters" is recognised as magma cutters.
       [...keys].flatMap((key) => (/^\d/.test(key) ? [] : [[key, key] as const])),
       idleWords(composition, keys),
     ),

@@ -175,7 +175,7 @@ function picksAfter(
     const least = Math.min(...costs)
     const full = countPicks(group, picks) > groupCap(group, models)
     const fitting = choices.filter((_, at) => costs[at] === least)
-    // Leave options that other types can have to them.
+    // Leave an option to other model types that can have it.
     if (joins > 0 && least < 0)
       fitting.sort((a, b) => bearersOf(task.composition, a) - bearersOf(task.composition, b))
     const option = isPickOne(group) || least < 0 || full ? fitting[0] : undefined
@@ -254,7 +254,7 @@ function nearer(task: Task, state: State): State | undefined {
   return undefined
 }
 
-/** Two changes that only help together. */
+/** The state after two changes that only help together. Undefined if there are none. */
 function nearerByTwo(task: Task, state: State, mayUnfounded: boolean): State | undefined {
   const changes = changesOf(task, state).filter(({ unfounded }) => mayUnfounded || !unfounded)
   for (const change of changes.slice(0, MAX_DETOURS)) {
@@ -280,7 +280,7 @@ const missingIn = ({ balance }: State): number => balance.reduce((sum, left) => 
 
 export interface Fit {
   comp: UnitComp
-  /** 0 when the loadout carries exactly what is listed. */
+  /** How much the loadout differs from the list; 0 if it has exactly what is listed. */
   distance: number
 }
 

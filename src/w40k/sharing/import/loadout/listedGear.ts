@@ -24,7 +24,7 @@ function wholeNames(
     for (let next = at + 1; next < Math.min(tokens.length, at + MOST_PIECES); next++) {
       if (tokens[next]!.line !== first.line) break
       const { count, name: more } = tokens[next]!
-      // "Deff rolla, 2 Kannon and lobba"
+      // A number within the name may have been read as a count: "Deff rolla, 2 Kannon and lobba".
       const ways = [`${joined}, ${more}`, `${joined}, ${count} ${more}`]
       const whole = ways.find((text) => isKnown(weaponKey(text)))
       joined = whole ?? ways[count > 1 ? 1 : 0]!
@@ -33,7 +33,7 @@ function wholeNames(
         used = next
       }
     }
-    // "2 Skorcha", "2x Inferno Pistols"
+    // The number may be part of an option's name: "2 Skorcha", "2x Inferno Pistols".
     const [plain, crossed] = [`${first.count} ${name}`, `${first.count}x ${name}`] as const
     const counted = isKnown(weaponKey(crossed)) ? crossed : plain
     const inName = singulars.has(singularKey(counted)) && (numbered || !singulars.has(singularKey(name)))

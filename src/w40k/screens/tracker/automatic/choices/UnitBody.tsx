@@ -28,7 +28,7 @@ export interface BodyProps {
   onClose: () => void
 }
 
-/** The units that the card's choice is made from. */
+/** The units that can be picked for the card's choice. */
 export function usePickableUnits(listed: Side, picked?: readonly number[]) {
   const { choiceUnits, markableUnits } = useBattleEngine(({ choiceUnits, markableUnits }) => ({
     choiceUnits,

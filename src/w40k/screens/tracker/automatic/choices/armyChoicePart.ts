@@ -5,7 +5,7 @@ import { dueWindow } from '@/w40k/battle/rules/choices/offeredChoices'
 import type { Flow, FlowPart, Scene } from '../flow/flow'
 import { hasSteppedBack, isCurrentRoundViewed } from './steps'
 
-/** Asks for what the rules of an army let its player choose: a doctrine, a blessing, a vow. */
+// Asks players for the choices that their army's rules offer: a doctrine, a blessing, a vow.
 
 interface Asked {
   rule: string
@@ -24,7 +24,7 @@ export const offeredChoice = (offered: readonly OfferedChoice[], { rule, side, o
     (entry) => entry.choice.rule === rule && entry.side === side && isSameOwner(entry.owner, owner),
   )
 
-/** The first choice that is due and has not come up in its window. */
+/** The first choice that is due and hasn't been asked for yet. */
 function dueChoice({ askedChoices }: Flow, now: Scene) {
   if (!isCurrentRoundViewed(now)) return undefined
   for (const offered of now.engine.offeredChoices) {

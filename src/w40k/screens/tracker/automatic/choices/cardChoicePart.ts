@@ -7,7 +7,7 @@ import type { CardChoice } from '@/w40k/data/secondaryCards'
 import type { FlowPart, Scene } from '../flow/flow'
 import { hasSteppedBack, isCurrentRoundViewed } from './steps'
 
-/** Asks for what a secondary card lets a player pick. */
+// Asks players for the choice that a secondary card offers.
 
 type Picks = Pick<BattleEngine, 'linked' | 'peerChoiceFor' | 'pickToday'>
 

@@ -53,7 +53,7 @@ async function tracker(fields: Partial<BattleSession>, roster: Roster = swarm) {
       reminders = { ...reminders, ...next }
       game.see()
     },
-    /** The sheet that is open once all is settled. */
+    /** Name of the sheet that is open once everything has settled. */
     async open() {
       await vi.advanceTimersByTimeAsync(BETWEEN_SHEETS_MS)
       const { sheet } = flow.data.getState()
@@ -61,7 +61,7 @@ async function tracker(fields: Partial<BattleSession>, roster: Roster = swarm) {
         sheet && ('rule' in sheet ? sheet.rule : 'name' in sheet ? `${sheet.kind} ${sheet.name}` : sheet.kind)
       )
     },
-    /** Closes one sheet after the other. */
+    /** Closes the sheets one after the other, and returns their names. */
     async all() {
       const seen: unknown[] = []
       for (let sheet = await this.open(); sheet && seen.length < 9; sheet = await this.open()) {
@@ -74,7 +74,7 @@ async function tracker(fields: Partial<BattleSession>, roster: Roster = swarm) {
 }
 
 test.each<Side>(['me', 'opponent'])(
-  'the adaptation is asked for in the first Command phase: %s begins',
+  'an army’s choice is asked for once, in the first Command phase, whoever has the first turn: %s',
   async (firstTurn) => {
     const game = await tracker({ firstTurn })
     expect(await game.open()).toBe('Hyper-adaptations')
@@ -125,7 +125,7 @@ test('every sheet that is due in one Command phase opens once, in order', async 
 })
 
 test.each<[string, (flow: FlowStore) => void]>([
-  ['is put away', ({ close }) => close()],
+  ['was dismissed', ({ close }) => close()],
   ['has swapped its card', ({ change }) => change(() => ({ sheet: null }))],
 ])('after a sheet that %s, the reminders wait, so that a second tap can’t dismiss them', async (_, leave) => {
   const game = await tracker({})
@@ -146,7 +146,7 @@ const held = (name: string, side: Side = 'me') => ({
 })
 const orks = myList('orks', [{ name: 'Boyz' }])
 
-test('guards are asked for again in my later turns, and the old ones stay', async () => {
+test('the guards of objectives are asked for again in each of my later turns, and the earlier choice is kept', async () => {
   const game = await tracker(held('Burden of Trust'), orks)
   expect(await game.all()).toEqual(['cardChoice Burden of Trust'])
   game.now.setSecondaryChoice('Burden of Trust', '{"centre":0}', 'me')
@@ -165,7 +165,7 @@ test('guards are asked for again in my later turns, and the old ones stay', asyn
   expect(await game.all()).toEqual(['cardChoice Burden of Trust'])
 })
 
-test('linked: each phone asks for its own player’s choices, and an answer is dropped with its card', async () => {
+test('each linked phone asks for its own player’s choices, and an answer is dropped with its card', async () => {
   const game = await tracker(
     {
       ...held('A Tempting Target', 'opponent'),
@@ -197,14 +197,17 @@ test('linked: each phone asks for its own player’s choices, and an answer is d
 })
 
 test.each([
-  ['asks for it on theirs', {}, []],
+  ['is asked on their own phone', {}, []],
   ['tracks by hand', { oppTracking: 'manual' }, ['cardChoice A Tempting Target']],
-] as const)('linked: my card whose choice is the opponent’s, who %s', async (_, fields, asked) => {
-  const game = await tracker({ ...held('A Tempting Target'), roomCode: 'r', ...fields }, orks)
-  expect(await game.all()).toEqual(asked)
-})
+] as const)(
+  'a linked phone asks for the opponent’s choice on my card only if theirs doesn’t: the opponent %s',
+  async (_, fields, asked) => {
+    const game = await tracker({ ...held('A Tempting Target'), roomCode: 'r', ...fields }, orks)
+    expect(await game.all()).toEqual(asked)
+  },
+)
 
-test('reminders come once a phase, until a row is muted', async () => {
+test('reminders come once in each phase, until their row is muted', async () => {
   const game = await tracker({}, orks)
   game.wish({ rows: REMINDED })
   expect(await game.all()).toEqual(['reminders'])

@@ -7,7 +7,7 @@ import { reminderChoice, reminderMuteKey } from '@/w40k/battle/rules/rows/rowRem
 import type { FlowPart, ReminderSettings } from '../flow/flow'
 import { hasSteppedBack, isCurrentRoundViewed, phaseKey } from './steps'
 
-/** Reminds, as a phase starts, of what is easily forgotten in it. */
+// Reminds players, as a phase starts, of what is easily forgotten in it.
 
 type Rows = Pick<
   BattleEngine,
@@ -29,7 +29,7 @@ export function dueReminders(engine: Rows, { rows, muted }: ReminderSettings): P
   return list.filter((row) => !muted.has(reminderMuteKey(row, seatOf(engine, row))))
 }
 
-/** Remembered, because it is read several times for each change of the battle. */
+/** Cached, because it is read several times for each change of the battle. */
 const dueNow = memoize(({ engine, reminders }: Parameters<NonNullable<FlowPart['due']>>[1]) =>
   reminders ? dueReminders(engine, reminders) : [],
 )

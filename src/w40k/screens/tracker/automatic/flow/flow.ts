@@ -11,15 +11,15 @@ export interface Flow extends ScoresFlow {
   ahead: TrackerSheet | null
   /** Changes whenever a sheet is built ahead or dropped, so that one nobody opens unmounts without becoming visible. */
   aheadKey: number
-  /** The row of the phase whose text is unfolded. */
+  /** The row of the phase whose text is expanded. */
   openRow: string | null
   /** An earlier phase for which a forgotten stratagem is being recorded. */
   lateAt: BattlePosition | null
-  /** The windows in which an army's choice has come up. */
+  /** The windows of time for which an army's choice has already been asked for. */
   askedChoices: readonly string[]
-  /** The cards whose own choice has come up, each once a round. */
+  /** The cards whose own choice has already been asked for, once a round. */
   askedCards: readonly string[]
-  /** The phase whose reminders have come up. */
+  /** The phase whose reminders have already been shown. */
   remindedAt?: string
 }
 
@@ -37,7 +37,7 @@ export const INITIAL_FLOW: Flow = {
 /** Which rows the player wants to be reminded of. */
 export interface ReminderSettings {
   rows: RowReminders
-  /** For this battle. */
+  /** Rows that are muted for this battle only. */
   muted: ReadonlySet<string>
 }
 
@@ -46,15 +46,15 @@ export interface Scene {
   engine: BattleEngine
   session: BattleSession
   viewed: number
-  /** Absent until they have been read. */
+  /** Undefined until the settings have been loaded. */
   reminders?: ReminderSettings
 }
 
 export interface DueSheet {
   sheet: TrackerSheet
-  /** Flow state to set as it opens, for instance that it has been asked for. */
+  /** Flow state to set when the sheet opens, e.g. that its choice has now been asked for. */
   flow?: Partial<Flow>
-  /** Opens without a pause, unless another sheet has just closed. */
+  /** Opens the sheet without a pause, unless another one has just closed. */
   atOnce?: boolean
 }
 
@@ -63,7 +63,7 @@ export interface DueSheet {
  * lists the parts in the order in which their sheets open.
  */
 export interface FlowPart {
-  /** Called when the tracker opens, to pick up what the battle has waiting. */
+  /** Called when the tracker opens, to pick up whatever is still due in the battle. */
   opened?(flow: Flow, now: Scene): Flow
   /** Called after each change of the battle. */
   moved?(flow: Flow, now: Scene, before: Scene): Flow

@@ -8,7 +8,7 @@ import { scoreQueuePart } from '../scores/queue'
 import { linkPart } from '../turn/linkPart'
 import type { FlowPart } from './flow'
 
-/** What opens by itself, the most urgent first. */
+/** The parts of the tracker that open sheets by themselves, the most urgent first. */
 export const PARTS: readonly FlowPart[] = [
   scoreQueuePart,
   endOfBattlePart,

@@ -4,7 +4,8 @@ import type { Side } from '@/battle/sides'
 export type PrimaryWindow = 'command' | 'turn' | 'endgame' | 'all'
 
 /**
- * The sheets of the automatic tracker, of which one at a time is open. layers.tsx has the component for each `kind`.
+ * The sheets of the automatic tracker, of which one at a time is open. trackerSheets.tsx has the component for each
+ * `kind`.
  */
 export type TrackerSheet =
   /** `due`: id of the due score that the sheet answers; absent if the player opened it. */

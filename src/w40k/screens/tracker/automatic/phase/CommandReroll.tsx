@@ -21,7 +21,10 @@ interface CommandRerollProps {
   hide: ReactNode
 }
 
-/** Listed in every phase for both sides, since it is the Stratagem that players forget most. */
+/**
+ * Row for the Command Re-roll. Listed in every phase for both sides, since it is the Stratagem that players forget
+ * most.
+ */
 export function CommandReroll({ stratagem, seat, view, hide }: CommandRerollProps) {
   const side = useBattleSession(({ activeTurn }) => (seat === 'acting' ? activeTurn : flip(activeTurn)))
   const { linked, usedByThem, dismissTrigger } = useBattleEngine((engine) => ({
@@ -65,7 +68,7 @@ export function CommandReroll({ stratagem, seat, view, hide }: CommandRerollProp
 interface UseProps {
   stratagem: Stratagem
   side: Side
-  /** The name of that side. */
+  /** Name of the side that pays. */
   payer: string
 }
 

@@ -23,7 +23,7 @@ import { HiddenRows, RowList } from './RowList'
 import { actingPlaces, isNothingFlagged } from './rowItems'
 import { useActingRows } from './usePhaseRows'
 
-/** What the player whose turn it is may or must do in this phase. */
+/** Lists what the player whose turn it is can or must do in this phase. */
 export function PhasePanel({ view, hold }: SectionProps) {
   const [folded, toggle] = useTrackerFold('phase')
   const side = useBattleSession<Side>((session) => (isLinked(session) ? 'me' : session.activeTurn))

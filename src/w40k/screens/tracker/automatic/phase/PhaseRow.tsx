@@ -117,7 +117,7 @@ function RuleRow(props: PhaseRowProps & { row: PhaseTrigger; hide: ReactNode }) 
   )
 }
 
-/** Hides a row for good. Shown if the player uses priorities. */
+/** Button that hides a row for good. Shown if the player uses priorities. */
 function HideRow({ seat, row }: { seat: Seat; row: PriorityRow }) {
   const { isOn, list, scope } = useBattleEngine((engine) => ({
     isOn: engine.prioritiesOn,

@@ -24,7 +24,7 @@ interface RowListProps {
   seat: Seat
   side: Side
   view: TrackerView
-  /** The rows belong to the other phone. */
+  /** Set if the rows belong to the other phone. */
   readOnly?: boolean
 }
 

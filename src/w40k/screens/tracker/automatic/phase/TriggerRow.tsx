@@ -19,7 +19,7 @@ import { STRATAGEM_LIMITS } from '@/w40k/battle/rules/rows/stratagemLimits'
 import { lowersCosts, SOURCE_LABEL, triggerTimingLabel } from '@/w40k/battle/rules/rows/triggerTexts'
 import { useBattleSession } from '../../useSession'
 
-/** What a player can do with a row; what is missing isn't offered. */
+/** What the player can do with a row. The row has a button for each action that is given. */
 export interface RowActions {
   onSpend?: (cost: number) => void
   onGain?: () => void
@@ -29,18 +29,18 @@ export interface RowActions {
 
 interface TriggerRowProps extends RowActions {
   row: PhaseTrigger
-  /** Used in response to something in the opponent's turn. */
+  /** Set if the row is a response to something in the opponent's turn. */
   reactive?: boolean
-  /** A stratagem that was used as often as it can be. */
+  /** Set for a stratagem that has been used as often as allowed. */
   spent?: boolean
-  /** Why the stratagem can't be used now, though its phase has come. */
+  /** Why the stratagem can't be used now, even though it belongs to this phase. */
   barred?: string
   /** The side that pays. */
   payer: Side
   open: boolean
   onToggle?: () => void
   hold?: HoldHandlers
-  /** Under the rules text of an open row. */
+  /** Shown below the rules text of an expanded row. */
   foot?: ReactNode
 }
 

@@ -41,10 +41,10 @@ type Engine = Pick<
 >
 
 interface Offers {
-  /** This phone acts in this turn. */
+  /** Whether this phone's player can act in the current turn. */
   acts: boolean
   newOrders: boolean
-  /** The game is played with the Command Re-roll. */
+  /** Whether the game is played with the Command Re-roll. */
   reroll: boolean
 }
 
@@ -55,7 +55,7 @@ const ITEMS = { trigger: itemsOf('trigger'), quick: itemsOf('quick') }
 const ofTriggers = (kind: keyof typeof ITEMS, rows: readonly PhaseTrigger[]): RowItem[] =>
   rows.map(ITEMS[kind])
 
-/** The highest priority first; among equals the order in which they were given. */
+/** Sorts by priority, the highest first. Items of equal priority keep their order. */
 const ranked = (items: RowItem[], order: RowPriorities, list: string): RowItem[] =>
   items
     .map((item) => ({ item, priority: priorityOf(order, list, item.row) }))
@@ -127,11 +127,11 @@ export const theirItems = ({ opponentStratagems, priorityList, priorityOrder, pr
 export interface HiddenItem {
   key: string
   row: PriorityRow
-  /** Key of the list in which it was hidden. */
+  /** Key of the list in which the row was hidden. */
   list: string
 }
 
-/** The rows that the player never wants to see, with the controls among them. */
+/** The rows that the player has hidden for good, including controls such as the Command Re-roll. */
 export function hiddenItems(
   { hiddenRows, prioritiesOn, priorityOrder, priorityList }: Engine,
   seat: Seat,

@@ -133,7 +133,7 @@ const saysTheSame = (a: StratagemVerdict, b: StratagemVerdict): boolean =>
   [a, b].every(({ usable, block }) => !usable && block !== 'cp' && !block?.startsWith('used')) &&
   a.label === b.label
 
-/** Starts and stops recording a forgotten Stratagem. */
+/** Button that starts and stops recording a forgotten Stratagem. */
 function MissedOne({ view, late }: { view: TrackerView; late: BattlePosition | undefined }) {
   const { change } = useFlowActions()
   const wayToMissed = useSheetWay()({ kind: 'missedStratagem' })

@@ -28,13 +28,13 @@ interface CardRowProps {
   side: Side
   view: TrackerView
   row: SecondaryRow
-  /** The card belongs to the other phone. */
+  /** Set if the card belongs to the other phone. */
   readOnly: boolean
   open: boolean
   onToggle: () => void
 }
 
-/** A secondary card in the viewed round, with everything its player can do with it. */
+/** A secondary card in the viewed round, with the actions that its player can take. */
 export function CardRow(props: CardRowProps) {
   const { side, row, view, readOnly, open, onToggle } = props
   const wayTo = useSheetWay()

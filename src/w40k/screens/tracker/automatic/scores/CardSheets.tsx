@@ -25,7 +25,7 @@ import { newOrdersCards } from './newOrders'
 import { actingSide } from './queue'
 import { SideSheet, whose } from './SideSheet'
 
-/** The sheets on which cards are drawn, swapped and replaced. */
+// The sheets on which cards are drawn, swapped and replaced.
 
 /** Records one of the two Fixed secondary missions that the opponent has chosen for the battle. */
 export function FixedPickSheet({ view, onClose }: TrackerSheetProps<'fixedPick'>) {
@@ -53,7 +53,7 @@ export function FixedPickSheet({ view, onClose }: TrackerSheetProps<'fixedPick'>
   )
 }
 
-/** The cards that a side drew at the table, now or in an earlier round. */
+/** Asks for the cards that a side drew at the table, now or in an earlier round. */
 export function DrawSheet({ sheet, view, onClose }: TrackerSheetProps<'draw'>) {
   const { side, earlierRound } = sheet
   const { accent } = view.sides[side]

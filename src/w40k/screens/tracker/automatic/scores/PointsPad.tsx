@@ -10,7 +10,7 @@ interface PointsPadProps {
   onChange: (value: number) => void
 }
 
-/** Victory points entered as a number. */
+/** Pad for entering victory points as a number. */
 export const PointsPad = ({ value, max, onChange }: PointsPadProps) => (
   <StepControl
     value={value}

@@ -108,7 +108,7 @@ function Hint({ sides }: { sides: readonly Side[] }) {
 interface PrimaryRowProps {
   side: Side
   look: SideLook
-  /** "YOU" */
+  /** Says whose mission it is: "YOU". */
   tag: string
   canScore: boolean
   open: boolean

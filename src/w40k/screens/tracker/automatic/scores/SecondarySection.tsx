@@ -26,7 +26,7 @@ import { CardRow } from './CardRow'
 /** Both sides' secondary cards in the viewed round. */
 export function SecondarySection({ hold }: SteadySectionProps) {
   const [folded, toggle] = useTrackerFold('secondary')
-  /** One card at a time shows its text. */
+  /** The one card whose text is expanded. */
   const [openCard, setOpenCard] = useState<string>()
   const part = (side: Side) => (
     <SideCards

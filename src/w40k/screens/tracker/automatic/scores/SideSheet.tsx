@@ -16,7 +16,7 @@ interface SideSheetProps {
   caption?: string
   /** Label of the button that closes the sheet without a choice. */
   leave?: string
-  /** A press beside the sheet closes it too. */
+  /** Whether a press beside the sheet also closes it. */
   closesBeside?: boolean
   onClose: () => void
   /** Shown beside the `leave` button. */

@@ -7,14 +7,14 @@ import { roundSecondaries, secondaryCardMax } from '@/w40k/battle/rules/cards/se
 import { pointsOf, type ScoringForm, secondaryForm } from '../../scoring/scoringForm'
 import type { TrackerSheetOf } from '../flow/sheets'
 
-/** What a sheet for a secondary card asks, and what becomes of the answer. */
+// What the score sheet of a secondary card asks, and how the answer is stored.
 
 type Card = Pick<TrackerSheetOf<'card'>, 'side' | 'round' | 'name'>
 
 export interface CardForm extends ScoringForm {
   /** Points from the round's other turn, since a Fixed mission scores in both. */
   base: number
-  /** What was ticked when this same turn ended before. */
+  /** What was ticked the last time that this same turn ended. */
   ticked: TickCounts
 }
 

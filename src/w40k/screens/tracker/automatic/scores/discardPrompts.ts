@@ -8,7 +8,7 @@ import type { SecondaryRow } from '@/w40k/battle/rules/cards/secondaryRounds'
 import { bonusUsed } from '@/w40k/battle/rules/ledger'
 import type { TrackerView } from '../../view'
 
-/** How a card leaves the hand, and whether that pays a command point. */
+// How a card leaves the hand, and whether that pays a command point.
 
 type Engine = Pick<BattleEngine, 'discardSecondary' | 'putBackSecondary'>
 
@@ -23,7 +23,7 @@ interface Discard {
   row: SecondaryRow
   view: TrackerView
   canPutBack: boolean
-  /** A command point can be taken for it. */
+  /** Whether the player can gain a command point for the discard. */
   pays: boolean
 }
 

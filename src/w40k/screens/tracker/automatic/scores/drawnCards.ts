@@ -9,7 +9,7 @@ import { isArmyChoiceDue } from '../choices/armyChoicePart'
 import type { FlowPart } from '../flow/flow'
 import { actingSide } from './queue'
 
-/** What the tracker asks about newly drawn cards. */
+// What the tracker asks about newly drawn cards.
 
 /** Asks in each Command phase for the cards that were drawn at the table. */
 export const handDrawsPart: FlowPart = {

@@ -7,7 +7,7 @@ import type { Flow, FlowPart, Scene } from '../flow/flow'
 import { withUnanswered } from './queue'
 import type { EndRun } from './records'
 
-/** The last sheets: what each primary mission gives at the end of the battle. */
+// The final sheets, which ask for each primary mission's points at the end of the battle.
 
 /**
  * Starts ending the battle. `EndOfBattle` ends it once both sides have answered their final sheets; dismissing one

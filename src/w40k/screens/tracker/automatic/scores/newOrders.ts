@@ -7,9 +7,9 @@ import { NEW_ORDERS_CP } from '@/w40k/battle/rules/cards/secondaryHand'
 import { roundSecondaries, type SecondaryRow } from '@/w40k/battle/rules/cards/secondaryRounds'
 import { actingSide } from './queue'
 
-/** When the tracker offers New Orders, the Stratagem that replaces a secondary card. */
+// When the tracker offers New Orders, the Stratagem that replaces a secondary card.
 
-/** The cards that it can replace. */
+/** The cards that New Orders can replace. */
 export function newOrdersCards(battle: BattleSession): SecondaryRow[] {
   const side = actingSide(battle)
   return secondaryModeFor(battle, side) === 'tactical'
@@ -17,7 +17,7 @@ export function newOrdersCards(battle: BattleSession): SecondaryRow[] {
     : []
 }
 
-/** State of its row in the Command phase; undefined if the row isn't shown. */
+/** State of the New Orders row in the Command phase; undefined if the row isn't shown. */
 export function newOrdersState(battle: BattleSession): 'usable' | 'used' | undefined {
   const side = actingSide(battle)
   const acts = !isLinked(battle) || battle.activeTurn === 'me'

@@ -13,15 +13,15 @@ import type { TrackerSheetOf } from '../flow/sheets'
 import { withEndScored } from './endRun'
 import { withScoreAnswered } from './queue'
 
-/** What a sheet for primary points asks, and what becomes of the answer. */
+// What a score sheet for primary points asks, and how the answer is stored.
 
 type PrimarySheet = TrackerSheetOf<'primary'>
 
 export interface PrimaryForm extends ScoringForm {
   mission: string
-  /** The most that the mission gives in the whole round. The battle's limit may leave room for less. */
+  /** The most points that the mission can give in the whole round. The battle's limit may leave room for fewer. */
   countCap: number
-  /** The most that can still count in the round, given the points of the other rounds. */
+  /** The most points that can still count in the round, given those of the other rounds. */
   roundCap: number
   /** Points already scored in the round's other windows, as far as they count. */
   base: number

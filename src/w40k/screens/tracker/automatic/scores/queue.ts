@@ -31,9 +31,9 @@ import type { TrackerSheet, TrackerSheetOf } from '../flow/sheets'
 import { scoredWith } from './cardForm'
 import type { DueScore } from './records'
 
-/** The scores that are due at the end of a Command phase and of a turn: one sheet after the other. */
+// The scores that are due at the end of a Command phase and of a turn: one sheet after the other.
 
-/** Whose cards and points this phone enters now. */
+/** The side whose cards and points this phone enters now. */
 export const actingSide = (battle: BattleSession): Side => (isLinked(battle) ? 'me' : battle.activeTurn)
 
 const isAhead = (now: BattleSession, before: BattleSession): boolean =>
@@ -104,7 +104,7 @@ function isEntered(battle: BattleSession, { round, spot: { side }, window, ended
   if (card !== undefined) {
     const at = { round, side, name: card }
     const ticks = battle.ticks?.[cardTurnKey(at, ended)]
-    // Ticks without a score are those of one that was cleared.
+    // Ticks without a score are left over from a score that was cleared.
     return ticks !== undefined && (!Object.keys(ticks).length || scoredWith(battle, at) !== undefined)
   }
   const at = { round, side, window }

@@ -8,7 +8,7 @@ export interface DueScore {
   /** Its position among the due scores of its player. */
   spot: QueueSpot
   window: 'command' | 'turn'
-  /** Whose turn it was. */
+  /** The side whose turn it was. */
   ended: Side
   /** Absent for the primary mission. */
   card?: string
@@ -19,13 +19,13 @@ export interface EndRun {
   conceded?: Side
   /** Sides that have answered their final sheet. */
   scored: readonly Side[]
-  /** All sides have answered. */
+  /** Whether all sides have answered. */
   isOver?: boolean
 }
 
 /** The tracker's state for scores and cards. */
 export interface ScoresFlow {
-  /** The next one first. */
+  /** The scores still to be asked for, the next one first. */
   dueScores: readonly DueScore[]
   /** Due scores whose sheet was dismissed without an entry. */
   putAway: readonly DueScore[]
@@ -34,7 +34,7 @@ export interface ScoresFlow {
   endRun: EndRun | null
   /** The turn for which a player was asked for the cards drawn at the table. */
   drawAsked: string | null
-  /** The card drawn with New Orders, until the player has been told. */
+  /** The card drawn with New Orders, until the player has been shown it. */
   drawn: { name: string; side: Side } | null
   /** Cards whose swap has been offered. Offering it again after an undo would get in the way of undoing further. */
   askedSwaps: readonly string[]

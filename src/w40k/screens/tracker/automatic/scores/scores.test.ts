@@ -23,7 +23,7 @@ import { advance, undo, wholeRoundSheet } from './queue'
 
 vi.mock('@/backend/client', () => ({ backend: {} }))
 vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {} }))
-// No printed card scores in a Command phase.
+// No printed card scores in a Command phase, so change two that do.
 vi.mock('@/w40k/data/secondaryCards', async (original) => {
   const { SECONDARY_INFO } = await original<typeof import('@/w40k/data/secondaryCards')>()
   const early = { when: 'End of your Command phase', scoring: [{ label: 'Done', vp: 4 }] }
@@ -88,7 +88,7 @@ async function play(fields?: Partial<BattleSession>, storage = createMemoryStore
 
 const end = { kind: 'primary', side: 'me', round: 2, window: 'turn' }
 
-test('a window that opens again replaces its own points: after a phase back, a restart and an undo', async () => {
+test('a scoring window that opens again replaces its own points: after going back a phase, a restart or an undo', async () => {
   const game = await play({})
   await game.next()
   expect(await game.sheet()).toMatchObject({ ...end, window: 'command' })
@@ -124,7 +124,7 @@ test('a window that opens again replaces its own points: after a phase back, a r
   expect(fresh.vp()).toBe(9)
 })
 
-test('each window keeps its own points, whatever the caps cut from the total', async () => {
+test('each scoring window keeps its own points, whatever the caps cut from the total', async () => {
   const others = { primary: 40, secondary: 0, cp: 0 }
   const game = await play({ round: 4, me: others, primaryByRound: { me: [15, 15, 10], opponent: [] } })
   const enter = (vp: number, window: 'command' | 'turn') =>
@@ -135,7 +135,7 @@ test('each window keeps its own points, whatever the caps cut from the total', a
   await enter(0, 'turn')
   expect(game.vp()).toBe(44)
 
-  // What the cap has cut of one window counts once the other one gives less.
+  // Points that the cap has cut from one window count once the other window gives fewer.
   const full = await play({ primaryMission: 'Meatgrinder' })
   for (const [vp, window, ticks] of [
     [4, 'command', { '0-0': 1 }],
@@ -145,7 +145,8 @@ test('each window keeps its own points, whatever the caps cut from the total', a
     await full.tap(() => full.engine.scoreWindow(vp, { round: 2, side: 'me', window }, ticks))
   expect(full.vp()).toBe(13)
 
-  // A number typed in for the round is kept underneath a window's points, even if both come to what the ticks give.
+  // After a number has been typed in for the round, scoring a window and clearing it again leaves that number, even if
+  // both together match the ticks.
   const typed = await play({ primaryMission: 'Purge and Secure' })
   const turn = { round: 2, side: 'me', window: 'turn' } as const
   await typed.tap(() => typed.engine.scoreWindow(8, { ...turn, window: 'command' }, { '0-0': 2 }))
@@ -167,7 +168,7 @@ test('each window keeps its own points, whatever the caps cut from the total', a
   await last.tap(() => last.engine.scorePrimary(5, 5, 'me', { uncapRound: true, ticks }))
   await last.tap(() => last.engine.scoreWindow(18, { round: 5, side: 'me', window: 'turn' }, {}))
   expect(last.vp()).toBe(20)
-  // Also if the points for the end of the battle were for several objectives.
+  // The same is true if the points for the end of the battle are for several objectives.
   const patrol = await play({ round: 5, gameType: 'combat-patrol', primaryMission: 'Purification' })
   await patrol.tap(() => patrol.engine.scorePrimary(25, 5, 'me', { uncapRound: true, ticks: { '0-0': 5 } }))
   await patrol.tap(() => patrol.engine.scoreWindow(10, { round: 5, side: 'me', window: 'turn' }, {}))
@@ -189,7 +190,7 @@ test('points beyond the limit of the battle count once an earlier round is corre
   expect(again.vp()).toBe(39)
 })
 
-test('a score for the whole round replaces those of its windows, and is what their sheets adjust from then on', async () => {
+test('a score for the whole round replaces those of its windows, and from then on their sheets adjust that score', async () => {
   const game = await play({ phase: 'fight' })
   await game.next()
   await game.sheet()
@@ -374,7 +375,7 @@ test.each<[string, Side]>([
   },
 )
 
-test('a player whose phone missed a whole turn of theirs is asked for all of it, but not for cards they never saw', async () => {
+test('a player whose phone missed a whole turn of theirs is asked for all its scores, but not for cards they never saw', async () => {
   const game = await play(theirTurn('opponent'))
   await hear(game, { round: 3, activeTurn: 'opponent', phase: 'movement' })
   expect(asked(game)).toEqual(['2 Assassination', '2 command', '2 turn', '2 Assassination', '2 Outflank'])
@@ -413,7 +414,7 @@ test('scores that had fallen due aren’t asked for any more once the player has
   expect(asked(await play(undefined, game.storage))).toEqual([])
 })
 
-test('a turn that the other phone has ended is asked for, even if this phone learns of it by approving a step back', async () => {
+test('the scores of a turn that the other phone has ended are asked for, even if this phone learns of it by approving a step back', async () => {
   const game = await play({ roomCode: 'R', phase: 'fight' })
   const position = { round: 2, activeTurn: 'me', phase: 'movement' } as const
   const request = { id: 'rq', kind: 'rewind', title: '', from: 'Bo', lines: [], position } as const
@@ -575,7 +576,7 @@ test('undoing a score between two sheets cancels the phase change or the end of 
   expect([await last.sheet(), last.kept().endRun]).toEqual([null, null])
 })
 
-test('a turn’s end that is undone before its sheets have come asks for nothing', async () => {
+test('if the end of a turn is undone before its sheets have opened, they don’t open any more', async () => {
   const game = await play(turnEnd)
   await game.next()
   await game.tap(() => game.engine.undoLast())
@@ -632,19 +633,22 @@ test.each(['Immovable Object', 'A Mission of Our Own'])(
 test.each([
   ['11e', 1],
   ['10e', 2],
-] as const)('missions that players bring along: the %s asks from round %s on', async (edition, from) => {
-  const asked: number[] = []
-  for (const round of [1, 2]) {
-    const game = await play({ edition, round, phase: 'fight', primaryMission: '' })
-    await game.next()
-    if (await game.sheet()) asked.push(round)
-  }
-  expect(asked[0]).toBe(from)
-})
+] as const)(
+  'the points of a mission of the players’ own are asked for in the %s edition from round %s on',
+  async (edition, from) => {
+    const asked: number[] = []
+    for (const round of [1, 2]) {
+      const game = await play({ edition, round, phase: 'fight', primaryMission: '' })
+      await game.next()
+      if (await game.sheet()) asked.push(round)
+    }
+    expect(asked[0]).toBe(from)
+  },
+)
 
 test.each([
-  ['the other rounds have given all', [0, 25, 25]],
-  ['the round has its points, as from its Command phase', [0, 10, 5, 10]],
+  ['the other rounds have used up the battle’s limit', [0, 25, 25]],
+  ['the round already has points, e.g. from its Command phase', [0, 10, 5, 10]],
 ])('a mission of the players’ own isn’t asked for once %s', async (_, rounds) => {
   const game = await play({
     edition: '10e',
@@ -659,7 +663,7 @@ test.each([
 })
 
 test.each(['command', 'fight'] as const)(
-  'a mission is not asked for either once the other rounds have given all: %s phase',
+  'a printed mission isn’t asked for either once the other rounds have used up the battle’s limit: %s phase',
   async (phase) => {
     const askedAfter = async (rounds: number[]) => {
       const me = { primary: rounds.reduce((sum, vp) => sum + vp), secondary: 0, cp: 0 }
@@ -671,7 +675,7 @@ test.each(['command', 'fight'] as const)(
   },
 )
 
-test('the final sheets ask each side once, even after a restart, and again after an undo', async () => {
+test('the final sheets ask each side once, even after a restart, and ask again after an undo', async () => {
   const last = {
     round: 5,
     phase: 'end',
@@ -707,19 +711,22 @@ test('the final sheets ask each side once, even after a restart, and again after
 test.each([
   ['ended', 'end', true],
   ['abandoned', 'abandon', false],
-] as const)('an opponent who has %s the battle on their own phone', async (_, how, isOver) => {
-  const game = await play({
-    roomCode: 'R',
-    round: 5,
-    phase: 'end',
-    activeTurn: 'opponent',
-    opponentPrimaryMission: 'Unstoppable Force',
-  })
-  await part(game, how)
-  await game.tap(() => game.flow.change((flow) => startEndRun(flow)))
-  // An opponent who ended the battle has scored its end on their own phone; one who abandoned it hasn't.
-  expect(game.kept().endRun?.isOver === true).toBe(isOver)
-})
+] as const)(
+  'the opponent’s points for the end of the battle are asked for unless their own phone has asked: it %s the battle',
+  async (_, how, isOver) => {
+    const game = await play({
+      roomCode: 'R',
+      round: 5,
+      phase: 'end',
+      activeTurn: 'opponent',
+      opponentPrimaryMission: 'Unstoppable Force',
+    })
+    await part(game, how)
+    await game.tap(() => game.flow.change((flow) => startEndRun(flow)))
+    // An opponent who ended the battle has scored its end on their own phone; one who abandoned it hasn't.
+    expect(game.kept().endRun?.isOver === true).toBe(isOver)
+  },
+)
 
 test('scores that both phones have asked for by the time the link ends aren’t asked for again', async () => {
   const theirEnd: Partial<BattleSession> = {
@@ -833,17 +840,17 @@ test.each<[string, string, Answers, Record<Side, number[]>]>([
     {
       '1|me|turn': { '0-0': 1 },
       '1|opponent|turn': { '1-0': 2 },
-      // 11 for three objectives, one of which also scores the second line, and then 2 more.
+      // 11 points for three objectives, one of which also scores the second line, and then 2 more.
       '2|me|command': { '0-0': 3, '0-1': 1 },
       '2|me|turn': { '0-0': 1 },
-      // 10, and then as much of 10 more as the round has room for.
+      // 10 points, and then as many of another 10 as the round's cap allows.
       '2|opponent|command': { '0-0': 2 },
       '2|opponent|turn': { '0-0': 1 },
-      // 18, of which a round takes 15.
+      // 18 points, capped at 15 for a round.
       '3|me|command': { '0-0': 4, '0-1': 3 },
       '3|opponent|command': { '0-0': 1 },
       '3|opponent|turn': {},
-      // 8: of two objectives, only the one that isn't the home objective scores the second line.
+      // 8 points: of two objectives, only the one that isn't the home objective scores the second line.
       '4|me|command': { '0-0': 2, '0-1': 3 },
       '4|opponent|turn': { '1-0': 1 },
       '5|me|turn': { '0-0': 2 },
@@ -863,18 +870,18 @@ test.each<[string, string, Answers, Record<Side, number[]>]>([
       '2|opponent|turn': { '0-0': 1, '0-1': 3 },
       '3|me|command': { '0-0': 1 },
       '3|me|turn': { '0-1': 1 },
-      // Nothing without the line that it adds to.
+      // Nothing, because the line that it adds to isn't ticked.
       '3|opponent|command': { '0-1': 1 },
       '3|opponent|turn': { '0-0': 1 },
       '4|me|command': { '0-0': 1 },
       '4|me|turn': {},
       '4|opponent|command': { '0-0': 1, '0-1': 1 },
       '4|opponent|turn': { '0-0': 1, '0-1': 6 },
-      // The last Command phase scores with the end of its turn.
+      // The last Command phase is scored at the end of its turn.
       '5|me|turn': { '0-0': 1, '1-0': 1 },
       '5|opponent|turn': { '0-0': 1, '0-1': 1, '1-0': 1 },
       '5|me|endgame': { '0-0': 1 },
-      // 10, of which the battle takes 4.
+      // 10 points, of which the battle's limit allows 4.
       '5|opponent|endgame': { '0-0': 1 },
     },
     { me: [3, 14, 10, 4, 12], opponent: [4, 13, 2, 15, 11] },

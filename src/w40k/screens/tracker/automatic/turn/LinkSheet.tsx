@@ -8,7 +8,7 @@ import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { askGoSolo } from '../../link/LinkState'
 import type { TrackerSheetProps } from '../trackerSheets'
 
-/** What can be done while the other phone is not on the live link. */
+/** The player's options while the other phone is disconnected. */
 export function LinkSheet({ view: { opponentName: oppName }, onClose }: TrackerSheetProps<'link'>) {
   const { relinking, reconnect, goSolo } = useBattleEngine((engine) => ({
     relinking: engine.relinking,

@@ -1,6 +1,6 @@
 import { escaped } from '@/basics/markup'
 
-/** The picture of an objective marker. */
+// The picture of an objective marker.
 
 export interface ObjectiveMarkerState {
   kind: 'idle' | 'chosen' | 'badge'

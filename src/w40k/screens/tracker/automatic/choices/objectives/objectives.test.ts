@@ -21,7 +21,7 @@ test.each([
   ['no-mans-land', 3],
   ['enemy', 4],
   ['any', 5],
-] as const)('within the scope %s lie %i objectives', (scope, count) => {
+] as const)('the scope "%s" includes %i objectives', (scope, count) => {
   expect(BATTLEFIELD_OBJECTIVES.filter((objective) => objectiveViable(scope, objective))).toHaveLength(count)
 })
 

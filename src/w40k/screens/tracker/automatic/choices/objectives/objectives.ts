@@ -2,12 +2,12 @@ import { tr, trk } from '@/i18n/tr'
 import type { BoardObjective } from '@/w40k/boards/records'
 import type { CardChoice } from '@/w40k/data/secondaryCards'
 
-/** The objectives of a battle without a board picture, and how any objective is named. */
+// The objectives of a battle without a board picture, and how any objective is named.
 
 export interface BattlefieldObjective {
   id: string
   label: string
-  /** Fractions of the width and height, the enemy's edge at the top. */
+  /** Position as a fraction of the map's width and height, with the enemy's edge at the top. */
   x: number
   y: number
   zone: 'home-opp' | 'nml' | 'home-you'
