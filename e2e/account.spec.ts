@@ -8,9 +8,9 @@ import { expect, test } from 'vitest'
 import { startServer } from '../server/server'
 import { list } from '../src/w40k/lists/testing'
 import { findShell } from '../tools/workshop/chromium.mjs'
-import { enterCode, fill, newEmail, press, signUp } from './accounts'
+import { enterEmailedCode, fill, newEmail, press, signUp } from './accounts'
 import { PHONE, restart, startProduct, WEB_DIR } from './harness'
-import { deviceOf, player } from './players'
+import { player, signedInDevice } from './players'
 
 const product = startProduct()
 
@@ -48,7 +48,7 @@ test('an account survives a restart of the browser, and is gone once it is delet
 
 test('signing out of an account that was deleted elsewhere keeps its lists, in every window', async () => {
   const ann = await player(product, 'Ann')
-  const { page, open, seed, context } = await deviceOf(product, ann)
+  const { page, open, seed, context } = await signedInDevice(product, ann)
   await seed({ [`quorvel.rosters.v1:${ann.id}`]: JSON.stringify([list([], { name: 'Green Tide' })]) })
   await open('/account')
   const other = await context.newPage()
@@ -82,7 +82,7 @@ test('after a forgotten password, nothing of the account is shown until a new on
       if (seen()) document.title = 'the account was shown'
     }).observe(document.body, { childList: true, subtree: true })
   })
-  await enterCode(product, page, `We emailed a sign-in code to ${email}.`)
+  await enterEmailedCode(product, page, `We emailed a sign-in code to ${email}.`)
   await fill(page, 'New password', 'secret-2')
   await fill(page, 'Confirm password', 'secret-2')
   await press(page, 'Show New password')

@@ -10,7 +10,7 @@ export const fill = (page: Page, label: string, text: string) =>
 export const newEmail = (name: string) => `${name}.${Date.now()}@example.com`
 
 /** Enters the newest code that the server would have sent. */
-export async function enterCode({ url }: Product, page: Page, notice: string) {
+export async function enterEmailedCode({ url }: Product, page: Page, notice: string) {
   await page.getByText(notice).waitFor()
   const outbox = await (await fetch(`${url}/outbox`)).text()
   await fill(page, 'Enter Code', /<b>(\d+)<\/b>/.exec(outbox)![1]!)
@@ -23,11 +23,11 @@ export async function createAccount(product: Product, page: Page, email: string)
   await fill(page, 'Email', email)
   await fill(page, 'Password', 'secret-1')
   await press(page, 'Create Account')
-  await enterCode(product, page, `We emailed a sign-in code to ${email}.`)
+  await enterEmailedCode(product, page, `We emailed a sign-in code to ${email}.`)
 }
 
 /** Enters a display name when the app asks for one, after an account has been created. */
-export async function enterName(page: Page, name: string) {
+export async function enterDisplayName(page: Page, name: string) {
   await fill(page, 'Your name', name)
   await press(page, 'Continue')
   await page.getByText('Choose A Display Name').waitFor({ state: 'hidden' })
@@ -35,7 +35,7 @@ export async function enterName(page: Page, name: string) {
 
 export async function signUp(product: Product, page: Page, email: string, name: string) {
   await createAccount(product, page, email)
-  await enterName(page, name)
+  await enterDisplayName(page, name)
 }
 
 export async function signIn({ page, open }: Pick<Device, 'page' | 'open'>, email: string) {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { entry, list } from '../src/w40k/lists/testing'
 import { press } from './accounts'
-import { readTexts } from './deviceTexts'
+import { readStoredTexts } from './deviceTexts'
 import { button, type Device, holding, PHONE, startProduct, TABLET } from './harness'
 
 const product = startProduct()
@@ -107,7 +107,7 @@ test('a whole battle can be played, from the HQ to the battle log', { timeout: 1
 
   await open()
   await button(page, /Start Battle/).waitFor()
-  const texts = await page.evaluate(readTexts)
+  const texts = await page.evaluate(readStoredTexts)
   expect(JSON.parse(texts['quorvel.battles.v1:anon'] ?? '[]')).toMatchObject([
     {
       rosterName: 'Da Green Wave',

@@ -2,8 +2,8 @@ import { expect, test } from 'vitest'
 import type { BattleRecord, BattleSession, CpLogEntry } from '../src/w40k/battle/records'
 import { archiveRoster } from '../src/w40k/lists/archive'
 import { entry, list } from '../src/w40k/lists/testing'
-import { createAccount, enterName, newEmail, press, signIn, userId } from './accounts'
-import { readTexts } from './deviceTexts'
+import { createAccount, enterDisplayName, newEmail, press, signIn, userId } from './accounts'
+import { readStoredTexts } from './deviceTexts'
 import { type Device, holding, SETTLED, startProduct } from './harness'
 
 const product = startProduct()
@@ -135,7 +135,7 @@ test('a battle that was ended too early can be resumed from its report, and stay
   await press(page, 'I Concede: I Take the Loss')
   await press(page, 'Concede')
   await page.getByText('DEFEAT').waitFor()
-  const records = async () => JSON.parse((await page.evaluate(readTexts))[BATTLES] ?? '[]')
+  const records = async () => JSON.parse((await page.evaluate(readStoredTexts))[BATTLES] ?? '[]')
   await expect.poll(records).toMatchObject([{ opponentName: 'Ana', result: 'loss', conceded: 'me' }])
   expect(errors).toEqual([])
 })
@@ -230,7 +230,7 @@ test('a report that fails to render shows an error page and adds one entry to th
   await page.getByText('no such day').waitFor()
   await page.getByRole('button', { name: 'Back to HQ' }).waitFor()
   const entries = async () => {
-    const texts = await page.evaluate(readTexts)
+    const texts = await page.evaluate(readStoredTexts)
     return JSON.parse(texts['quorvel.crashlog.v1'] ?? '[]').map(({ source }: { source: string }) => source)
   }
   await expect.poll(entries).toEqual(['report-boundary'])
@@ -240,7 +240,7 @@ test('what is removed from a logged game disappears on the second phone too', as
   const email = newEmail('log')
   const first = await logOf([])
   await createAccount(product, first.page, email)
-  await enterName(first.page, 'Lia')
+  await enterDisplayName(first.page, 'Lia')
   const key = `quorvel.battles.v1:${await userId(product, email)}`
   await first.seed({ [key]: JSON.stringify([battle('b', { title: 'Old name' })]) })
   const report = async () => {
@@ -271,7 +271,7 @@ test('what is removed from a logged game disappears on the second phone too', as
   const fields = Object.keys(battle('b')).concat('primaryByRound', 'secondaryEvents')
   for (const { page } of [first, second]) {
     const stored = async () => {
-      const texts = await page.evaluate(readTexts)
+      const texts = await page.evaluate(readStoredTexts)
       const [record = {}] = JSON.parse(texts[key] ?? '[]')
       return { faction: record.opponentFactionId, fields: Object.keys(record).sort() }
     }

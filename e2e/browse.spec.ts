@@ -2,9 +2,18 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { BUILT_AHEAD_KEPT_MS } from '../src/ui/buildAhead'
 import { entry, list } from '../src/w40k/lists/testing'
-import { readTexts } from './deviceTexts'
+import { readStoredTexts } from './deviceTexts'
 import { greenTideBattle } from './greenTide'
-import { button, holding, PHONE, RUNNING_BATTLE, SETTLED, startProduct, TABLET, typeAtOnce } from './harness'
+import {
+  button,
+  holding,
+  PHONE,
+  RUNNING_BATTLE_KEY,
+  SETTLED,
+  startProduct,
+  TABLET,
+  typeOnceFocused,
+} from './harness'
 
 const product = startProduct()
 
@@ -134,7 +143,7 @@ test('the search field has the focus even if its page was built before the tap e
   const { page, errors } = await touched(/^Search/, 'All Armies')
   await page.mouse.up()
   const field = page.getByRole('textbox', { name: 'Search' })
-  await typeAtOnce(field, 'snikrot')
+  await typeOnceFocused(field, 'snikrot')
   await expect.poll(() => field.inputValue()).toBe('snikrot')
   expect(errors).toEqual([])
 })
@@ -146,7 +155,9 @@ test('touching a battle without opening it changes nothing in it', async () => {
   await page.mouse.move(5, 5, { steps: 5 })
   await page.mouse.up()
   await tracker.waitFor({ state: 'detached' })
-  expect(JSON.parse((await page.evaluate(readTexts))[RUNNING_BATTLE]!)).toHaveProperty('unaskedFrom')
+  expect(JSON.parse((await page.evaluate(readStoredTexts))[RUNNING_BATTLE_KEY]!)).toHaveProperty(
+    'unaskedFrom',
+  )
   expect(errors).toEqual([])
 })
 

@@ -4,9 +4,9 @@ import { FETCHES } from '../src/w40k/data/editions/11e/fetches'
 import { archiveRoster } from '../src/w40k/lists/archive'
 import { crusadeForce, entry, list } from '../src/w40k/lists/testing'
 import { press } from './accounts'
-import { eventOf } from './eventDevices'
-import { button, startProduct, TABLET, typeAtOnce } from './harness'
-import { befriend, deviceOf, holdAnswers, type Player, player } from './players'
+import { createEvent } from './eventDevices'
+import { button, startProduct, TABLET, typeOnceFocused } from './harness'
+import { befriend, holdResponses, type Player, player, signedInDevice } from './players'
 
 const product = startProduct()
 
@@ -64,7 +64,7 @@ const army = (club: Club, { id: added_by }: Player, more: object = {}) => ({
 
 test('a club can be created, found nearby, and joined with its printed code once an admin agrees', async () => {
   const [ann, lee] = [await player(product, 'Ann'), await player(product, 'Lee')]
-  const hers = await deviceOf(product, ann)
+  const hers = await signedInDevice(product, ann)
   const { page, open, shot } = hers
   const near = { lat: 48.14, lng: 11.58, city: 'Munich' }
   await page.route('**/api/geo', (route) => route.fulfill({ json: near }))
@@ -82,7 +82,7 @@ test('a club can be created, found nearby, and joined with its printed code once
   await press(page, 'Add the Venue')
   await press(page, 'Create a Club')
   // The form opens below the button and takes the focus, so that it scrolls into view on a long page.
-  await typeAtOnce(page.getByPlaceholder('Name, e.g. Dice Dojo Wargamers'), 'Dice Dojo')
+  await typeOnceFocused(page.getByPlaceholder('Name, e.g. Dice Dojo Wargamers'), 'Dice Dojo')
   const handle = `dojo_${Date.now().toString(36)}`
   await page.getByPlaceholder('Handle, e.g. dice_dojo').fill(`@${handle.toUpperCase()} `)
   await press(page, 'THE BUNKER')
@@ -97,7 +97,7 @@ test('a club can be created, found nearby, and joined with its printed code once
     .textContent())!
   await shot('clubs/club-owner')
 
-  const his = await deviceOf(product, lee, TABLET)
+  const his = await signedInDevice(product, lee, TABLET)
   await his.page.route('**/api/geo', (route) => route.fulfill({ json: near }))
   await his.open('/community?tab=clubs')
   await button(his.page, 'Create a Club').waitFor()
@@ -142,7 +142,7 @@ test('a venue that is added while its player searches around their home isn’t 
   const pin = { lat: 48.123456, lng: 10.654321 }
   const home = await venueOf(sam, { name: 'My Flat', kind: 'home', visibility: 'private', ...pin })
   await sam.client.from('profile_homes').insert({ user_id: sam.id, venue_id: home.id }).throwOnError()
-  const { page, open } = await deviceOf(product, sam)
+  const { page, open } = await signedInDevice(product, sam)
   await open('/community?tab=clubs')
   await press(page, 'Centre on a Venue')
   await press(page, '★ MY FLAT')
@@ -161,8 +161,8 @@ test('no button of the clubs page moves when the service answers', async () => {
   const asking = await clubOf(lee, { name: 'Second Dojo' })
   await lee.client.rpc('invite_to_club', { p_club: asking.id, p_user: ann.id }).throwOnError()
   await venueOf(ann, { name: 'Town Hall' })
-  const { page, open } = await deviceOf(product, ann)
-  const answer = await holdAnswers(page)
+  const { page, open } = await signedInDevice(product, ann)
+  const answer = await holdResponses(page)
   await open('/community?tab=clubs')
   const create = button(page, 'Create a Club')
   const before = await create.boundingBox()
@@ -174,8 +174,8 @@ test('no button of the clubs page moves when the service answers', async () => {
 test('a deleted event or club also disappears from the pages beneath its own', async () => {
   const ann = await player(product, 'Ann')
   const club = await clubOf(ann, { name: 'Mill Club' })
-  const event = await eventOf(ann, { name: 'Mill Open', club_id: club.id })
-  const { page, open } = await deviceOf(product, ann)
+  const event = await createEvent(ann, { name: 'Mill Open', club_id: club.id })
+  const { page, open } = await signedInDevice(product, ann)
   await open('/community?tab=clubs')
   const listed = button(page, /^Mill Club/).filter({ visible: true })
   await expect.poll(() => listed.count()).toBe(2)
@@ -245,7 +245,7 @@ test('each viewer of a club finds what they may do, and nothing else', async () 
     ],
   ]
   for (const [who, viewer, about, members] of seen) {
-    const device = viewer ? await deviceOf(product, viewer) : await product.device()
+    const device = viewer ? await signedInDevice(product, viewer) : await product.device()
     const { page, open, shot } = device
     await open(`/community/club/${club.handle}`)
     await page.getByTestId('club-card').waitFor()
@@ -266,7 +266,7 @@ test('an open club page copes with a new description, a new handle, a lost netwo
   const club = await clubOf(ann)
   const armies = [army(club, ann), army(club, ann, { name: 'Broken', list: { id: 'x' } })]
   await ann.client.from('club_rosters').insert(armies).throwOnError()
-  const { page, open, shot, errors } = await deviceOf(product, ann)
+  const { page, open, shot, errors } = await signedInDevice(product, ann)
   await open(`/community/club/@${club.handle.toUpperCase()}`)
   await page.getByText('The club has not written anything yet.').waitFor()
   await press(page, 'Edit the Club')
@@ -329,7 +329,7 @@ test('a logged game names the venue and who organized it, on the second phone, t
     .from('rosters')
     .upsert({ ...row, data: { ...tide, id: row.id } })
     .throwOnError()
-  const { page, open, shot } = await deviceOf(product, ann)
+  const { page, open, shot } = await signedInDevice(product, ann)
   // Wait until the active list is on the phone: the form starts with it.
   await open('/rosters')
   await page.getByText('Green Tide').first().waitFor()
@@ -349,7 +349,7 @@ test('a logged game names the venue and who organized it, on the second phone, t
   await expect.poll(logged, { timeout: 20_000 }).toMatchObject({ venueId: bunker.id, organizerId: club.id })
   const { id } = await logged()
 
-  const second = await deviceOf(product, ann, TABLET)
+  const second = await signedInDevice(product, ann, TABLET)
   await second.open(`/battle/${id}`)
   await second.page.getByText(told).waitFor()
   await open(`/battle/${id}`)
@@ -363,7 +363,7 @@ test('a venue can be pinned, edited and kept; a player who can’t edit it can s
   await ann.client.rpc('claim_venue', { p_venue: bunker.id, p_club: club.id }).throwOnError()
   await lee.client.from('club_venues').insert({ club_id: other.id, venue_id: bunker.id }).throwOnError()
 
-  const his = await deviceOf(product, lee, TABLET)
+  const his = await signedInDevice(product, lee, TABLET)
   await his.open(`/community/venue/${bunker.id}`)
   await press(his.page, 'Suggest a Change')
   await his.page.getByLabel('What should change?').fill('It closes at ten.')
@@ -373,7 +373,7 @@ test('a venue can be pinned, edited and kept; a player who can’t edit it can s
   await button(his.page, '★ A Home Base. Remove').waitFor()
   await his.shot('clubs/venue-wide')
 
-  const { page, open, shot } = await deviceOf(product, ann)
+  const { page, open, shot } = await signedInDevice(product, ann)
   await page.route('**/api/geo', (route) =>
     route.fulfill({ json: { lat: 48.14, lng: 11.58, city: 'Munich' } }),
   )
@@ -405,12 +405,12 @@ async function withoutArmies(page: Page): Promise<() => void> {
   return send
 }
 
-test('clubs, players and events don’t wait for army data; what needs it follows once it has loaded', async () => {
+test('pages of clubs, players and events don’t wait for army data; the parts that need it appear once it has loaded', async () => {
   const [ann, host] = [await player(product, 'Ann'), await player(product, 'Host')]
   const club = await clubOf(ann)
   await ann.client.from('club_rosters').insert(army(club, ann)).throwOnError()
-  const gt = await eventOf(host)
-  const { page, open, errors } = await deviceOf(product, ann)
+  const gt = await createEvent(host)
+  const { page, open, errors } = await signedInDevice(product, ann)
   const send = await withoutArmies(page)
   for (const [path, shown] of [
     ['/community', 'CLUBS & VENUES'],
@@ -432,8 +432,8 @@ test('clubs, players and events don’t wait for army data; what needs it follow
 
 test('a Crusade force from another window joins an event with its units, which need its army’s data', async () => {
   const [ann, host] = [await player(product, 'Ann'), await player(product, 'Host')]
-  const siege = await eventOf(host, { name: 'Siege', kind: 'crusade', pairing: 'open' })
-  const { page, context, open } = await deviceOf(product, ann)
+  const siege = await createEvent(host, { name: 'Siege', kind: 'crusade', pairing: 'open' })
+  const { page, context, open } = await signedInDevice(product, ann)
   const send = await withoutArmies(page)
   await open(`/events/${siege.code}`)
   await page.getByText('Join now and attach your army later.').waitFor()

@@ -2,8 +2,17 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { collectionOf, owned } from '../src/collection/testing'
 import { entry, list } from '../src/w40k/lists/testing'
-import { button, holding, PHONE, restart, SETTLED, scrollUntil, startProduct, TABLET } from './harness'
-import { deviceOf, player } from './players'
+import {
+  button,
+  holding,
+  PHONE,
+  restart,
+  SETTLED,
+  scrollUntilRendered,
+  startProduct,
+  TABLET,
+} from './harness'
+import { player, signedInDevice } from './players'
 
 const product = startProduct()
 
@@ -65,7 +74,7 @@ test('a shelf can be added, filled with a moved unit, locked, and turned into a 
   await seed({ ...holding([waaagh]), [COLLECTION]: JSON.stringify(shelf) })
   await open('/collection')
   const nobz = page.getByTestId('shelved-nobz')
-  await scrollUntil(nobz)
+  await scrollUntilRendered(nobz)
   await nobz.getByRole('button', { name: 'Hobby progress' }).click()
   await nobz.getByRole('button', { name: 'ALL PAINTED' }).click()
   await nobz.getByRole('textbox', { name: 'Name for Nobz' }).fill('Da  Boss’s Own')
@@ -85,7 +94,7 @@ test('a shelf can be added, filled with a moved unit, locked, and turned into a 
   await page.getByText('DISPLAY CASE · 15').waitFor()
 
   const fields = page.getByRole('button', { name: /^Fields up to/ }).first()
-  await scrollUntil(fields)
+  await scrollUntilRendered(fields)
   await fields.click()
   await fields.scrollIntoViewIfNeeded()
   await shot('collection/fields')
@@ -158,10 +167,10 @@ test('spreadsheet rows can be imported into the collection', async () => {
 
 test('a shared link shows anybody the current shelves until sharing is stopped', async () => {
   const ann = await player(product, 'Ann')
-  const { page, open, shot, errors } = await deviceOf(product, ann, PHONE)
+  const { page, open, shot, errors } = await signedInDevice(product, ann, PHONE)
   await open('/collection/add?faction=orks')
   const boyzRow = page.getByTestId('shelve-boyz')
-  await scrollUntil(boyzRow)
+  await scrollUntilRendered(boyzRow)
   await boyzRow.getByRole('button', { name: 'One more' }).click()
   await open('/collection')
   await button(page, 'GET A LINK').click()

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { collectionOf, owned } from '../src/collection/testing'
 import { testForce, withUnits } from '../src/hh3/testing/forces'
 import { TEST_PACK } from '../src/hh3/testing/pack'
-import { button, scrollUntil, startProduct, TABLET } from './harness'
+import { button, scrollUntilRendered, startProduct, TABLET } from './harness'
 import { heresyDevice } from './heresyDevice'
 
 const product = startProduct()
@@ -44,7 +44,7 @@ test('Heresy models can be added as squads, are compared with a force, and can b
   await shot('collection/heresyLists')
   await button(page, 'Space Wolves').click()
   const row = page.getByTestId(/^shelve-.*gun-team/)
-  await scrollUntil(row)
+  await scrollUntilRendered(row)
   await row.getByText('+ adds a squad of 5').waitFor()
   await row.getByRole('button', { name: 'One more' }).click()
   expect(await page.getByTestId('shelf-total').innerText()).toContain('32')
@@ -54,7 +54,7 @@ test('Heresy models can be added as squads, are compared with a force, and can b
   await page.goBack()
 
   const fields = page.getByRole('button', { name: /^Fields up to/ })
-  await scrollUntil(fields)
+  await scrollUntilRendered(fields)
   await fields.click()
   await button(page, 'Start a Force From These').click()
   await settled(page)
@@ -70,7 +70,7 @@ test('Heresy models can be added as squads, are compared with a force, and can b
 
   await open('/hh3/force/wolves')
   await page.getByText('Not owned').waitFor()
-  await scrollUntil(button(page, 'Collection'))
+  await scrollUntilRendered(button(page, 'Collection'))
   await button(page, 'Collection').click()
   await page.getByText('SHARE THE LIST').scrollIntoViewIfNeeded()
   await settled(page)

@@ -2,9 +2,9 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import type { CpLogEntry } from '../src/w40k/battle/records'
 import { press } from './accounts'
-import { readTexts } from './deviceTexts'
+import { readStoredTexts } from './deviceTexts'
 import { button, SETTLED, startProduct, TABLET } from './harness'
-import { befriend, deviceOf, game, keep, player, share } from './players'
+import { befriend, game, keep, player, share, signedInDevice } from './players'
 
 const product = startProduct()
 
@@ -41,7 +41,7 @@ test('a friend reads a shared game from their own side, also offline, until it i
   await keep(sam, TRACKED)
   const id = await share(sam, TRACKED)
   const gone = await share(sam, game('gone', { myScore: 12 }))
-  const { page, open, shot, context } = await deviceOf(product, kim)
+  const { page, open, shot, context } = await signedInDevice(product, kim)
   await open('/community')
   await card(page, '84 : 61').waitFor()
   await shot('community/feed')
@@ -78,14 +78,14 @@ test('a friend reads a shared game from their own side, also offline, until it i
   await shot('community/game-boundary')
   await press(page, 'Back to HQ')
   await page.getByText('Browse Forces').waitFor()
-  const { 'quorvel.crashlog.v1': log = '' } = await page.evaluate(readTexts)
+  const { 'quorvel.crashlog.v1': log = '' } = await page.evaluate(readStoredTexts)
   expect(log.match(/shared-game-boundary/g)).toHaveLength(1)
 })
 
 test('a player can share, update and unshare a game from its summary', async () => {
   const sam = await player(product, 'Sam')
   await keep(sam, TRACKED)
-  const { page, open, shot } = await deviceOf(product, sam, TABLET)
+  const { page, open, shot } = await signedInDevice(product, sam, TABLET)
   await page.route('**/rest/v1/feed_items*', (route) => route.abort())
   await open('/battle/tracked')
   await page.getByText('Share to Community').waitFor()
@@ -122,7 +122,7 @@ test('a player can share, update and unshare a game from its summary', async () 
 test('the author can take a card off the feed even on a device without the battle', async () => {
   const sam = await player(product, 'Sam')
   await share(sam, game('elsewhere'), 'public')
-  const { page, open, shot } = await deviceOf(product, sam)
+  const { page, open, shot } = await signedInDevice(product, sam)
   await open('/community')
   await card(page, '84 : 61').first().click()
   await page.getByTestId('score-card').getByText('VICTORY').waitFor()
@@ -177,7 +177,7 @@ test('a venue with a pin becomes the centre of a search', async () => {
   const { data } = await sam.client.from('venues').insert(rows).select('id, name').throwOnError()
   const home = data!.find(({ name }) => name.startsWith('Unpinned'))!
   await sam.client.from('profile_homes').insert({ user_id: sam.id, venue_id: home.id }).throwOnError()
-  const { page, open, shot } = await deviceOf(product, sam)
+  const { page, open, shot } = await signedInDevice(product, sam)
   await open('/?gallery=centre-chooser')
   await press(page, 'Centre on a Venue')
   await button(page, `★ ${home.name.toUpperCase()}`).click()

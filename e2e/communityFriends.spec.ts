@@ -3,9 +3,9 @@ import { expect, test } from 'vitest'
 import type { Roster } from '../src/w40k/lists/records'
 import { entry, list } from '../src/w40k/lists/testing'
 import { fill, press } from './accounts'
-import { readTexts } from './deviceTexts'
+import { readStoredTexts } from './deviceTexts'
 import { button, startProduct, TABLET } from './harness'
-import { befriend, deviceOf, game, keep, type Player, player, share } from './players'
+import { befriend, game, keep, type Player, player, share, signedInDevice } from './players'
 
 const product = startProduct()
 
@@ -30,7 +30,7 @@ async function putList({ id, client }: Player, roster: Roster) {
 
 test('two players become friends, and part again', async () => {
   const [ann, lee] = [await player(product, 'Ann'), await player(product, 'Lee')]
-  const [hers, his] = [await deviceOf(product, ann), await deviceOf(product, lee, TABLET)]
+  const [hers, his] = [await signedInDevice(product, ann), await signedInDevice(product, lee, TABLET)]
   await openFriends(hers)
   const { page } = hers
   const field = page.getByLabel('Handle', { exact: true })
@@ -90,7 +90,7 @@ test('a friend’s list can be read and picked for a battle, and its changes fol
   const tide = list([boyz], { id: `tide-${ann.handle}`, name: 'Green Tide', detachmentNames: ['War Horde'] })
   await putList(ann, tide)
   await putList(ann, { ...tide, id: `${tide.id}-later`, name: 'Greener Tide' })
-  const hers = await deviceOf(product, ann)
+  const hers = await signedInDevice(product, ann)
   await openFriends(hers)
   await press(hers.page, 'Share All My Lists')
   await hers.page.getByText('Your friends can pick any of your 2 11th Edition lists').waitFor()
@@ -98,7 +98,7 @@ test('a friend’s list can be read and picked for a battle, and its changes fol
   await button(hers.page, 'Stop Sharing: Green Tide').waitFor()
   await hers.shot('community/friends-shared')
 
-  const { page, open, shot } = await deviceOf(product, lee)
+  const { page, open, shot } = await signedInDevice(product, lee)
   await openFriends({ page, open })
   await press(page, 'Green Tide')
   await page.getByText('Boyz').first().click()
@@ -163,7 +163,7 @@ test('a player’s page shows friends more than strangers', async () => {
   await share(ann, game('same', hers))
   await share(ann, game('later', { ...hers, date: '2026-05-05' }))
 
-  const { page, open, shot } = await deviceOf(product, lee)
+  const { page, open, shot } = await signedInDevice(product, lee)
   await open(`/u/@${ann.handle.toUpperCase()}`)
   await page.getByText('VS YOU').waitFor()
   expect(await page.getByText('VS YOU').count()).toBe(1)
@@ -211,8 +211,10 @@ test('pages that wait for a renewed sign-in say so and keep a tab chosen meanwhi
   await befriend(ann, lee)
   const venue = { name: `Attic ${ann.handle}`, kind: 'store', visibility: 'public', created_by: ann.id }
   await ann.client.from('venues').insert(venue).throwOnError()
-  const { page, open, seed, context } = await deviceOf(product, ann)
-  const stored = Object.entries(await page.evaluate(readTexts)).find(([key]) => key.endsWith('auth-token'))!
+  const { page, open, seed, context } = await signedInDevice(product, ann)
+  const stored = Object.entries(await page.evaluate(readStoredTexts)).find(([key]) =>
+    key.endsWith('auth-token'),
+  )!
   await seed({ [stored[0]]: JSON.stringify({ ...JSON.parse(stored[1]), expires_at: 1 }) })
   let renew = () => {}
   const renewal = new Promise<void>((resolve) => (renew = resolve))

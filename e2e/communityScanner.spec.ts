@@ -4,12 +4,12 @@ import { dirname, join } from 'node:path'
 import { afterAll, test } from 'vitest'
 import { findChromium } from '../tools/workshop/chromium.mjs'
 import { press } from './accounts'
-import { filmOf } from './cameraFilm'
+import { qrCodeFilm } from './cameraFilm'
 import { PHONE, startProduct } from './harness'
-import { deviceOf, player } from './players'
+import { player, signedInDevice } from './players'
 
 const film = join(mkdtempSync(join(tmpdir(), 'camera-')), 'code.y4m')
-writeFileSync(film, filmOf('https://example.org/builder/#/u/Nobody_At_All'))
+writeFileSync(film, qrCodeFilm('https://example.org/builder/#/u/Nobody_At_All'))
 afterAll(() => rmSync(dirname(film), { recursive: true, force: true }))
 
 const product = startProduct({
@@ -18,7 +18,7 @@ const product = startProduct({
 })
 
 test('a friend’s scanned code opens their page only once; without camera access, the player can grant it', async () => {
-  const { page, open, shot, context } = await deviceOf(product, await player(product, 'Sam'), PHONE)
+  const { page, open, shot, context } = await signedInDevice(product, await player(product, 'Sam'), PHONE)
   await open('/community?tab=friends')
   await press(page, 'Scan a Friend’s QR Code')
   await page.getByText('Camera access is needed to scan').waitFor()

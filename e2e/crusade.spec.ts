@@ -3,8 +3,8 @@ import { expect, test } from 'vitest'
 import type { BattleRecord } from '../src/w40k/battle/records'
 import { battle as runningBattle } from '../src/w40k/battle/testing'
 import { crusadeCard, crusadeForce, entry, list } from '../src/w40k/lists/testing'
-import { readTexts } from './deviceTexts'
-import { button, holding, PHONE, SAVED_LISTS, startProduct, TABLET } from './harness'
+import { readStoredTexts } from './deviceTexts'
+import { button, holding, PHONE, SAVED_LISTS_KEY, startProduct, TABLET } from './harness'
 
 const product = startProduct()
 
@@ -25,7 +25,9 @@ const waaagh = list([warboss, boyz, gorkanaut, unit('stompa', 'Stompa')], {
 const shownIn = (page: Page) => page.waitForTimeout(400)
 
 const stored = async (page: Page, id: string) =>
-  JSON.parse((await page.evaluate(readTexts))[SAVED_LISTS]!).find((row: { id: string }) => row.id === id)
+  JSON.parse((await page.evaluate(readStoredTexts))[SAVED_LISTS_KEY]!).find(
+    (row: { id: string }) => row.id === id,
+  )
 
 test('a list becomes a Crusade force, buys supply and musters an army that starts its battle', async () => {
   const { page, seed, open, shot, errors } = await product.device(PHONE)

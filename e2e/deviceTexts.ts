@@ -10,7 +10,7 @@ export const SETTLED = {
 
 // Access to the app's text store from outside the app. Both functions run in a page of the app's origin.
 
-export function writeTexts(texts: Record<string, string>): Promise<void> {
+export function writeStoredTexts(texts: Record<string, string>): Promise<void> {
   return new Promise((resolve, reject) => {
     const opening = indexedDB.open('quorvel', 1)
     opening.onupgradeneeded = () => opening.result.createObjectStore('texts')
@@ -27,7 +27,7 @@ export function writeTexts(texts: Record<string, string>): Promise<void> {
   })
 }
 
-export async function readTexts(): Promise<Record<string, string>> {
+export async function readStoredTexts(): Promise<Record<string, string>> {
   // The app writes changes only after the frame that follows the tap, so wait for that.
   await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)))
   return new Promise((resolve, reject) => {

@@ -1,7 +1,16 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { readTexts } from './deviceTexts'
-import { button, holding, PHONE, restart, SAVED_LISTS, startProduct, TABLET, typeAtOnce } from './harness'
+import { readStoredTexts } from './deviceTexts'
+import {
+  button,
+  holding,
+  PHONE,
+  restart,
+  SAVED_LISTS_KEY,
+  startProduct,
+  TABLET,
+  typeOnceFocused,
+} from './harness'
 
 const product = startProduct()
 
@@ -43,7 +52,7 @@ const issues = (page: Page) => page.getByTestId('issues')
 const unit = (page: Page, uid: string) => page.getByTestId(`unit-${uid}`)
 
 const storedList = async (page: Page): Promise<Record<string, unknown>> =>
-  JSON.parse((await page.evaluate(readTexts))[SAVED_LISTS]!)[0]
+  JSON.parse((await page.evaluate(readStoredTexts))[SAVED_LISTS_KEY]!)[0]
 
 test('each issue of a list disappears once it is fixed, and undo brings it back', async () => {
   const { page, shot, errors } = await editor(orks(['boyz', 'warboss', 'painboy']))
@@ -400,7 +409,7 @@ test('a unit and its models can be named, and its loadout saved as the default',
   const stored = async () => ((await storedList(page)).units as Record<string, unknown>[])[0]
   await boyz.getByRole('button', { name: 'Boyz', exact: true }).click()
   await boyz.getByRole('button', { name: 'Name Unit' }).click()
-  await typeAtOnce(boyz.getByRole('textbox', { name: 'Unit Name' }), ' Da Red Ladz ')
+  await typeOnceFocused(boyz.getByRole('textbox', { name: 'Unit Name' }), ' Da Red Ladz ')
   await boyz.getByRole('button', { name: 'Name Models' }).click()
   await boyz.getByRole('textbox', { name: 'Name for Nob' }).fill('Gorzag')
   // Closing the unit keeps the name that is still being typed.

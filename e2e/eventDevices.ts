@@ -7,7 +7,7 @@ import { type Player, player } from './players'
 
 // Helpers that create and run events directly on the server, as organizers would from other devices.
 
-export async function withList(owner: Player, name: string): Promise<Roster> {
+export async function createListFor(owner: Player, name: string): Promise<Roster> {
   const updatedAt = new Date().toISOString()
   const roster = list([], { id: `${owner.handle}-${name}`, name, updatedAt })
   const row = { id: roster.id, user_id: owner.id, data: roster, updated_at: updatedAt }
@@ -24,7 +24,7 @@ interface Row {
   code: string
 }
 
-export async function eventOf(host: Player, more: Record<string, unknown> = {}): Promise<Row> {
+export async function createEvent(host: Player, more: Record<string, unknown> = {}): Promise<Row> {
   const row = {
     code: newCode(more.private ? 8 : 6),
     name: 'Spring GT',
@@ -43,7 +43,7 @@ export const change = (host: Player, event: Row, row: Record<string, unknown>) =
   host.client.from('events').update(row).eq('id', event.id).throwOnError()
 
 /** Enters a player into an event; returns the entry's id. */
-export async function enter(
+export async function enterEvent(
   event: Row,
   { id, client }: Player,
   name: string,
@@ -54,7 +54,7 @@ export async function enter(
   return (data as { id: string }).id
 }
 
-export async function guests(host: Player, event: Row, names: readonly string[]): Promise<string[]> {
+export async function addGuests(host: Player, event: Row, names: readonly string[]): Promise<string[]> {
   const rows = names.map((name) => ({ event_id: event.id, name, faction_id: 'orks' }))
   const { data } = await host.client.from('event_players').insert(rows).select('id').throwOnError()
   return (data as { id: string }[]).map(({ id }) => id)

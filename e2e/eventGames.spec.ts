@@ -1,24 +1,24 @@
 import type { Route } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { fill, press } from './accounts'
-import { change, enter, eventOf, guests, players, shown, withList } from './eventDevices'
+import { addGuests, change, createEvent, createListFor, enterEvent, players, shown } from './eventDevices'
 import { button, PHONE, startProduct, TABLET } from './harness'
-import { deviceOf, game, keep } from './players'
+import { game, keep, signedInDevice } from './players'
 
 const product = startProduct()
 
 test('a league game is reported by both players, disputed and ruled on', async () => {
   const [host, ann, bob] = await players(product, 'Host', 'Ann', 'Bob')
-  const event = await eventOf(host!, {
+  const event = await createEvent(host!, {
     name: 'Winter League',
     kind: 'league',
     pairing: 'open',
     status: 'active',
     league: { minGames: 2, seasonStart: '2026-12-01', escalation: [{ points: 1000, weeks: 1 }] },
   })
-  await enter(event, ann!, 'Ann', { army_name: 'Horde', faction_id: 'orks' })
-  await enter(event, bob!, 'Bob', { army_name: 'Tomb', faction_id: 'necrons' })
-  const [one, two] = [await deviceOf(product, ann!, PHONE), await deviceOf(product, bob!, TABLET)]
+  await enterEvent(event, ann!, 'Ann', { army_name: 'Horde', faction_id: 'orks' })
+  await enterEvent(event, bob!, 'Bob', { army_name: 'Tomb', faction_id: 'necrons' })
+  const [one, two] = [await signedInDevice(product, ann!, PHONE), await signedInDevice(product, bob!, TABLET)]
   for (const { open } of [one, two]) await open(`/events/${event.code}`)
   await press(two.page, 'Report a Result')
   await two.page.getByRole('radio', { name: 'Ann' }).click()
@@ -64,16 +64,16 @@ test('a league game is reported by both players, disputed and ruled on', async (
 
 test('a paired player tracks the game; the table and the champion follow', async () => {
   const [host, ann] = await players(product, 'Host', 'Ada')
-  await withList(ann!, 'Horde')
-  const event = await eventOf(host!, { status: 'active' })
-  const me = await enter(event, ann!, 'Ada', { army_name: 'Horde', faction_id: 'orks' })
-  const [kim, lee, max] = await guests(host!, event, ['Kim', 'Lee', 'Max'])
+  await createListFor(ann!, 'Horde')
+  const event = await createEvent(host!, { status: 'active' })
+  const me = await enterEvent(event, ann!, 'Ada', { army_name: 'Horde', faction_id: 'orks' })
+  const [kim, lee, max] = await addGuests(host!, event, ['Kim', 'Lee', 'Max'])
   const row = { event_id: event.id, round: 1, stage: 'swiss', status: 'pending', layout: 'B' }
   const pairs = [
     { ...row, table_no: 1, p1: kim, p2: me },
     { ...row, table_no: 2, p1: lee, p2: max },
   ]
-  const device = await deviceOf(product, ann!, PHONE)
+  const device = await signedInDevice(product, ann!, PHONE)
   const { page, open, shot } = device
   await open(`/events/${event.code}`)
   await shown(page, 'Your pairing appears here')
@@ -113,13 +113,13 @@ test('a paired player tracks the game; the table and the champion follow', async
 
 test('a paired game is reported by one player and corrected by the other; the log follows the ruling', async () => {
   const [host, ann, bob] = await players(product, 'Host', 'Ann', 'Bob')
-  const event = await eventOf(host!, { status: 'active' })
-  const [p1, p2] = [await enter(event, ann!, 'Ann'), await enter(event, bob!, 'Bob')]
+  const event = await createEvent(host!, { status: 'active' })
+  const [p1, p2] = [await enterEvent(event, ann!, 'Ann'), await enterEvent(event, bob!, 'Bob')]
   const row = { event_id: event.id, round: 1, stage: 'swiss', status: 'pending', p1, p2 }
   const games = host!.client.from('event_pairings')
   const { data } = await games.insert(row).select('id').single().throwOnError()
   await keep(bob!, game('alone', { eventPairingId: data!.id, myScore: 84, opponentScore: 61 }))
-  const [one, two] = [await deviceOf(product, ann!, PHONE), await deviceOf(product, bob!, PHONE)]
+  const [one, two] = [await signedInDevice(product, ann!, PHONE), await signedInDevice(product, bob!, PHONE)]
   for (const { open } of [one, two]) await open(`/events/${event.code}`)
   await press(one.page, 'Track This Game in Battle Mode')
   await shown(one.page, 'EVENT GAME')
@@ -153,19 +153,19 @@ test('a paired game is reported by one player and corrected by the other; the lo
 
 test('in setup, choosing an opponent from the event selects the open round against them', async () => {
   const [host, ann] = await players(product, 'Host', 'Ivy')
-  await withList(ann!, 'Horde')
+  await createListFor(ann!, 'Horde')
   const place = { name: 'The Bunker', kind: 'store', visibility: 'public', created_by: host!.id }
   const { data: venue } = await host!.client.from('venues').insert(place).select('id').single().throwOnError()
-  const event = await eventOf(host!, {
+  const event = await createEvent(host!, {
     name: 'Club League',
     kind: 'league',
     pairing: 'open',
     status: 'active',
     venue_id: venue.id,
   })
-  const me = await enter(event, ann!, 'Ivy')
-  const [kim] = await guests(host!, event, ['Kim', 'Lee'])
-  const { page, open, shot } = await deviceOf(product, ann!, TABLET)
+  const me = await enterEvent(event, ann!, 'Ivy')
+  const [kim] = await addGuests(host!, event, ['Kim', 'Lee'])
+  const { page, open, shot } = await signedInDevice(product, ann!, TABLET)
   let tellNames = () => {}
   const touched = new Promise<void>((resolve) => {
     tellNames = resolve

@@ -1,15 +1,15 @@
 import { expect, test } from 'vitest'
 import { fill, press } from './accounts'
-import { readTexts } from './deviceTexts'
-import { change, enter, eventOf, guests, players, shown, withList } from './eventDevices'
+import { readStoredTexts } from './deviceTexts'
+import { addGuests, change, createEvent, createListFor, enterEvent, players, shown } from './eventDevices'
 import { button, PHONE, startProduct, TABLET } from './harness'
-import { deviceOf, holdAnswers } from './players'
+import { holdResponses, signedInDevice } from './players'
 
 const product = startProduct()
 
 test('an organizer creates an event, and a player joins it with a list and follows it live', async () => {
   const [host, ann] = await players(product, 'Holly Host', 'Ann')
-  const desk = await deviceOf(product, host!, TABLET)
+  const desk = await signedInDevice(product, host!, TABLET)
   await desk.open('/events')
   await shown(desk.page, 'Join an Event')
   await desk.shot('events/hub-wide')
@@ -35,9 +35,9 @@ test('an organizer creates an event, and a player joins it with a list and follo
   const { data } = await host!.client.from('events').select('starts_on').eq('code', code).single()
   expect(data).toEqual({ starts_on: startsOn })
 
-  await withList(ann!, 'Horde')
-  await withList(ann!, 'Second Wave')
-  const phone = await deviceOf(product, ann!, PHONE)
+  await createListFor(ann!, 'Horde')
+  await createListFor(ann!, 'Second Wave')
+  const phone = await signedInDevice(product, ann!, PHONE)
   await phone.open('/')
   await shown(phone.page, 'Horde')
   await phone.open('/events')
@@ -63,9 +63,9 @@ test('an organizer creates an event, and a player joins it with a list and follo
 
 test('no button of the events page moves when the service answers', async () => {
   const [ann] = await players(product, 'Ann')
-  await eventOf(ann!)
-  const { page, open } = await deviceOf(product, ann!)
-  const answer = await holdAnswers(page)
+  await createEvent(ann!)
+  const { page, open } = await signedInDevice(product, ann!)
+  const answer = await holdResponses(page)
   await open('/events')
   const create = button(page, 'Create an Event')
   const before = await create.boundingBox()
@@ -77,17 +77,17 @@ test('no button of the events page moves when the service answers', async () => 
 
 test('when the organizer locks or unlocks the lists, the player’s phone locks or unlocks its list, too', async () => {
   const [host, ann] = await players(product, 'Host', 'Lena')
-  const event = await eventOf(host!, { kind: 'league', pairing: 'open' })
-  await withList(ann!, 'Horde')
-  await enter(event, ann!, 'Lena', { army_name: 'Horde', faction_id: 'orks' })
-  const { page, open, shot } = await deviceOf(product, ann!)
+  const event = await createEvent(host!, { kind: 'league', pairing: 'open' })
+  await createListFor(ann!, 'Horde')
+  await enterEvent(event, ann!, 'Lena', { army_name: 'Horde', faction_id: 'orks' })
+  const { page, open, shot } = await signedInDevice(product, ann!)
   await open(`/events/${event.code.toLowerCase()}`)
   await button(page, 'Change My List').waitFor()
   await change(host!, event, { league: { lockLists: true } })
   await shown(page, 'The organizer has locked the lists')
   await shot('events/locked')
   const isHeld = async () =>
-    (await page.evaluate(readTexts))[`quorvel.rosters.v1:${ann!.id}`]?.includes('lockedBySubmission')
+    (await page.evaluate(readStoredTexts))[`quorvel.rosters.v1:${ann!.id}`]?.includes('lockedBySubmission')
   await expect.poll(isHeld).toBe(true)
   await change(host!, event, { league: {} })
   await button(page, 'Change My List').waitFor()
@@ -96,8 +96,8 @@ test('when the organizer locks or unlocks the lists, the player’s phone locks 
 
 test('an open event page follows a change of the event’s code, and says when the event is gone', async () => {
   const [host, ann] = await players(product, 'Host', 'Amy')
-  const event = await eventOf(host!, { private: true })
-  const { page, open, shot, context } = await deviceOf(product, ann!)
+  const event = await createEvent(host!, { private: true })
+  const { page, open, shot, context } = await signedInDevice(product, ann!)
   await open(`/events/${event.code}`)
   await press(page, 'Join Event')
   await shown(page, 'REGISTERED')
@@ -122,9 +122,9 @@ test('an open event page follows a change of the event’s code, and says when t
 test('events are found by kind and distance, and a guest’s games are claimed', async () => {
   const [host, ann] = await players(product, 'Host', 'Gus')
   const near = { city: 'Ulm', lat: 48.4, lng: 10.2, name: 'Danube Clash', kind: 'league', pairing: 'open' }
-  const event = await eventOf(host!, near)
-  const [guest] = await guests(host!, event, ['Gus the Guest'])
-  const { page, open, shot } = await deviceOf(product, ann!)
+  const event = await createEvent(host!, near)
+  const [guest] = await addGuests(host!, event, ['Gus the Guest'])
+  const { page, open, shot } = await signedInDevice(product, ann!)
   await page.route('**/api/geo', (route) => route.fulfill({ json: { lat: 48.4, lng: 10, city: 'Ulm' } }))
   await open('/events')
   await press(page, 'Find Events Near Me')

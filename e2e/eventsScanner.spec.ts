@@ -4,12 +4,12 @@ import { dirname, join } from 'node:path'
 import { afterAll, test } from 'vitest'
 import { findChromium } from '../tools/workshop/chromium.mjs'
 import { press } from './accounts'
-import { filmOf } from './cameraFilm'
+import { qrCodeFilm } from './cameraFilm'
 import { shown } from './eventDevices'
 import { PHONE, SETTLED, startProduct } from './harness'
 
 const film = join(mkdtempSync(join(tmpdir(), 'camera-')), 'code.y4m')
-writeFileSync(film, filmOf('https://example.org/builder/#/events/q7q7q7'))
+writeFileSync(film, qrCodeFilm('https://example.org/builder/#/events/q7q7q7'))
 afterAll(() => rmSync(dirname(film), { recursive: true, force: true }))
 
 const product = startProduct({

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import { fill, press } from './accounts'
-import { eventOf, players, shown } from './eventDevices'
+import { createEvent, players, shown } from './eventDevices'
 import { button, startProduct } from './harness'
-import { deviceOf } from './players'
+import { signedInDevice } from './players'
 
 const product = startProduct()
 
@@ -13,7 +13,7 @@ test('a club and an event find their players by handle, and their venues by name
   const row = { handle: `dojo_${ann!.handle.split('_')[1]}`, name: 'Dice Dojo', created_by: ann!.id }
   const founded = { ...row, kind: 'club', join_policy: 'approval', join_code: 'DJMKPQ' }
   const { data: club } = await ann!.client.from('clubs').insert(founded).select('id').single().throwOnError()
-  const { page, open, shot, errors } = await deviceOf(product, ann!)
+  const { page, open, shot, errors } = await signedInDevice(product, ann!)
   const found = button(page, `@${lee!.handle} · Lee`)
 
   await open(`/community/club/${row.handle}`)
@@ -43,7 +43,7 @@ test('a club and an event find their players by handle, and their venues by name
   await press(page, 'The Bunker · Ulm')
   await button(page, 'The Bunker ✕').waitFor()
 
-  const { code } = await eventOf(ann!)
+  const { code } = await createEvent(ann!)
   await open(`/events/${code}`)
   await page.getByRole('tab', { name: /^PLAYERS/ }).click()
   const field = 'Invite a player: @handle'

@@ -1,9 +1,9 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { enter, eventOf } from './eventDevices'
+import { createEvent, enterEvent } from './eventDevices'
 import { button, holding, PHONE, startProduct } from './harness'
 import { heresyDevice } from './heresyDevice'
-import { deviceOf, player } from './players'
+import { player, signedInDevice } from './players'
 
 const product = startProduct()
 
@@ -63,9 +63,9 @@ test.each([
 
 test('a first list created from an event is offered there, but not entered until the player picks it', async () => {
   const [host, ann] = [await player(product, 'Host'), await player(product, 'Ann')]
-  const event = await eventOf(host)
-  await enter(event, ann, 'Ann')
-  const { page, open, errors } = await deviceOf(product, ann)
+  const event = await createEvent(host)
+  await enterEvent(event, ann, 'Ann')
+  const { page, open, errors } = await signedInDevice(product, ann)
   await open(`/events/${event.code}`)
   await press(page, 'Choose My List')
   await press(page, 'New List')
@@ -82,7 +82,7 @@ test('a first list created from a club is offered there, but not added until the
     .from('clubs')
     .insert({ ...club, join_policy: 'approval', created_by: ann.id })
     .throwOnError()
-  const { page, open, errors } = await deviceOf(product, ann)
+  const { page, open, errors } = await signedInDevice(product, ann)
   await open(`/community/club/${club.handle}`)
   await page.getByRole('tab', { name: 'ARMIES 0' }).click()
   await press(page, 'New List')

@@ -5,7 +5,7 @@ import { type Browser, type BrowserContext, chromium, type Locator, type Page } 
 import { afterAll, beforeAll, expect, onTestFinished } from 'vitest'
 import { startServer } from '../server/server'
 import { findShell } from '../tools/workshop/chromium.mjs'
-import { SETTLED, writeTexts } from './deviceTexts'
+import { SETTLED, writeStoredTexts } from './deviceTexts'
 
 export { SETTLED }
 
@@ -28,26 +28,26 @@ const QUIET = [
   '--js-flags=--no-maglev --no-turbofan --no-script-streaming',
 ]
 
-export const SAVED_LISTS = 'quorvel.rosters.v1:anon'
-export const RUNNING_BATTLE = 'quorvel.battleSession.v1:anon'
+export const SAVED_LISTS_KEY = 'quorvel.rosters.v1:anon'
+export const RUNNING_BATTLE_KEY = 'quorvel.battleSession.v1:anon'
 
 /** Stored texts of a device that is past the first start and has these lists and, if given, this running battle. */
 export const holding = (lists: readonly unknown[], battle?: unknown): Record<string, string> => ({
   ...SETTLED,
-  [SAVED_LISTS]: JSON.stringify(lists),
-  ...(battle !== undefined && { [RUNNING_BATTLE]: JSON.stringify(battle) }),
+  [SAVED_LISTS_KEY]: JSON.stringify(lists),
+  ...(battle !== undefined && { [RUNNING_BATTLE_KEY]: JSON.stringify(battle) }),
 })
 
 export const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
 
 /** Waits until the field has taken the focus by itself, then types into it. */
-export async function typeAtOnce(field: Locator, text: string): Promise<void> {
+export async function typeOnceFocused(field: Locator, text: string): Promise<void> {
   await expect.poll(() => field.evaluate((place) => place === document.activeElement)).toBe(true)
   await field.page().keyboard.type(text)
 }
 
 /** Waits until the focus has moved into the dialog around the element. */
-export const takesKeyboard = (inWindow: Locator) =>
+export const waitForDialogFocus = (inWindow: Locator) =>
   expect
     .poll(() =>
       inWindow.evaluate((place) => place.closest('[aria-modal="true"]')?.contains(document.activeElement)),
@@ -77,7 +77,7 @@ export async function restart(page: Page): Promise<void> {
  * Expects `press` to change the text of the same element: screen readers only announce changes in a live region that
  * was already there.
  */
-export async function tellsPlace(page: Page, press: () => Promise<unknown>, place: string) {
+export async function expectAnnouncement(page: Page, press: () => Promise<unknown>, place: string) {
   const region = await page.getByTestId('place').elementHandle()
   await press()
   await expect.poll(() => region?.textContent()).toBe(place)
@@ -86,7 +86,7 @@ export async function tellsPlace(page: Page, press: () => Promise<unknown>, plac
 const SCROLLS = 40
 
 /** Scrolls down, and up again, until the target appears: only rows near the viewport are rendered. */
-export async function scrollUntil(target: Locator) {
+export async function scrollUntilRendered(target: Locator) {
   const page = target.page()
   for (let step = 0; step < 3 * SCROLLS && !(await target.count()); step++) {
     await page.mouse.wheel(0, step < SCROLLS ? 200 : -200)
@@ -208,7 +208,7 @@ async function device(
     async seed(texts) {
       // A page of the same origin that isn't the app.
       await page.goto('/favicon.ico')
-      await page.evaluate(writeTexts, texts)
+      await page.evaluate(writeStoredTexts, texts)
     },
     async shot(name) {
       if (process.env.NO_SHOTS) return

@@ -2,7 +2,7 @@ import type { HH3Roster } from '../src/hh3/lists/records'
 import { TEST_PACK } from '../src/hh3/testing/pack'
 import { type Device, type Product, SETTLED } from './harness'
 
-export const FORCES = 'quorvel.hh3rosters.v1'
+export const HERESY_FORCES_KEY = 'quorvel.hh3rosters.v1'
 
 /** A device that holds the invented data pack and these forces; the server has nothing newer. */
 export async function heresyDevice(
@@ -17,7 +17,7 @@ export async function heresyDevice(
     ...SETTLED,
     'file:hh3-data.json': JSON.stringify(TEST_PACK),
     'file:hh3-meta.json': JSON.stringify({ sha256 }),
-    [FORCES]: JSON.stringify(forces),
+    [HERESY_FORCES_KEY]: JSON.stringify(forces),
     ...texts,
   })
   await device.context.route('**/data/hh3-manifest.json', (route) =>

@@ -3,9 +3,9 @@ import { expect, test } from 'vitest'
 import { setFillConfig } from '../src/hh3/lists/force'
 import type { HH3Roster } from '../src/hh3/lists/records'
 import { testForce, withUnits } from '../src/hh3/testing/forces'
-import { readTexts } from './deviceTexts'
+import { readStoredTexts } from './deviceTexts'
 import { button, restart, SETTLED, startProduct } from './harness'
-import { FORCES, heresyDevice } from './heresyDevice'
+import { HERESY_FORCES_KEY, heresyDevice } from './heresyDevice'
 
 const product = startProduct()
 
@@ -116,7 +116,7 @@ test('two windows change two forces, and both changes stay', async () => {
   await expect.poll(() => page.getByRole('switch', { name: 'Lock force', checked: true }).count()).toBe(2)
   await expect
     .poll(async () => {
-      const stored: HH3Roster[] = JSON.parse((await page.evaluate(readTexts))[FORCES]!)
+      const stored: HH3Roster[] = JSON.parse((await page.evaluate(readStoredTexts))[HERESY_FORCES_KEY]!)
       return stored.filter(({ locked }) => locked).length
     })
     .toBe(2)

@@ -6,8 +6,8 @@ import { newSession } from '../src/hh3/battle/session'
 import { encodeHH3Share } from '../src/hh3/sharing/shareCode'
 import { testForce, withUnits } from '../src/hh3/testing/forces'
 import { TEST_PACK } from '../src/hh3/testing/pack'
-import { readTexts } from './deviceTexts'
-import { button, restart, startProduct, TABLET, tellsPlace } from './harness'
+import { readStoredTexts } from './deviceTexts'
+import { button, expectAnnouncement, restart, startProduct, TABLET } from './harness'
 import { heresyDevice } from './heresyDevice'
 
 const product = startProduct()
@@ -26,7 +26,7 @@ const press = (page: Page, name: string | RegExp) => button(page, name).first().
 const heading = (page: Page, name: string) => page.getByRole('heading', { name }).waitFor()
 
 async function stored(page: Page) {
-  const texts = await page.evaluate(readTexts)
+  const texts = await page.evaluate(readStoredTexts)
   const read = (key: string) => JSON.parse(texts[key] ?? 'null')
   return {
     session: read('quorvel.hh3battle.v1') as HH3BattleSession | null,
@@ -90,7 +90,7 @@ test('two players can share one phone for a whole battle, up to its record', asy
   await press(page, 'Show the game clock')
   await press(page, 'Start the game clock')
   const place = 'Reserves, Movement Phase, Wolves Acts, Battle Turn 1 of 4'
-  await tellsPlace(page, () => press(page, 'Next Sub-Phase'), place)
+  await expectAnnouncement(page, () => press(page, 'Next Sub-Phase'), place)
   await press(page, 'Undo the last action')
   await page.getByRole('switch', { name: 'Wolves holds marker 1' }).click()
   for (let turn = 1; turn <= 4; turn++) {

@@ -8,9 +8,9 @@ import type { HH3Roster } from '../src/hh3/lists/records'
 import { testForce, withUnits } from '../src/hh3/testing/forces'
 import { TEST_PACK } from '../src/hh3/testing/pack'
 import { group, weapon } from '../src/hh3/testing/records'
-import { readTexts } from './deviceTexts'
+import { readStoredTexts } from './deviceTexts'
 import { button, startProduct, TABLET } from './harness'
-import { FORCES, heresyDevice } from './heresyDevice'
+import { HERESY_FORCES_KEY, heresyDevice } from './heresyDevice'
 
 const product = startProduct()
 
@@ -19,7 +19,7 @@ const force = (fields: Partial<HH3Roster> = {}) => testForce({ id: 'f', name: 'P
 const slots = (page: Page) => page.getByTestId('slot')
 const rowOf = (page: Page, text: string) => slots(page).filter({ hasText: text })
 const stored = async (page: Page): Promise<HH3Roster[]> =>
-  JSON.parse((await page.evaluate(readTexts))[FORCES]!)
+  JSON.parse((await page.evaluate(readStoredTexts))[HERESY_FORCES_KEY]!)
 
 test('a player forges a force, fills slots and adds the detachments that they earn', async () => {
   const { page, open, shot, errors } = await heresyDevice(product)

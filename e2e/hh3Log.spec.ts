@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import type { HH3BattleRecord, HH3RecordUnit } from '../src/hh3/battle/records'
 import { testForce } from '../src/hh3/testing/forces'
-import { readTexts } from './deviceTexts'
+import { readStoredTexts } from './deviceTexts'
 import { button, restart, startProduct, TABLET } from './harness'
 import { heresyDevice } from './heresyDevice'
 
@@ -10,7 +10,7 @@ const product = startProduct()
 
 const LOG = 'quorvel.hh3battles.v1'
 const stored = async (page: Page): Promise<HH3BattleRecord[]> =>
-  JSON.parse((await page.evaluate(readTexts))[LOG] ?? '[]')
+  JSON.parse((await page.evaluate(readStoredTexts))[LOG] ?? '[]')
 
 test('a game played elsewhere can be logged, named and deleted, and the opponent defaults to the other allegiance', async () => {
   const force = testForce({ id: 'f', name: 'Pack', allegiance: 'traitor', pointsLimit: 2000 })

@@ -6,9 +6,9 @@ import type { HH3Roster } from '../src/hh3/lists/records'
 import { testForce, withUnits } from '../src/hh3/testing/forces'
 import { TEST_PACK } from '../src/hh3/testing/pack'
 import { group, weapon } from '../src/hh3/testing/records'
-import { readTexts } from './deviceTexts'
+import { readStoredTexts } from './deviceTexts'
 import { button, startProduct, TABLET } from './harness'
-import { FORCES, heresyDevice } from './heresyDevice'
+import { HERESY_FORCES_KEY, heresyDevice } from './heresyDevice'
 
 const product = startProduct()
 
@@ -19,7 +19,7 @@ const pack = (fields: Partial<HH3Roster> = {}) =>
     'primary/Command#0': 'Wolf Captain',
   })
 const notes = async (page: Page): Promise<string | undefined> => {
-  const [force]: HH3Roster[] = JSON.parse((await page.evaluate(readTexts))[FORCES]!)
+  const [force]: HH3Roster[] = JSON.parse((await page.evaluate(readStoredTexts))[HERESY_FORCES_KEY]!)
   return force!.detachments[0]!.fills.find(({ unitId }) => unitId === 'line-squad')!.notes
 }
 

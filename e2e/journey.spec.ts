@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { PHONE, scrollUntil, startProduct, TABLET } from './harness'
+import { PHONE, scrollUntilRendered, startProduct, TABLET } from './harness'
 
 const product = startProduct({ pagesAhead: true })
 
@@ -63,7 +63,7 @@ test.each([
   await button('Add Beastboss').waitFor()
   await shot('catalog')
   for (const name of ARMY) {
-    await scrollUntil(button(`Add ${name}`))
+    await scrollUntilRendered(button(`Add ${name}`))
     await button(`Add ${name}`).click()
   }
   await page.getByText('0 LEFT', { exact: true }).waitFor()

@@ -2,16 +2,16 @@ import { expect, test } from 'vitest'
 import { testRoster } from '../src/killteam/testing'
 import { battle } from '../src/w40k/battle/testing'
 import { entry, list } from '../src/w40k/lists/testing'
-import { createAccount, enterName, newEmail, press, signIn } from './accounts'
-import { readTexts } from './deviceTexts'
+import { createAccount, enterDisplayName, newEmail, press, signIn } from './accounts'
+import { readStoredTexts } from './deviceTexts'
 import {
   button,
   holding,
   IPHONE,
   PHONE,
-  RUNNING_BATTLE,
+  RUNNING_BATTLE_KEY,
   restart,
-  SAVED_LISTS,
+  SAVED_LISTS_KEY,
   SETTLED,
   startProduct,
 } from './harness'
@@ -68,7 +68,7 @@ test('creating an account during a battle moves battle, log and tournament to it
   })
   await createAccount(product, page, newEmail('kim'))
   await press(page, 'Got It')
-  await enterName(page, 'Kim')
+  await enterDisplayName(page, 'Kim')
   await open('/')
   await button(page, /Resume Battle/).waitFor()
   await page
@@ -84,8 +84,8 @@ test('creating an account during a battle moves battle, log and tournament to it
   await page.getByText('Welcome back').waitFor()
   await open('/')
   await button(page, /Start Battle/).waitFor()
-  const texts = await page.evaluate(readTexts)
-  const left = [RUNNING_BATTLE, SAVED_LISTS, 'quorvel.battles.v1:anon', 'quorvel.tournaments.v1:anon']
+  const texts = await page.evaluate(readStoredTexts)
+  const left = [RUNNING_BATTLE_KEY, SAVED_LISTS_KEY, 'quorvel.battles.v1:anon', 'quorvel.tournaments.v1:anon']
   expect(left.map((key) => texts[key] ?? '[]')).toEqual(['[]', '[]', '[]', '[]'])
   expect(errors).toEqual([])
 })
@@ -96,11 +96,13 @@ test('a battle begun signed out waits at the HQ of an account with a battle of i
   const email = newEmail('lea')
   await createAccount(product, page, email)
   await press(page, 'Got It')
-  await enterName(page, 'Lea')
+  await enterDisplayName(page, 'Lea')
   await open('/account')
   await press(page, 'Sign Out')
   await page.getByText('Welcome back').waitFor()
-  await seed({ [RUNNING_BATTLE]: JSON.stringify({ ...RUNNING, opponentName: 'Bo', round: 1, maxRound: 1 }) })
+  await seed({
+    [RUNNING_BATTLE_KEY]: JSON.stringify({ ...RUNNING, opponentName: 'Bo', round: 1, maxRound: 1 }),
+  })
   await signIn({ page, open }, email)
   await open('/')
   await page.getByText('Battle on Hold').waitFor()
@@ -134,7 +136,7 @@ test('if the device’s storage is full, the battle says so, and everything is s
   })
   await notice.waitFor({ state: 'detached', timeout: 10_000 })
   const stored = async () =>
-    JSON.parse((await page.evaluate(readTexts))[RUNNING_BATTLE] ?? '{}').cpLog?.length
+    JSON.parse((await page.evaluate(readStoredTexts))[RUNNING_BATTLE_KEY] ?? '{}').cpLog?.length
   expect(await stored()).toBe(1)
 })
 
@@ -145,7 +147,7 @@ test('without an account, players on iPhones are warned that their browser delet
     navigator.storage.persist = async () => Boolean(Object.assign(window, { isKept: true }))
   })
   const warning = (where: typeof page) =>
-    where.getByText(/^After a week without a visit, this browser deletes .* Sign in here and then there/)
+    where.getByText(/^After a week without a visit, this browser deletes .* Sign in here, then in the app/)
   await seed(SETTLED)
   await open()
   await button(page, 'Install App').waitFor()

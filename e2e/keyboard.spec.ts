@@ -2,7 +2,7 @@ import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import type { Roster } from '../src/w40k/lists/records'
 import { entry, list } from '../src/w40k/lists/testing'
-import { button, holding, IPHONE, PHONE, SETTLED, startProduct, TABLET, takesKeyboard } from './harness'
+import { button, holding, IPHONE, PHONE, SETTLED, startProduct, TABLET, waitForDialogFocus } from './harness'
 
 const product = startProduct()
 
@@ -144,7 +144,7 @@ test('after a unit is removed, the focus is on the next one', async () => {
   const { page } = await open('/roster/waaagh', { units: MOBS })
   await button(page, 'Remove Boyz').focus()
   await page.keyboard.press('Enter')
-  await takesKeyboard(page.getByRole('dialog', { name: 'Remove Boyz?' }))
+  await waitForDialogFocus(page.getByRole('dialog', { name: 'Remove Boyz?' }))
   await page.keyboard.press('Tab')
   await page.keyboard.press('Enter')
   await expect.poll(() => focused(page)).toBe('Ladz')
@@ -190,7 +190,7 @@ test('on a wide screen the focus moves into the unit that opens, and Shift+Tab r
 
   await button(page, 'Remove Boyz').last().focus()
   await page.keyboard.press('Enter')
-  await takesKeyboard(page.getByRole('dialog', { name: 'Remove Boyz?' }))
+  await waitForDialogFocus(page.getByRole('dialog', { name: 'Remove Boyz?' }))
   await page.keyboard.press('Tab')
   await page.keyboard.press('Enter')
   await expect.poll(() => focused(page)).toBe('Ladz')

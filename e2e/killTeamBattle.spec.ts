@@ -4,7 +4,7 @@ import { ktTeam } from '@/killteam/data/teams'
 import { newRoster } from '@/killteam/lists/roster'
 import { testBattle } from '@/killteam/testing'
 import de from '../src/i18n/catalogs/de.json'
-import { button, PHONE, restart, SETTLED, startProduct, TABLET, tellsPlace } from './harness'
+import { button, expectAnnouncement, PHONE, restart, SETTLED, startProduct, TABLET } from './harness'
 
 const product = startProduct()
 
@@ -74,7 +74,7 @@ test.each([
   await picture('activating')
   await button(page, 'End Activation').click()
   const ours = 'Firefight Phase, Your Turn to Activate, 3 yours · 10 theirs left, Turning Point 1'
-  await tellsPlace(page, () => button(page, 'They Activated').click(), ours)
+  await expectAnnouncement(page, () => button(page, 'They Activated').click(), ours)
   // A second operative with the same datacard opens no sheet again, nor does a restart.
   await warrior.click()
   await button(page, 'End Activation').click()

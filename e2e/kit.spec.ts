@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { button, startProduct, TABLET, takesKeyboard } from './harness'
+import { button, startProduct, TABLET, waitForDialogFocus } from './harness'
 
 const product = startProduct()
 
@@ -104,13 +104,13 @@ test('the Tab key cycles within a dialog and its question, and the focus returns
       .toBe(true)
   await button(page, 'Open two windows').focus()
   await page.keyboard.press('Enter')
-  await takesKeyboard(page.getByTestId('window-first'))
+  await waitForDialogFocus(page.getByTestId('window-first'))
   await page.keyboard.press('Shift+Tab')
   await focused('Close first')
   await page.keyboard.press('Shift+Tab')
   await focused('Ask here')
   await page.keyboard.press('Enter')
-  await takesKeyboard(page.getByText('Asked over a window'))
+  await waitForDialogFocus(page.getByText('Asked over a window'))
   await page.keyboard.press('Tab')
   await focused('Good')
   await page.keyboard.press('Shift+Tab')
@@ -118,7 +118,7 @@ test('the Tab key cycles within a dialog and its question, and the focus returns
   await page.keyboard.press('Escape')
   await focused('Ask here')
   await page.keyboard.press('Escape')
-  await takesKeyboard(page.getByTestId('window-second'))
+  await waitForDialogFocus(page.getByTestId('window-second'))
   await page.keyboard.press('Escape')
   await focused('Open two windows')
 })

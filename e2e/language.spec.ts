@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { entry, list } from '../src/w40k/lists/testing'
-import { readTexts, writeTexts } from './deviceTexts'
+import { readStoredTexts, writeStoredTexts } from './deviceTexts'
 import { holding, PHONE, SETTLED, startProduct } from './harness'
 
 const product = startProduct({ pagesAhead: true })
@@ -13,13 +13,13 @@ test('a player chooses German: the app comes back in German, and nothing else ha
     'quorvel.prefs.lookChosen': '1',
     'quorvel.prefs.look': 'minimalist',
   }
-  await page.evaluate(writeTexts, before)
+  await page.evaluate(writeStoredTexts, before)
   await open('/account')
   await page.getByText('Deutsch', { exact: true }).first().click()
   await page.getByText('Sprache der App').waitFor()
   await page.getByText('Einheitennamen').first().waitFor()
   expect(await page.locator('html').getAttribute('lang')).toBe('de')
-  const after = await page.evaluate(readTexts)
+  const after = await page.evaluate(readStoredTexts)
   expect(after).toMatchObject({ ...before, 'quorvel.prefs.language': 'de' })
   expect(JSON.parse(after['file:i18n-content-de.json'] ?? '{}')).toHaveProperty('t')
   expect(errors).toEqual([])

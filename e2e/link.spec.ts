@@ -2,9 +2,9 @@ import type { Page } from 'playwright-core'
 import { afterEach, expect, test } from 'vitest'
 import type { BattleRecord } from '../src/w40k/battle/records'
 import { press } from './accounts'
-import { readTexts } from './deviceTexts'
+import { readStoredTexts } from './deviceTexts'
 import { restart, startProduct } from './harness'
-import { linkedPhone, MISSION } from './linkedBattle'
+import { linkedPhoneTexts, MISSION } from './linkedBattle'
 
 const product = startProduct()
 
@@ -13,10 +13,10 @@ afterEach(async () => {
   for (const context of product.browser.contexts()) await context.close()
 })
 
-async function join(...seat: Parameters<typeof linkedPhone>) {
+async function join(...seat: Parameters<typeof linkedPhoneTexts>) {
   const device = await product.device()
   await device.page.clock.install()
-  await device.seed(linkedPhone(...seat))
+  await device.seed(linkedPhoneTexts(...seat))
   await device.open('/battle/track')
   return device
 }
@@ -31,7 +31,7 @@ async function score(page: Page) {
 
 async function recordOf(page: Page): Promise<BattleRecord> {
   await page.waitForURL(/\/battle\/[\w-]{8,}$/)
-  const texts = await page.evaluate(readTexts)
+  const texts = await page.evaluate(readStoredTexts)
   return JSON.parse(texts['quorvel.battles.v1:anon'] ?? '[]')[0]
 }
 
@@ -87,14 +87,14 @@ test('a turn that ends while the other tracker is closed still asks its player f
   const card = { id: 'card', side: 'me', name: 'Assassination', roundDrawn: 1 } as const
   const cards = { secondaries: [card.name], secondaryEvents: [card], deck: ['Beacon', 'Outflank'] }
   const [ana, bo] = [await product.device(), await product.device()]
-  await ana.seed(linkedPhone('Ana', 'Bo', 'me', now as object))
-  await bo.seed(linkedPhone('Bo', 'Ana', 'opponent', { ...now, ...cards, phase: 'fight' } as object))
+  await ana.seed(linkedPhoneTexts('Ana', 'Bo', 'me', now as object))
+  await bo.seed(linkedPhoneTexts('Bo', 'Ana', 'opponent', { ...now, ...cards, phase: 'fight' } as object))
   await bo.open('/')
   await ana.open('/battle/track')
   await isLive(ana.page)
   await press(ana.page, 'Next Turn')
   const turn = async () =>
-    JSON.parse((await bo.page.evaluate(readTexts))['quorvel.battleSession.v1:anon'] ?? '{}').activeTurn
+    JSON.parse((await bo.page.evaluate(readStoredTexts))['quorvel.battleSession.v1:anon'] ?? '{}').activeTurn
   await expect.poll(turn, { timeout: 10_000 }).toBe('me')
 
   await bo.open('/battle/track')
@@ -134,8 +134,8 @@ async function atTheEnd(name: 'Ana' | 'Bo') {
   }
   const seat =
     name === 'Ana'
-      ? linkedPhone('Ana', 'Bo', 'me', ENDING as object)
-      : linkedPhone('Bo', 'Ana', 'opponent', { ...ENDING, ...asBo } as object)
+      ? linkedPhoneTexts('Ana', 'Bo', 'me', ENDING as object)
+      : linkedPhoneTexts('Bo', 'Ana', 'opponent', { ...ENDING, ...asBo } as object)
   await device.seed(seat)
   await device.open('/battle/track')
   return device

@@ -1,5 +1,5 @@
 import type { Side } from '../src/battle/sides'
-import { UNPLAYED } from '../src/w40k/battle/engine/battle'
+import { UNPLAYED_FIELDS } from '../src/w40k/battle/engine/battle'
 import type { BattleSession } from '../src/w40k/battle/records'
 import { list } from '../src/w40k/lists/testing'
 import { holding } from './harness'
@@ -7,14 +7,14 @@ import { holding } from './harness'
 export const MISSION = 'Immovable Object'
 
 /** Stored texts of a phone in a linked battle: its list, and the battle as the setup leaves it. */
-export function linkedPhone(
+export function linkedPhoneTexts(
   myName: string,
   opponentName: string,
   firstTurn: Side,
   more: Partial<BattleSession> = {},
 ): Record<string, string> {
   const session: BattleSession = {
-    ...UNPLAYED,
+    ...UNPLAYED_FIELDS,
     // Two phones never start at exactly the same moment.
     startedAt: `2026-03-01T10:00:00.00${firstTurn === 'me' ? 1 : 2}Z`,
     roomCode: 'ABCD',

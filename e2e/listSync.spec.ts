@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { list } from '../src/w40k/lists/testing'
-import { createAccount, enterName, newEmail, press, signIn } from './accounts'
+import { createAccount, enterDisplayName, newEmail, press, signIn } from './accounts'
 import { type Device, holding, SETTLED, startProduct } from './harness'
 
 const product = startProduct()
@@ -17,7 +17,7 @@ test('a list made signed out reaches a second device, and simultaneous changes o
   await createAccount(product, first.page, email)
   await first.page.getByText('Your Army Came With You').waitFor()
   await press(first.page, 'Got It')
-  await enterName(first.page, 'Lia')
+  await enterDisplayName(first.page, 'Lia')
   await first.open()
   await first.page.getByText(raiders.name).first().waitFor()
 

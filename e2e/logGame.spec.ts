@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { entry, list } from '../src/w40k/lists/testing'
-import { readTexts } from './deviceTexts'
+import { readStoredTexts } from './deviceTexts'
 import { holding, restart, startProduct } from './harness'
 
 const product = startProduct()
@@ -46,7 +46,7 @@ test('a tournament is started, one of its games logged, and both are there after
   await page.getByText('1-0-0 · VP 71:64').waitFor()
   await expect.poll(() => page.getByTestId('battle-row').filter({ visible: true }).count()).toBe(1)
   await page.getByRole('button', { name: 'Play Round 2' }).waitFor()
-  expect((await page.evaluate(readTexts))['quorvel.prefs.drafts']).toBe('{}')
+  expect((await page.evaluate(readStoredTexts))['quorvel.prefs.drafts']).toBe('{}')
 
   await restart(page)
   await page.getByText('1-0-0 · VP 71:64').waitFor()

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { testFighter, testGang } from '@/necromunda/testing'
 import { button, PHONE, restart, SETTLED, startProduct, TABLET } from './harness'
-import { storedGangs, withGangs } from './necromundaDevice'
+import { storedGangs, storedTextsWithGangs } from './necromundaDevice'
 
 const product = startProduct()
 
@@ -162,7 +162,9 @@ test.each([
 
 test('games played elsewhere are logged and counted, and rules are looked up', async () => {
   const { page, seed, open, shot, errors } = await product.device()
-  await seed(withGangs(testGang('Ash Hand'), testGang('Rust Kin', { fighters: [testFighter('Hanna')] })))
+  await seed(
+    storedTextsWithGangs(testGang('Ash Hand'), testGang('Rust Kin', { fighters: [testFighter('Hanna')] })),
+  )
   await open('/necromunda/stats')
   await page.getByText('No Battles Yet').waitFor()
   await button(page, 'Log a Game Played Elsewhere').click()
@@ -197,7 +199,7 @@ test('a sheet opens without what was typed in the previous one', async () => {
   const weapons = [{ id: 'gun', name: 'Autogun', melee: false }]
   const gang = testGang('gang', { fighters: [testFighter('Ada', { weapons })] })
   const { page, seed, open, errors } = await product.device(PHONE)
-  await seed(withGangs(gang))
+  await seed(storedTextsWithGangs(gang))
   await open('/necromunda/fighter?gang=gang&fighter=Ada')
   const name = page.getByLabel('Weapon name')
   await button(page, /^Autogun/).click()
@@ -221,7 +223,7 @@ test('a sheet opens without what was typed in the previous one', async () => {
 test('after a reload, Back leads from a fighter to their gang', async () => {
   const { page, open, seed } = await product.device()
   const gang = testGang('rust', { fighters: [testFighter('Hanna')] })
-  await seed({ ...withGangs(gang), 'quorvel.gameSystem.v1': 'necromunda' })
+  await seed({ ...storedTextsWithGangs(gang), 'quorvel.gameSystem.v1': 'necromunda' })
   await open('/necromunda/gang/rust')
   await page.getByRole('button', { name: /^Hanna/ }).click()
   await page.waitForURL('**/necromunda/fighter?**')
@@ -234,7 +236,7 @@ test('after a reload, Back leads from a fighter to their gang', async () => {
 test('“Try again” after a crash keeps the player in the same game', async () => {
   const { page, open, seed } = await product.device()
   const gang = testGang('rust', { fighters: [testFighter('Hanna')] })
-  await seed({ ...withGangs(gang), 'quorvel.gameSystem.v1': 'necromunda' })
+  await seed({ ...storedTextsWithGangs(gang), 'quorvel.gameSystem.v1': 'necromunda' })
   await open()
   await button(page, 'Open Gang').waitFor()
   await page.evaluate(() => {

@@ -1,8 +1,8 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { testFighter, testGang } from '@/necromunda/testing'
-import { button, PHONE, restart, startProduct, TABLET, tellsPlace } from './harness'
-import { storedGangs, withGangs } from './necromundaDevice'
+import { button, expectAnnouncement, PHONE, restart, startProduct, TABLET } from './harness'
+import { storedGangs, storedTextsWithGangs } from './necromundaDevice'
 
 const product = startProduct()
 
@@ -21,7 +21,7 @@ const gang = testGang('Rust Kin', {
   ],
   tactics: [{ id: 'trap', name: 'Trap', note: 'A fighter falls' }],
 })
-const device = withGangs(gang)
+const device = storedTextsWithGangs(gang)
 
 /** Waits for the sheet with the reminders of this moment, then closes it. */
 async function closeMoment(page: Page, title: string) {
@@ -69,7 +69,7 @@ test.each([
     await button(page, 'Action Phase').click()
     await picture('their-turn')
     const ours = 'Action Phase, Your Turn to Activate, 2 yours · 0 theirs left, Round 1'
-    await tellsPlace(page, () => button(page, 'They Activated').click(), ours)
+    await expectAnnouncement(page, () => button(page, 'They Activated').click(), ours)
     await button(page, 'Activate: Hanna').click()
     await closeMoment(page, 'Activation')
     await picture('activating')

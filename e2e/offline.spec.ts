@@ -6,7 +6,7 @@ import { expect, onTestFinished, test } from 'vitest'
 import { startServer } from '../server/server'
 import { entry, list } from '../src/w40k/lists/testing'
 import { makeInstallable } from '../tools/workshop/installable.mjs'
-import { createAccount, enterName, newEmail, press, signIn } from './accounts'
+import { createAccount, enterDisplayName, newEmail, press, signIn } from './accounts'
 import { button, type Device, holding, PHONE, SETTLED, startProduct, WEB_DIR } from './harness'
 
 const product = startProduct({ pagesAhead: true })
@@ -76,7 +76,7 @@ test('once opened, the app starts at any address without a server, and changes m
   await first.open()
   await createAccount({ ...product, url: server.url }, first.page, email)
   await press(first.page, 'Got It')
-  await enterName(first.page, 'Ann')
+  await enterDisplayName(first.page, 'Ann')
   await untilThereIs(first.page, 'active')
   await server.stop()
 

@@ -2,9 +2,9 @@ import type { Page, Route } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { crusadeForce, list } from '../src/w40k/lists/testing'
 import { fill, press } from './accounts'
-import { enter, eventOf, guests, players, shown } from './eventDevices'
+import { addGuests, createEvent, enterEvent, players, shown } from './eventDevices'
 import { button, type Device, PHONE, restart, startProduct, TABLET } from './harness'
-import { deviceOf } from './players'
+import { signedInDevice } from './players'
 
 const product = startProduct()
 
@@ -40,12 +40,12 @@ async function enterResults(page: Page) {
 
 test('an organizer can run an event of eight players to its champion while two report from their phones', async () => {
   const [host, ann, bob] = await players(product, 'Host', 'Ann', 'Bob')
-  const event = await eventOf(host!, { name: 'Spring GT', rounds: 1 })
-  const desk: Device = await deviceOf(product, host!, TABLET)
+  const event = await createEvent(host!, { name: 'Spring GT', rounds: 1 })
+  const desk: Device = await signedInDevice(product, host!, TABLET)
   const { page, open, shot } = desk
-  const phones = [await deviceOf(product, ann!, PHONE), await deviceOf(product, bob!, PHONE)]
-  await enter(event, ann!, 'Ann')
-  await enter(event, bob!, 'Bob')
+  const phones = [await signedInDevice(product, ann!, PHONE), await signedInDevice(product, bob!, PHONE)]
+  await enterEvent(event, ann!, 'Ann')
+  await enterEvent(event, bob!, 'Bob')
   await open(`/events/${event.code}`)
   await shown(page, 'Run This Event')
   await shot('organizer/event')
@@ -151,10 +151,10 @@ test('an organizer can run an event of eight players to its champion while two r
 
 test('teams are named, seated and paired, and a player sees seats and match', async () => {
   const [host, ann] = await players(product, 'Host', 'Ann')
-  const event = await eventOf(host!, { name: 'Team GT', kind: 'teams', status: 'active' })
-  await enter(event, ann!, 'Ann', { faction_id: 'orks' })
-  await guests(host!, event, ['Cem', 'Dan', 'Eve', 'Fay', 'Gus'])
-  const { page, open, shot, context } = await deviceOf(product, host!, PHONE)
+  const event = await createEvent(host!, { name: 'Team GT', kind: 'teams', status: 'active' })
+  await enterEvent(event, ann!, 'Ann', { faction_id: 'orks' })
+  await addGuests(host!, event, ['Cem', 'Dan', 'Eve', 'Fay', 'Gus'])
+  const { page, open, shot, context } = await signedInDevice(product, host!, PHONE)
   await open(`/events/${event.code}`)
   await tab(page, 'TEAMS')
   for (const [team, members] of [
@@ -173,7 +173,7 @@ test('teams are named, seated and paired, and a player sees seats and match', as
   await tab(page, 'ROUNDS')
   await press(page, 'Draw the Next Round')
   await press(page, 'Save This Round')
-  const phone = await deviceOf(product, ann!, PHONE)
+  const phone = await signedInDevice(product, ann!, PHONE)
   await phone.open(`/events/${event.code}`)
   await shown(phone.page, 'YOUR TEAM')
   await shown(phone.page, 'vs Elves')
@@ -213,13 +213,13 @@ test('teams are named, seated and paired, and a player sees seats and match', as
 
 test('two captains pair their teams on their phones, and play', async () => {
   const [host, ann, bob, cem] = await players(product, 'Host', 'Ann', 'Bob', 'Cem')
-  const event = await eventOf(host!, { name: 'Team GT', kind: 'teams', status: 'active' })
+  const event = await createEvent(host!, { name: 'Team GT', kind: 'teams', status: 'active' })
   const [annEntry, bobEntry, cemEntry] = [
-    await enter(event, ann!, 'Ann', { faction_id: 'orks' }),
-    await enter(event, bob!, 'Bob', { faction_id: 'necrons' }),
-    await enter(event, cem!, 'Cem'),
+    await enterEvent(event, ann!, 'Ann', { faction_id: 'orks' }),
+    await enterEvent(event, bob!, 'Bob', { faction_id: 'necrons' }),
+    await enterEvent(event, cem!, 'Cem'),
   ]
-  const [dan, eve, fay] = await guests(host!, event, ['Dan', 'Eve', 'Fay'])
+  const [dan, eve, fay] = await addGuests(host!, event, ['Dan', 'Eve', 'Fay'])
   const seat = async (name: string, members: string[]) => {
     const teams = host!.client.from('event_teams')
     const { data } = await teams.insert({ event_id: event.id, name }).select('id').single().throwOnError()
@@ -237,7 +237,7 @@ test('two captains pair their teams on their phones, and play', async () => {
 
   const phones: Device[] = []
   for (const who of [ann!, bob!, cem!]) {
-    const phone = await deviceOf(product, who, PHONE)
+    const phone = await signedInDevice(product, who, PHONE)
     await phone.open(`/events/${event.code}`)
     phones.push(phone)
   }
@@ -289,13 +289,18 @@ test('two captains pair their teams on their phones, and play', async () => {
 
 test('a Crusade event shows alliances and forces, and its phase is ended once', async () => {
   const [host, ann] = await players(product, 'Host', 'Ann')
-  const event = await eventOf(host!, { name: 'Siege', kind: 'crusade', pairing: 'open', status: 'active' })
-  const me = await enter(event, ann!, 'Ann')
-  const [cem] = await guests(host!, event, ['Cem'])
+  const event = await createEvent(host!, {
+    name: 'Siege',
+    kind: 'crusade',
+    pairing: 'open',
+    status: 'active',
+  })
+  const me = await enterEvent(event, ann!, 'Ann')
+  const [cem] = await addGuests(host!, event, ['Cem'])
   const force = { ...list([], { id: `force-${ann!.handle}`, name: 'Iron Fists' }), crusade: crusadeForce({}) }
   const row = { id: force.id, user_id: ann!.id, data: force, updated_at: force.updatedAt }
   await ann!.client.from('rosters').upsert(row).throwOnError()
-  const phone = await deviceOf(product, ann!, PHONE)
+  const phone = await signedInDevice(product, ann!, PHONE)
   await phone.open(`/events/${event.code}`)
   await phone.page.getByRole('radio', { name: 'Raiders' }).click()
   await phone.page.getByRole('radio', { name: 'Iron Fists' }).click()
@@ -307,7 +312,7 @@ test('a Crusade event shows alliances and forces, and its phase is ended once', 
   await shown(phone.page, 'Raiders · Leading')
   await phone.shot('organizer/campaign')
 
-  const { page, open, shot } = await deviceOf(product, host!, TABLET)
+  const { page, open, shot } = await signedInDevice(product, host!, TABLET)
   await open(`/events/${event.code}`)
   await press(page, 'End Phase 1')
   await shown(page, 'Raiders wins the phase and takes 1 Strategic points.')
@@ -329,10 +334,10 @@ test('a Crusade event shows alliances and forces, and its phase is ended once', 
 
 test('an organizer corrects an event, and hands it on', async () => {
   const [host, ann, bob] = await players(product, 'Host', 'Ann', 'Bob')
-  const event = await eventOf(host!, { description: 'Bring dice.', max_players: 8 })
-  await enter(event, ann!, 'Ann')
+  const event = await createEvent(host!, { description: 'Bring dice.', max_players: 8 })
+  await enterEvent(event, ann!, 'Ann')
   await host!.client.rpc('add_event_admin', { p_event: event.id, p_user: ann!.id }).throwOnError()
-  const { page, open, shot } = await deviceOf(product, host!, PHONE)
+  const { page, open, shot } = await signedInDevice(product, host!, PHONE)
   await open(`/events/${event.code}`)
   await press(page, 'Edit the Event')
   await page.getByRole('radio', { name: '1000' }).click()
@@ -384,7 +389,7 @@ test('an organizer corrects an event, and hands it on', async () => {
 
 test('an event and an adjustment whose answers were lost exist only once after a retry', async () => {
   const [host] = await players(product, 'Host')
-  const { page, open } = await deviceOf(product, host!, TABLET)
+  const { page, open } = await signedInDevice(product, host!, TABLET)
   const pressTwice = async (name: string, table: string) => {
     await page.route(`**/rest/v1/${table}*`, lose)
     await press(page, name)

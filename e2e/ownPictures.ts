@@ -44,13 +44,13 @@ export async function pick(press: Locator, drawing: Drawing): Promise<void> {
 }
 
 /** Sources of the player's own pictures in a part of the page. */
-export const ownPictures = (part: Locator): Promise<string[]> =>
+export const ownPictureSources = (part: Locator): Promise<string[]> =>
   part
     .locator('img[src^="blob:"]')
     .evaluateAll((images) => images.map((image) => (image as HTMLImageElement).src))
 
 /** Runs in the page: leaves the stored pictures as files that no browser can draw. */
-export async function spoilPictures(): Promise<void> {
+export async function corruptStoredPictures(): Promise<void> {
   const database = await new Promise<IDBDatabase>((resolve) => {
     const request = indexedDB.open('quorvel-photos')
     request.onsuccess = () => resolve(request.result)

@@ -1,9 +1,17 @@
 import { expect, test } from 'vitest'
 import type { BattleSession } from '../src/w40k/battle/records'
 import { entry, list } from '../src/w40k/lists/testing'
-import { readTexts } from './deviceTexts'
+import { readStoredTexts } from './deviceTexts'
 import { greenTideBattle } from './greenTide'
-import { type Device, holding, RUNNING_BATTLE, restart, startProduct, TABLET, tellsPlace } from './harness'
+import {
+  type Device,
+  expectAnnouncement,
+  holding,
+  RUNNING_BATTLE_KEY,
+  restart,
+  startProduct,
+  TABLET,
+} from './harness'
 import { later } from './popups'
 
 const product = startProduct()
@@ -50,7 +58,7 @@ test('a battle can be played through its phases, with stratagems and destroyed u
   await page.waitForTimeout(500)
   await shot('phases/command')
   // A double tap skips no phase.
-  await tellsPlace(page, () => button('Next Phase').dblclick(), 'Movement Phase, Your Turn, Round 1')
+  await expectAnnouncement(page, () => button('Next Phase').dblclick(), 'Movement Phase, Your Turn, Round 1')
   await later(page)
   await press(device, 'Next Phase')
   await later(page)
@@ -82,7 +90,9 @@ test('a battle can be played through its phases, with stratagems and destroyed u
   await restart(page)
   await later(page)
   await page.getByText('ANA · Shooting Phase').waitFor()
-  const stored = JSON.parse((await page.evaluate(readTexts))[RUNNING_BATTLE] ?? '{}') as BattleSession
+  const stored = JSON.parse(
+    (await page.evaluate(readStoredTexts))[RUNNING_BATTLE_KEY] ?? '{}',
+  ) as BattleSession
   expect(stored).toMatchObject({ phase: 'shooting', me: { cp: 2 }, opponent: { cp: 3 } })
   expect([stored.deadCpUnits?.me?.length, stored.deadCpUnits?.opponent?.length]).toEqual([1, 1])
 

@@ -12,7 +12,7 @@ import { emptyDisk } from '../tools/phone/storage'
 import { SETTLED } from './deviceTexts'
 import { greenTideBattle } from './greenTide'
 import { holding } from './harness'
-import { linkedPhone } from './linkedBattle'
+import { linkedPhoneTexts } from './linkedBattle'
 
 let phone: Phone
 afterEach(() => phone.close())
@@ -136,8 +136,8 @@ test('lists of an account made on one phone reach the next, including changes ma
 
 test('a linked battle continues after one phone was in the background and the other offline', async () => {
   const server = await ownServer()
-  phone = startPhone(diskWith(linkedPhone('Green Tide', 'Tomb Guard', 'me')), server.url)
-  const other = startPhone(diskWith(linkedPhone('Tomb Guard', 'Green Tide', 'opponent')), server.url)
+  phone = startPhone(diskWith(linkedPhoneTexts('Green Tide', 'Tomb Guard', 'me')), server.url)
+  const other = startPhone(diskWith(linkedPhoneTexts('Tomb Guard', 'Green Tide', 'opponent')), server.url)
   onTestFinished(() => other.close())
   const phones = [phone, other]
   for (const one of phones) {

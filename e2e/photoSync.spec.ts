@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { button, type Device, restart, startProduct, TABLET } from './harness'
-import { drawnPicture, ownPictures, pick } from './ownPictures'
-import { deviceOf, player } from './players'
+import { drawnPicture, ownPictureSources, pick } from './ownPictures'
+import { player, signedInDevice } from './players'
 
 const product = startProduct()
 
@@ -13,7 +13,7 @@ async function turnOn({ page, open }: Device) {
 
 test('a banner picture of 3 MB reaches the player’s other device with its band', async () => {
   const kim = await player(product, 'Kim')
-  const [phone, tablet] = [await deviceOf(product, kim), await deviceOf(product, kim, TABLET)]
+  const [phone, tablet] = [await signedInDevice(product, kim), await signedInDevice(product, kim, TABLET)]
   await phone.open('/faction/orks')
   const noisy = { width: 3000, height: 1800, noisy: true }
   expect((await drawnPicture(phone.page, noisy)).buffer.length).toBeGreaterThan(3_000_000)
@@ -42,7 +42,7 @@ test('a banner picture of 3 MB reaches the player’s other device with its band
   await tablet.shot('photos/synced')
 
   await tablet.open('/faction/orks')
-  await expect.poll(() => ownPictures(tablet.page.locator('body'))).toHaveLength(1)
+  await expect.poll(() => ownPictureSources(tablet.page.locator('body'))).toHaveLength(1)
   const place = (device: Device) =>
     device.page.locator('img[src^="blob:"]').evaluate((image) => {
       const { top, height } = (image.parentElement as HTMLElement).style

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { entry, list } from '../src/w40k/lists/testing'
 import { button, holding, PHONE, restart, startProduct, TABLET } from './harness'
-import { drawnPicture, ownPictures, pick, spoilPictures } from './ownPictures'
+import { corruptStoredPictures, drawnPicture, ownPictureSources, pick } from './ownPictures'
 
 const product = startProduct({ pagesAhead: true })
 
@@ -18,7 +18,7 @@ test('two units share a picture until one of them gets its own', async () => {
   const { page, open, shot, errors } = await device()
   await open('/roster/waaagh')
   const unit = (uid: string) => page.getByTestId(`unit-${uid}`)
-  const art = async (uid: string) => (await ownPictures(unit(uid).getByTestId('row-art')))[0]
+  const art = async (uid: string) => (await ownPictureSources(unit(uid).getByTestId('row-art')))[0]
   await unit('u0').getByRole('button', { name: 'Boyz', exact: true }).click()
   await pick(button(page, 'Add your photo of this model'), { width: 1500, height: 1500 })
   await expect.poll(() => art('u1')).toBeTruthy()
@@ -77,7 +77,7 @@ test('the player can choose which band of a banner picture is shown, and the pic
   await own.waitFor()
   await context.setOffline(true)
   await page.getByRole('tab', { name: 'Lists' }).click()
-  await expect.poll(() => ownPictures(page.getByTestId('list-card'))).toHaveLength(1)
+  await expect.poll(() => ownPictureSources(page.getByTestId('list-card'))).toHaveLength(1)
   await shot('photos/lists')
   await context.setOffline(false)
   await page.getByRole('tab', { name: 'HQ' }).click()
@@ -119,11 +119,11 @@ test('a picture that can no longer be drawn is replaced by the app’s own art, 
   await pick(button(page, 'Use your own art for Orks'), { width: 300, height: 110 })
   const own = button(page, 'Your art for Orks')
   await own.waitFor()
-  await expect.poll(() => ownPictures(page.locator('body'))).toHaveLength(1)
-  await page.evaluate(spoilPictures)
+  await expect.poll(() => ownPictureSources(page.locator('body'))).toHaveLength(1)
+  await page.evaluate(corruptStoredPictures)
   await page.reload()
   await own.waitFor()
-  await expect.poll(() => ownPictures(page.locator('body'))).toEqual([])
+  await expect.poll(() => ownPictureSources(page.locator('body'))).toEqual([])
   await own.click()
   const [chooser] = await Promise.all([page.waitForEvent('filechooser'), button(page, 'Replace').click()])
   await chooser.setFiles({ name: 'x.jpg', mimeType: 'image/jpeg', buffer: Buffer.from('no picture') })
@@ -134,5 +134,5 @@ test('a picture that can no longer be drawn is replaced by the app’s own art, 
   await button(page, 'Replace').waitFor()
   expect(await refusal.count()).toBe(0)
   await pick(button(page, 'Replace'), { width: 330, height: 121 })
-  await expect.poll(() => ownPictures(page.locator('body'))).toHaveLength(1)
+  await expect.poll(() => ownPictureSources(page.locator('body'))).toHaveLength(1)
 })

@@ -37,7 +37,7 @@ export async function befriend(one: Player, other: Player): Promise<void> {
 }
 
 /** A device of the player's own, signed in. */
-export async function deviceOf(
+export async function signedInDevice(
   product: Product,
   { email }: Player,
   ...options: Parameters<Product['device']>
@@ -49,7 +49,7 @@ export async function deviceOf(
 }
 
 /** Holds back the service's answers until the returned function is called. */
-export async function holdAnswers(page: Page): Promise<() => void> {
+export async function holdResponses(page: Page): Promise<() => void> {
   let letGo = () => {}
   const held = new Promise<void>((resolve) => {
     letGo = resolve

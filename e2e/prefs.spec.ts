@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import { collectionOf, owned } from '../src/collection/testing'
 import { list } from '../src/w40k/lists/testing'
-import { createAccount, enterName, newEmail, press, signIn, signUp, userId } from './accounts'
-import { type Device, SAVED_LISTS, SETTLED, startProduct } from './harness'
+import { createAccount, enterDisplayName, newEmail, press, signIn, signUp, userId } from './accounts'
+import { type Device, SAVED_LISTS_KEY, SETTLED, startProduct } from './harness'
 
 const product = startProduct()
 
@@ -13,10 +13,10 @@ test('a setting changed in one browser shows in the other when the user comes ba
   const email = newEmail('two')
   const [one, two] = [await product.device(), await product.device()]
   const lists = JSON.stringify([named('Aaa', 1), named('Zzz', 2)])
-  await one.seed({ ...SETTLED, [SAVED_LISTS]: lists })
+  await one.seed({ ...SETTLED, [SAVED_LISTS_KEY]: lists })
   await createAccount(product, one.page, email)
   await press(one.page, 'Got It')
-  await enterName(one.page, 'Lia')
+  await enterDisplayName(one.page, 'Lia')
 
   await two.seed(SETTLED)
   await signIn(two, email)
@@ -52,7 +52,7 @@ test('questions that are due at once come one at a time, and none is lost', asyn
   await seed({
     'quorvel.gameSystem.v1': '',
     'quorvel.prefs.lookChosen': '',
-    [SAVED_LISTS]: JSON.stringify([held, ...others]),
+    [SAVED_LISTS_KEY]: JSON.stringify([held, ...others]),
     [`quorvel.rosters.v1:${user}`]: JSON.stringify([held]),
     'quorvel.collection.v1:anon': shelf(15),
     [`quorvel.collection.v1:${user}`]: shelf(10),
@@ -65,7 +65,7 @@ test('questions that are due at once come one at a time, and none is lost', asyn
     [
       'Choose A Display Name',
       async () => {
-        await enterName(page, 'Lia')
+        await enterDisplayName(page, 'Lia')
       },
     ],
     [

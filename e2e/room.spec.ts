@@ -8,7 +8,7 @@ import { battle } from '../src/w40k/battle/testing'
 import { crusadeForce, entry, list } from '../src/w40k/lists/testing'
 import { encodeRoom } from '../src/w40k/sharing/sharedArmy'
 import { press } from './accounts'
-import { filmOf } from './cameraFilm'
+import { qrCodeFilm } from './cameraFilm'
 import { type Device, holding, PHONE, restart, SETTLED, startProduct } from './harness'
 import { game } from './players'
 import { later } from './popups'
@@ -102,7 +102,7 @@ async function typeCode(device: Device, code: string, seat?: string) {
   if (seat) await press(device.page, seat)
 }
 
-const NO_ROOM = filmOf('https://example.org')
+const NO_ROOM = qrCodeFilm('https://example.org')
 
 /** Settles who defends and who goes first, and asks the others to begin. */
 async function propose(page: Page) {
@@ -133,7 +133,7 @@ test('two phones: one scans the other’s code, and both begin the same battle',
   await press(ana.page, 'Auto Sync')
   const code = await ana.page.getByTestId('room-code').innerText()
   await look(ana, 'code')
-  writeFileSync(film, filmOf(encodeRoom(code)))
+  writeFileSync(film, qrCodeFilm(encodeRoom(code)))
 
   const bo = await atSetup('mustered', false, ['dynasty'])
   await press(bo.page, 'Scan QR')
@@ -344,7 +344,7 @@ test('both opponents of a doubles battle confirm at the same moment: one tracks,
   await watches.page.getByText('Linked to both trackers.').waitFor()
 })
 
-test('the code of a room in which a battle has been played leads to a new one', async () => {
+test('a player who types the code of a room whose battle is over is told so, and can open a new room', async () => {
   writeFileSync(film, NO_ROOM)
   const bo = await atSetup('tomb')
   await bo.seed({ 'quorvel.battles.v1:anon': JSON.stringify([game('played', { roomCode: 'ABCDEF' })]) })
@@ -364,7 +364,7 @@ test.each([
   ['an army', JSON.stringify(LADS)],
   ['a list as its player shares it', `QVR1${LADS_SHARED.toString('base64')}`],
 ])('%s is scanned without a room, and this phone shows its own in turn', async (_, code) => {
-  writeFileSync(film, filmOf(code))
+  writeFileSync(film, qrCodeFilm(code))
   const bo = await atSetup('tomb')
   await press(bo.page, 'Scan QR')
   await bo.page.getByText('✓ Imported Da Lads').waitFor()
@@ -377,7 +377,7 @@ test.each([
 
 test('three phones in doubles: two track, and the third watches and plays its stratagems', async () => {
   // The camera sees no code of this app, so the room's code is typed.
-  writeFileSync(film, filmOf('https://example.org'))
+  writeFileSync(film, qrCodeFilm('https://example.org'))
   const ana = await atSetup('green', true)
   await press(ana.page, 'Auto Sync')
   const code = await ana.page.getByTestId('room-code').innerText()

@@ -2,11 +2,11 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
-import { filmOf } from './cameraFilm'
+import { qrCodeFilm } from './cameraFilm'
 import { PHONE, SETTLED, startProduct } from './harness'
 
 const film = join(mkdtempSync(join(tmpdir(), 'camera-')), 'code.y4m')
-writeFileSync(film, filmOf('https://example.org/builder/#/pretty?l=ABCDEFGH23'))
+writeFileSync(film, qrCodeFilm('https://example.org/builder/#/pretty?l=ABCDEFGH23'))
 afterAll(() => rmSync(dirname(film), { recursive: true, force: true }))
 
 const product = startProduct({

@@ -3,8 +3,8 @@ import { expect, test } from 'vitest'
 import type { BattleSession } from '../src/w40k/battle/records'
 import { list } from '../src/w40k/lists/testing'
 import { press } from './accounts'
-import { readTexts } from './deviceTexts'
-import { type Device, holding, PHONE, RUNNING_BATTLE, restart, startProduct } from './harness'
+import { readStoredTexts } from './deviceTexts'
+import { type Device, holding, PHONE, RUNNING_BATTLE_KEY, restart, startProduct } from './harness'
 import { later } from './popups'
 
 const product = startProduct()
@@ -96,7 +96,7 @@ function scorer({ page, shot }: Device) {
   }
 }
 
-test('tactical cards on both sides: each total is the sum of what the sheets said', async () => {
+test('with tactical cards on both sides, each total is the sum of the points that the scoring sheets showed', async () => {
   const device = await product.device(PHONE)
   const { page, open, seed, shot, errors } = device
   const roster = list([], { id: 'mine', name: 'Green Tide' })
@@ -143,8 +143,8 @@ test('tactical cards on both sides: each total is the sum of what the sheets sai
   await endTurn()
   await shot('scores-end-of-turn')
 
-  const texts = await page.evaluate(readTexts)
-  const { me, opponent } = JSON.parse(texts[RUNNING_BATTLE] ?? '')
+  const texts = await page.evaluate(readStoredTexts)
+  const { me, opponent } = JSON.parse(texts[RUNNING_BATTLE_KEY] ?? '')
   expect(sheets.said.Ana).toBeGreaterThan(9)
   expect({ Ana: me.primary + me.secondary, Bo: opponent.primary + opponent.secondary }).toEqual(sheets.said)
   expect(errors).toEqual([])

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { list } from '../src/w40k/lists/testing'
-import { holding, startProduct, typeAtOnce } from './harness'
+import { holding, startProduct, typeOnceFocused } from './harness'
 
 const product = startProduct()
 
@@ -12,7 +12,7 @@ test('a search over all armies expands rules, and opens a unit with the faction 
   await page.getByText('Units, rules, stratagems').click()
   await page.getByText('All Armies').waitFor()
   const field = page.getByRole('textbox', { name: 'Search' })
-  await typeAtOnce(field, 'land raider')
+  await typeOnceFocused(field, 'land raider')
   await page.getByText('Space Wolves · Black Templars · +5 more').first().waitFor()
   await shot('search-units')
 

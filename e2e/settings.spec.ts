@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { Factions } from '../src/theme/factionThemes'
 import { list } from '../src/w40k/lists/testing'
 import { newEmail, signIn, signUp } from './accounts'
-import { readTexts } from './deviceTexts'
+import { readStoredTexts } from './deviceTexts'
 import { holding, SETTLED, startProduct, TABLET } from './harness'
 
 const product = startProduct()
@@ -92,7 +92,7 @@ test('the suggested colour is that of the active force, even if the app starts o
   await seed(holding([list([], { factionId: 'orks', factionName: 'Orks' })]))
   await open('/settings')
   await page.getByRole('button', { name: /^Custom/ }).click()
-  const chosenTheme = () => page.evaluate(readTexts).then((texts) => texts['quorvel.prefs.theme'])
+  const chosenTheme = () => page.evaluate(readStoredTexts).then((texts) => texts['quorvel.prefs.theme'])
   await expect.poll(chosenTheme).toBe(`custom:${Factions.orks!.accent}`)
 })
 

@@ -3,8 +3,8 @@ import { expect, test } from 'vitest'
 import { patrolRosterTx } from '../src/w40k/lists/formats/patrolLists'
 import { patrolsFor } from '../src/w40k/lists/formats/patrols'
 import { entry, list } from '../src/w40k/lists/testing'
-import { readTexts } from './deviceTexts'
-import { button, holding, PHONE, SAVED_LISTS, startProduct, TABLET, typeAtOnce } from './harness'
+import { readStoredTexts } from './deviceTexts'
+import { button, holding, PHONE, SAVED_LISTS_KEY, startProduct, TABLET, typeOnceFocused } from './harness'
 
 const product = startProduct()
 
@@ -57,7 +57,7 @@ test('the setup against a typed opponent says what is missing, begins one battle
   await shot('setup/size')
   await button(page, 'Enter the opponent’s name').click()
 
-  await typeAtOnce(page.getByPlaceholder('Enter name'), 'Ana')
+  await typeOnceFocused(page.getByPlaceholder('Enter name'), 'Ana')
   await button(page, 'Select opponent faction').click()
   await shot('setup/factions')
   await page.getByTestId('picker').getByRole('button', { name: 'Necrons' }).click()
@@ -67,7 +67,7 @@ test('the setup against a typed opponent says what is missing, begins one battle
   await page.getByTestId('picker').waitFor({ state: 'hidden' })
   await page.evaluate(() => history.back())
   await button(page, /Start Battle/).click()
-  const draft = async () => (await page.evaluate(readTexts))['quorvel.battleSetup.v1:anon']
+  const draft = async () => (await page.evaluate(readStoredTexts))['quorvel.battleSetup.v1:anon']
   await expect.poll(draft).toContain('Ana')
   await open('/battle/start')
   await button(page, 'Pick the opponent’s detachment').click()
@@ -302,7 +302,7 @@ test('a battle of two Combat Patrol boxes can be set up, from its size to round 
   let made = 0
   const boxed = patrolRosterTx(list([], { id: 'box', name: 'Da Box' }), box!, () => `p${made++}`)
   const lists = JSON.stringify([...LISTS, boxed])
-  const { page, shot, errors } = await atHome({ [SAVED_LISTS]: lists })
+  const { page, shot, errors } = await atHome({ [SAVED_LISTS_KEY]: lists })
   await button(page, /Start Battle/).click()
   await page.getByRole('radio', { name: 'Combat Patrol' }).click()
   await page.getByText('BATTLE SETUP · STEP 1 OF 6').waitFor()

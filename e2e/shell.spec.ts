@@ -7,7 +7,7 @@ import { testForce } from '../src/hh3/testing/forces'
 import { TEST_PACK } from '../src/hh3/testing/pack'
 import { testGang } from '../src/necromunda/testing'
 import { entry, list } from '../src/w40k/lists/testing'
-import { readTexts } from './deviceTexts'
+import { readStoredTexts } from './deviceTexts'
 import { button, holding, IPHONE, PHONE, SETTLED, startProduct, TABLET } from './harness'
 
 const product = startProduct({ pagesAhead: true })
@@ -394,12 +394,12 @@ test('a finger that only rests on a link sends no request and stores nothing', a
     await open(at)
     const target = page.getByRole('button', { name: way }).first()
     await target.click({ trial: true })
-    const before = await page.evaluate(readTexts)
+    const before = await page.evaluate(readStoredTexts)
     const { x, y, width, height } = (await target.boundingBox())!
     const touchPoints = [{ x: x + width / 2, y: y + height / 2 }]
     await finger.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints })
     await page.locator(`[id^="${built}"]`).waitFor({ state: 'attached' })
     await finger.send('Input.dispatchTouchEvent', { type: 'touchCancel', touchPoints: [] })
-    expect([way, asked, await page.evaluate(readTexts)]).toEqual([way, [], before])
+    expect([way, asked, await page.evaluate(readStoredTexts)]).toEqual([way, [], before])
   }
 })

@@ -5,11 +5,20 @@ import type { TourneyPlacing } from '../src/w40k/battle/public/mirror'
 import { type ArchivedList, archiveRoster } from '../src/w40k/lists/archive'
 import { entry, list } from '../src/w40k/lists/testing'
 import { press } from './accounts'
-import { readTexts } from './deviceTexts'
+import { readStoredTexts } from './deviceTexts'
 import { shown } from './eventDevices'
-import { button, holding, PHONE, SAVED_LISTS, SETTLED, scrollUntil, startProduct, TABLET } from './harness'
-import { linkedPhone, MISSION } from './linkedBattle'
-import { deviceOf, game, keep, type Player, player } from './players'
+import {
+  button,
+  holding,
+  PHONE,
+  SAVED_LISTS_KEY,
+  SETTLED,
+  scrollUntilRendered,
+  startProduct,
+  TABLET,
+} from './harness'
+import { linkedPhoneTexts, MISSION } from './linkedBattle'
+import { game, keep, type Player, player, signedInDevice } from './players'
 
 const product = startProduct()
 
@@ -87,7 +96,7 @@ test('a fresh server has nothing to show, and names no outside source', async ()
   expect(errors).toEqual([])
 })
 
-test('what wins is seen at a glance, and the lists of finished games are read, kept and copied', async () => {
+test('win rates are shown by faction, matchup, detachment and mission; lists of archived games can be opened, saved and copied', async () => {
   const ann = await player(product, 'Ann')
   const games = Array.from({ length: 33 }, (_, n) =>
     row({
@@ -146,20 +155,21 @@ test('what wins is seen at a glance, and the lists of finished games are read, k
   await page.waitForTimeout(300)
   await shot('stats/copied')
   await press(page, 'OK')
-  const uid = async () => JSON.parse((await page.evaluate(readTexts))[SAVED_LISTS] ?? '[]')[0]?.units[0].uid
+  const uid = async () =>
+    JSON.parse((await page.evaluate(readStoredTexts))[SAVED_LISTS_KEY] ?? '[]')[0]?.units[0].uid
   await expect.poll(uid).toBeTruthy()
   // The copy's units get new ids, so that each copy can have pictures of its own.
   expect(await uid()).not.toBe('arc-0')
-  await scrollUntil(button(page, 'Load more'))
+  await scrollUntilRendered(button(page, 'Load more'))
   await press(page, 'Load more')
   await expect.poll(() => button(page, 'Load more').count()).toBe(0)
   expect(errors).toEqual([])
 })
 
 test('two linked phones end a battle, and one goes on scoring: one game counts, with its last score', async () => {
-  const join = async (...seat: Parameters<typeof linkedPhone>) => {
+  const join = async (...seat: Parameters<typeof linkedPhoneTexts>) => {
     const device = await product.device()
-    await device.seed(linkedPhone(...seat))
+    await device.seed(linkedPhoneTexts(...seat))
     await device.open('/battle/track')
     await device.page.getByText('● LIVE').waitFor()
     return device
@@ -189,7 +199,7 @@ test('two linked phones end a battle, and one goes on scoring: one game counts, 
       .eq('points_limit', 2000)
     return data?.filter(({ score_b }) => score_b !== 61)
   }
-  const last = await ana.page.evaluate(readTexts)
+  const last = await ana.page.evaluate(readStoredTexts)
   const { myScore, opponentScore } = JSON.parse(last['quorvel.battles.v1:anon']!)[0]
   expect(myScore).toBeGreaterThan(opponentScore)
   await expect
@@ -210,7 +220,7 @@ test('two phones disagree on a linked game: one player settles it', async () => 
     [bob, theirs],
   ] as const)
     await client.rpc('post_game_claim', { in_key: gameKey, in_claim: toStatsDbRow(claim) }).throwOnError()
-  const { page, open, shot, errors } = await deviceOf(product, ann, PHONE)
+  const { page, open, shot, errors } = await signedInDevice(product, ann, PHONE)
   await open('/stats')
   await shown(page, 'One of your linked games has two different reported results')
   await shot('stats/conflict')
@@ -238,7 +248,7 @@ test('two phones disagree on a linked game: one player settles it', async () => 
   expect(errors).toEqual([])
 })
 
-test('mirrored tournaments are credited, and their lists are read and copied', async () => {
+test('tournament results from outside sources are credited, and their lists can be opened and copied', async () => {
   const placing = (slot: number, more: Partial<TourneyPlacing>) => ({
     slot,
     ranking: slot,
@@ -315,7 +325,7 @@ test('mirrored tournaments are credited, and their lists are read and copied', a
   await shown(page, '20g · 12-8 · +2.3 VP · 1st 70%')
   await page.waitForTimeout(500)
   await shot('stats/mirrored-matchups')
-  await scrollUntil(button(page, 'Browse Tournaments'))
+  await scrollUntilRendered(button(page, 'Browse Tournaments'))
   await press(page, 'Browse Tournaments')
   await shown(page, 'Grand Open 0')
   await page.getByRole('button', { name: /^Grand Open 0/ }).click()

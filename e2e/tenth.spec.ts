@@ -6,7 +6,7 @@ import { expect, test } from 'vitest'
 import type { Datasheet, Edition } from '../src/w40k/data/records'
 import { archiveRoster } from '../src/w40k/lists/archive'
 import { entry, list } from '../src/w40k/lists/testing'
-import { button, SAVED_LISTS, SETTLED, scrollUntil, startProduct } from './harness'
+import { button, SAVED_LISTS_KEY, SETTLED, scrollUntilRendered, startProduct } from './harness'
 
 const product = startProduct({ pagesAhead: true })
 
@@ -58,7 +58,7 @@ test('the 10th edition is fetched once, plays a list of 2000 points, and opens a
   await button(page, '+ ADD UNIT').click()
   await button(page, 'Add Warboss').waitFor()
   for (const name of ARMY) {
-    await scrollUntil(button(page, `Add ${name}`))
+    await scrollUntilRendered(button(page, `Add ${name}`))
     await button(page, `Add ${name}`).click()
     // Rows outside the viewport are rendered again after each added unit.
     await page.waitForTimeout(200)
@@ -114,7 +114,7 @@ test.each(['datasheet', 'editor'])('if a newer release drops a unit, its %s rema
     'quorvel.gameSystem.v1': 'w40k-10e',
     'file:tenth-data.json': older,
     'file:tenth-meta.json': JSON.stringify({ sha256: 'older' }),
-    [SAVED_LISTS]: JSON.stringify([list(units, { id: 'old', name: 'Old', edition: '10e' })]),
+    [SAVED_LISTS_KEY]: JSON.stringify([list(units, { id: 'old', name: 'Old', edition: '10e' })]),
     'quorvel.activeRoster.v1:anon@10e': 'old',
   })
   let release = () => {}
@@ -151,7 +151,7 @@ test('a list of the 10th edition is played from the HQ of the 11th, by its own r
     entry('c', { unitId: 'deff-dread', name: 'Deff Dread', points: 120 }),
   ]
   const old = list(units, { id: 'old', name: 'Old', edition: '10e', detachmentNames: ['War Horde'] })
-  await seed({ ...SETTLED, [SAVED_LISTS]: JSON.stringify([old]) })
+  await seed({ ...SETTLED, [SAVED_LISTS_KEY]: JSON.stringify([old]) })
   await open('/battle/start')
   await button(page, 'SHOW ALL').click()
   await page.getByText('Select a list').click()
@@ -189,7 +189,7 @@ test('a list of the 10th edition is played from the HQ of the 11th, by its own r
 test('a list of the 10th edition opens with its datasheets while the app shows the 11th', async () => {
   const { page, context, open, seed, errors } = await product.device()
   const units = [entry('a', { unitId: 'deff-dread', name: 'Deff Dread', points: 120 })]
-  await seed({ ...SETTLED, [SAVED_LISTS]: JSON.stringify([list(units, { id: 'old', edition: '10e' })]) })
+  await seed({ ...SETTLED, [SAVED_LISTS_KEY]: JSON.stringify([list(units, { id: 'old', edition: '10e' })]) })
   await context.route(DATA, (route) => route.abort())
   await open('/roster/old')
   await page.getByText('Datasheets Unavailable').waitFor()

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { testFighter, testGang } from '../src/necromunda/testing'
 import { button, PHONE, SETTLED, startProduct, TABLET } from './harness'
-import { withGangs } from './necromundaDevice'
+import { storedTextsWithGangs } from './necromundaDevice'
 
 const product = startProduct()
 
@@ -71,7 +71,9 @@ test('Necromunda: numbers can be set without a gang, and a fighter with a billio
   const fury = testFighter('Fury', { profile: { ...testFighter('x').profile, A: 1_000_000_000 } })
   const weapons = [{ id: 'w', name: 'Chainsword', melee: true, s: 'S+1', l: '99999999' }]
   const other = await product.device()
-  await other.seed(withGangs(testGang('Roses', { fighters: [{ ...fury, weapons }, testFighter('Ivy')] })))
+  await other.seed(
+    storedTextsWithGangs(testGang('Roses', { fighters: [{ ...fury, weapons }, testFighter('Ivy')] })),
+  )
   await other.open('/necromunda/threat')
   await other.page.getByTestId('summary').getByText('100%').first().waitFor()
   await other.page.getByText('Fury').first().waitFor()

@@ -4,9 +4,9 @@ import type { BattleSession } from '../src/w40k/battle/records'
 import { army } from '../src/w40k/battle/testing'
 import { list } from '../src/w40k/lists/testing'
 import { press } from './accounts'
-import { readTexts } from './deviceTexts'
+import { readStoredTexts } from './deviceTexts'
 import { greenTideBattle } from './greenTide'
-import { button, holding, PHONE, restart, startProduct, TABLET, tellsPlace } from './harness'
+import { button, expectAnnouncement, holding, PHONE, restart, startProduct, TABLET } from './harness'
 
 const product = startProduct()
 
@@ -41,7 +41,7 @@ const row = (page: Page, round: number) => page.getByRole('button', { name: `Rou
 
 const dialog = (page: Page) => page.getByRole('dialog')
 
-test('a game with tactical and fixed cards, corrected in earlier rounds', async () => {
+test('totals stay right when earlier rounds are corrected, with tactical and with fixed cards', async () => {
   const { page, open, shot, errors } = await play({})
   const [me, them] = [side(page, 'me'), side(page, 'opponent')]
 
@@ -95,7 +95,7 @@ test('a game with tactical and fixed cards, corrected in earlier rounds', async 
   await open(page.url())
   await page.getByText('Round Complete', { exact: true }).waitFor()
   await press(page, 'Back to Round 3')
-  await tellsPlace(page, () => press(page, 'End Turn'), 'Bo’s Turn, Round 3')
+  await expectAnnouncement(page, () => press(page, 'End Turn'), 'Bo’s Turn, Round 3')
   for (let turn = 0; turn < 4; turn++) await press(page, 'End Turn')
   await page.getByText('The last turn of the battle.').waitFor()
 
@@ -104,7 +104,7 @@ test('a game with tactical and fixed cards, corrected in earlier rounds', async 
   await shot('tracker-end')
   await end.dblclick()
   await page.waitForURL(/\/battle\/[\w-]{8,}$/)
-  const texts = await page.evaluate(readTexts)
+  const texts = await page.evaluate(readStoredTexts)
   const log = JSON.parse(texts['quorvel.battles.v1:anon'] ?? '[]')
   expect(log).toMatchObject([{ myScore: 5, opponentScore: 10, completed: true, roundsPlayed: 5 }])
   expect(page.url()).toContain(log[0].id)
@@ -196,7 +196,7 @@ test('in the Colosseum the clock runs on while the app is closed, and a player w
   await press(page, 'I Concede: I Take the Loss')
   await press(page, 'Concede')
   await page.waitForURL(/\/battle\/[\w-]{8,}$/)
-  const texts = await page.evaluate(readTexts)
+  const texts = await page.evaluate(readStoredTexts)
   const [record] = JSON.parse(texts['quorvel.battles.v1:anon'] ?? '[]')
   expect(record).toMatchObject({ result: 'loss', conceded: 'me', completed: false })
   expect(record.clock.me).toBeGreaterThanOrEqual(away)

@@ -5,10 +5,10 @@ import { DAY_MS, RateLimiter } from './rateLimiter.ts'
 import {
   digest,
   hashPassword,
+  isSameText,
   nextRefreshToken,
   passwordMatches,
   randomToken,
-  sameText,
   sessionNamedIn,
   signToken,
 } from './tokens.ts'
@@ -251,7 +251,7 @@ export function createAccounts(db: Database, secret: string, send: SendMail) {
       async ({ body }) => {
         const code = text(body.auth_code)
         const flow = admitted.get(code)
-        const proved = flow && sameText(flow.challenge, digest(text(body.code_verifier)))
+        const proved = flow && isSameText(flow.challenge, digest(text(body.code_verifier)))
         if (proved) admitted.take(code)
         const user = proved && (await find(flow.email))
         if (!user)
@@ -279,7 +279,7 @@ export function createAccounts(db: Database, secret: string, send: SendMail) {
     codeTries.spend(caller, email)
     const key = codeKey(caller, text(body.type), email)
     const sent = codes.get(key)
-    const fits = sent && sameText(sent.code, text(body.token))
+    const fits = sent && isSameText(sent.code, text(body.token))
     if (fits) codes.take(key)
     const user = fits && (await confirm(email, sent))
     if (!user) throw refuse(403, 'otp_expired', 'Token has expired or is invalid')

@@ -2,7 +2,7 @@ import type { Claims, Database } from './database.ts'
 import { escaped } from './pages.ts'
 
 /** Limits for a report: three pictures of 5 MB as text, and the text of the report. */
-export const MOST_OF_A_REPORT = { size: 22 << 20, values: 10_000 }
+export const REPORT_LIMITS = { size: 22 << 20, values: 10_000 }
 const MOST_PICTURES = 3
 const LARGEST_PICTURE = 5 << 20
 

@@ -1,12 +1,12 @@
 import { readFile } from 'node:fs/promises'
 import { type CityResponse, Reader } from 'mmdb-lib'
-import type { Place } from './server.ts'
+import type { PlayerLocation } from './server.ts'
 
 /**
  * Opens a city database that locates IP addresses. An address of which only the country is known has no place: the
  * country's centre would be near nobody.
  */
-export async function openCities(file: string): Promise<(address: string) => Place | undefined> {
+export async function openCities(file: string): Promise<(address: string) => PlayerLocation | undefined> {
   const database = new Reader<CityResponse>(await readFile(file))
   return (address) => {
     const { city, location } = database.get(address.replace(/^::ffff:/, '')) ?? {}

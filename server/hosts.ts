@@ -17,7 +17,7 @@ const schemeOf = (request: IncomingMessage): string =>
  * The URL of a request; undefined if this server mustn't answer it. A foreign web page could otherwise point its own
  * host name to this machine, or use the visitor's browser to try passwords here.
  */
-export function addressOf(request: IncomingMessage, names: readonly string[]): URL | undefined {
+export function acceptedUrlOf(request: IncomingMessage, names: readonly string[]): URL | undefined {
   const { headers, url } = request
   const text = `${schemeOf(request)}://${headers.host}${url}`
   if (!URL.canParse(text)) return undefined
@@ -38,14 +38,14 @@ const isForwarded = ({ headers, httpVersion }: IncomingMessage): boolean =>
   httpVersion === '1.0' || Object.keys(headers).some((name) => /^(x-)?(forwarded|real-ip)|^via$/.test(name))
 
 /** Whether the request was made on this very machine. */
-export const isFromHere = (request: IncomingMessage, address: URL): boolean =>
+export const isFromThisMachine = (request: IncomingMessage, address: URL): boolean =>
   isPlainHost(address.hostname) && isLocal(request) && !isForwarded(request)
 
 /**
  * The network address from which a request comes. If a proxy on this machine passes it on, that is the last address in
  * the header.
  */
-export function askingAddress(request: IncomingMessage): string {
+export function networkAddressOf(request: IncomingMessage): string {
   const named = String(request.headers['x-forwarded-for']).split(',').at(-1)!.trim()
   return isLocal(request) && isIP(named) ? named : (request.socket.remoteAddress ?? '')
 }
@@ -54,7 +54,7 @@ export function askingAddress(request: IncomingMessage): string {
  * The key by which a caller's requests are counted. A home with IPv6 has 256 networks, which share their first 56 bits.
  */
 export function callerOf(request: IncomingMessage): string {
-  const address = askingAddress(request)
+  const address = networkAddressOf(request)
   if (isIP(address) !== 6 || address.includes('.')) return address
   const [first, second, third, fourth = ''] = address.split('::')[0]!.split(':')
   return [first, second, third, fourth.slice(0, -2)].filter(Boolean).join(':')

@@ -8,7 +8,7 @@ import {
   migrationsOf,
   openFolder,
   type Transaction,
-  takenOverIn,
+  takenOverMarkerIn,
 } from './database.ts'
 
 /** Characters that are copied at a time. Most rows hold a few words, and some a picture of 5 MB. */
@@ -94,7 +94,7 @@ export async function importFolder(db: Database, folder?: string): Promise<strin
       }),
     )
     await writeFile(
-      takenOverIn(folder),
+      takenOverMarkerIn(folder),
       'A database has taken over what this folder holds. While this file is here, the server doesn’t open the folder.\n',
     )
     console.log(`All ${copied} rows are there. The folder stays as it was.`)

@@ -73,7 +73,7 @@ test('codes are sent only by email, in the language of whoever asks for one', as
   expect(server.outbox).toEqual([])
 })
 
-test('a network gets only so many mails a day, even for players who use every code', async () => {
+test('sign-in emails are limited per network address and day, even if every code is used', async () => {
   const greedy = connect(server, (address, request) => {
     const headers = new Headers(request?.headers)
     headers.set('X-Forwarded-For', '203.0.113.9')

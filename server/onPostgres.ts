@@ -4,6 +4,6 @@ import { vi } from 'vitest'
 vi.mock('./database.ts', async (original) => {
   const embedded = await original<typeof import('./database.ts')>()
   const openDatabase = async (folder?: string) =>
-    folder ? embedded.openDatabase(folder) : (await import('./testDatabases.ts')).openCopy()
+    folder ? embedded.openDatabase(folder) : (await import('./testDatabases.ts')).openDatabaseCopy()
   return { ...embedded, openDatabase }
 })

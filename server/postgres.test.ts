@@ -6,7 +6,7 @@ import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { isUnanswered } from '../src/backend/errors.ts'
 import type { Database } from './database.ts'
 import { startServer } from './server.ts'
-import { makeDatabase, postgres, tellPostgres } from './testDatabases.ts'
+import { makeDatabase, postgres, runOnPostgres } from './testDatabases.ts'
 import { connect, signUp } from './testing.ts'
 
 /** A proxy to a database, whose connections can be cut. */
@@ -34,8 +34,11 @@ async function lineTo(url: string) {
 /** An empty database whose user has limited rights, as on a hosted one. */
 async function makeOwned() {
   const { name, url, drop } = await makeDatabase()
-  onTestFinished(() => drop().then(() => tellPostgres(`drop role ${name}`)))
-  await tellPostgres(`create role ${name} login password 'secret'`, `alter database ${name} owner to ${name}`)
+  onTestFinished(() => drop().then(() => runOnPostgres(`drop role ${name}`)))
+  await runOnPostgres(
+    `create role ${name} login password 'secret'`,
+    `alter database ${name} owner to ${name}`,
+  )
   return { name, url: Object.assign(new URL(url), { username: name, password: 'secret' }).href }
 }
 
@@ -46,7 +49,7 @@ const event = `insert into public.events (id, code, name, kind, points_limit, ro
 describe.runIf(postgres)('on a PostgreSQL of its own', () => {
   test('while the database is unavailable, phones try again, and afterwards they read what they may have missed', async () => {
     const { name, url } = await makeOwned()
-    await tellPostgres(`grant anon, authenticated to ${name}`)
+    await runOnPostgres(`grant anon, authenticated to ${name}`)
     const line = await lineTo(url)
     const server = await startServer({ databaseUrl: line.url })
     const ann = connect(server)
@@ -71,7 +74,7 @@ describe.runIf(postgres)('on a PostgreSQL of its own', () => {
     const { status, error } = await ann.from('events').select('id')
     expect([status, isUnanswered(error)]).toEqual([503, true])
     expect((await fetch(`${server.url}/reports`)).status).toBe(503)
-    await tellPostgres(`select pg_terminate_backend(pid) from pg_stat_activity where usename = '${name}'`)
+    await runOnPostgres(`select pg_terminate_backend(pid) from pg_stat_activity where usename = '${name}'`)
     expect(heard).not.toHaveBeenCalled()
     line.cut(false)
     await vi.waitFor(() => expect(heard).toHaveBeenCalled(), 10_000)
@@ -89,7 +92,7 @@ describe.runIf(postgres)('on a PostgreSQL of its own', () => {
     const { url: databaseUrl } = await makeOwned()
     const refused: Error = await startServer({ databaseUrl, dataDir }).catch((error) => error)
     const [line = refused.message] = /grant .*/.exec(refused.message) ?? []
-    await tellPostgres(line)
+    await runOnPostgres(line)
     const old = await startServer({ dataDir })
     const ann = connect(old)
     const id = await signUp(old, ann, 'ann@example.com')

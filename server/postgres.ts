@@ -5,7 +5,7 @@ import {
   type Database,
   FolderProblem,
   migrate,
-  type Opened,
+  type OpenedDatabase,
   Refusal,
   type Transaction,
 } from './database.ts'
@@ -78,7 +78,7 @@ function configOf(url: string): pg.PoolConfig {
  * One connection holds the lock, receives the notices, and shows whether the database is there. While it is lost,
  * requests are refused at once: otherwise each would wait for an answer that never comes, and hold up all the others.
  */
-async function connect(url: string): Promise<Opened> {
+async function connect(url: string): Promise<OpenedDatabase> {
   const config = configOf(url)
   const listeners = new Map<string, (notice: string) => void>()
   const busy = new Set<pg.PoolClient>()
@@ -214,8 +214,11 @@ async function joinPlayers(db: Database): Promise<void> {
 }
 
 /** Opens the database. If it is new, the folder's content is copied into it. */
-export async function openPostgres(url: string, folder?: string): Promise<Opened & { secret: string }> {
-  let opened: Opened | undefined
+export async function openPostgres(
+  url: string,
+  folder?: string,
+): Promise<OpenedDatabase & { secret: string }> {
+  let opened: OpenedDatabase | undefined
   try {
     opened = await connect(url)
     // Check the roles before copying the folder. It may stay in use until they are granted, and anything stored in it

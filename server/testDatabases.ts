@@ -6,7 +6,7 @@ export const { TEST_DATABASE_URL: postgres = '' } = process.env
 
 const addressOf = (name: string) => Object.assign(new URL(postgres), { pathname: name }).href
 
-export async function tellPostgres(...statements: string[]): Promise<void> {
+export async function runOnPostgres(...statements: string[]): Promise<void> {
   const client = new pg.Client(postgres)
   await client.connect()
   for (const statement of statements) await client.query(statement)
@@ -18,12 +18,12 @@ const nameOne = () => `quorvel_${crypto.randomUUID().replaceAll('-', '')}`
 /** Creates an empty database, or a copy of a template; `drop` deletes it again. */
 export async function makeDatabase(template = 'template0') {
   const name = nameOne()
-  await tellPostgres(`create database ${name} template ${template}`)
-  return { name, url: addressOf(name), drop: () => tellPostgres(`drop database ${name} with (force)`) }
+  await runOnPostgres(`create database ${name} template ${template}`)
+  return { name, url: addressOf(name), drop: () => runOnPostgres(`drop database ${name} with (force)`) }
 }
 
 /** Opens a copy of a new database, instead of an embedded one in memory. */
-export async function openCopy() {
+export async function openDatabaseCopy() {
   const { url, drop } = await makeDatabase(process.env.QUORVEL_NEW_POSTGRES)
   const { db, close } = await openPostgres(url)
   return { db, close: () => close().then(drop) }

@@ -7,7 +7,7 @@ export const randomToken = () => randomBytes(24).toString('base64url')
 
 export const digest = (text: string) => createHash('sha256').update(text).digest('base64url')
 
-export function sameText(a: string, b: string): boolean {
+export function isSameText(a: string, b: string): boolean {
   const [left, right] = [Buffer.from(a), Buffer.from(b)]
   return left.length === right.length && timingSafeEqual(left, right)
 }
@@ -48,7 +48,7 @@ export function signToken(claims: object, secret: string): string {
 
 export function readToken(token: string, secret: string): Claims {
   const end = token.lastIndexOf('.')
-  if (end < 0 || !sameText(token.slice(end + 1), signature(token.slice(0, end), secret)))
+  if (end < 0 || !isSameText(token.slice(end + 1), signature(token.slice(0, end), secret)))
     throw new Refusal(401, 'PGRST301', 'JWT is not valid')
   const claims = JSON.parse(Buffer.from(token.split('.')[1]!, 'base64url').toString())
   if (claims.exp < Date.now() / 1000) throw new Refusal(401, 'PGRST301', 'JWT expired')

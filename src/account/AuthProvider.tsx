@@ -25,10 +25,10 @@ export interface Auth {
   verifyCode: typeof accounts.verifyCode
   sendPasswordReset: typeof accounts.sendPasswordReset
   updatePassword: typeof accounts.updatePassword
-  changePassword(proof: accounts.PasswordProof, password: string): Promise<accounts.Outcome>
-  sendProofCode(): Promise<accounts.Outcome>
+  changePassword(proof: accounts.PasswordProof, password: string): Promise<accounts.AccountOutcome>
+  sendProofCode(): Promise<accounts.AccountOutcome>
   signOut: typeof accounts.signOut
-  deleteAccount(): Promise<accounts.Outcome>
+  deleteAccount(): Promise<accounts.AccountOutcome>
 }
 
 const AuthContext = createContext<Auth | null>(null)

@@ -1,5 +1,5 @@
 import type { Session, SupabaseClient } from '@supabase/supabase-js'
-import { moveToSignedOut } from '@/account/handover'
+import { moveDataToSignedOut } from '@/account/handover'
 import { account, isSignedOutAccountDeleted, lastUserKey, signedOutAccountKey } from '@/account/identity'
 import { backend, proofClient } from '@/backend/client'
 import { accountProblem } from '@/backend/errors'
@@ -11,7 +11,7 @@ import { storage } from '@/platform/storage'
 import { sendUnsentChanges } from '@/sync/lastChanges'
 
 /** How an account operation ended: without an error text it succeeded. */
-export interface Outcome {
+export interface AccountOutcome {
   error?: string
 }
 
@@ -24,7 +24,7 @@ interface Answer {
 
 const clean = (email: string) => email.trim().toLowerCase()
 
-function outcomeOf(error: unknown): Outcome {
+function outcomeOf(error: unknown): AccountOutcome {
   return error ? { error: accountProblem(error) || String(error) } : {}
 }
 
@@ -39,7 +39,8 @@ async function answerOf<T extends Answer>(
   }
 }
 
-const settle = async (call: PromiseLike<Answer>): Promise<Outcome> => outcomeOf((await answerOf(call)).error)
+const settle = async (call: PromiseLike<Answer>): Promise<AccountOutcome> =>
+  outcomeOf((await answerOf(call)).error)
 
 export const signInWithPassword = (email: string, password: string) =>
   settle(backend.auth.signInWithPassword({ email: clean(email), password }))
@@ -47,7 +48,7 @@ export const signInWithPassword = (email: string, password: string) =>
 export async function signUpWithPassword(
   email: string,
   password: string,
-): Promise<Outcome & { needsConfirmation?: boolean }> {
+): Promise<AccountOutcome & { needsConfirmation?: boolean }> {
   const { data, error } = await answerOf(backend.auth.signUp({ email: clean(email), password }))
   if (error) return outcomeOf(error)
   if (data?.user?.identities?.length === 0)
@@ -62,7 +63,7 @@ export async function signUpWithPassword(
 export const sendEmailCode = (email: string) => settle(backend.auth.signInWithOtp({ email: clean(email) }))
 
 /** The service recognises a sign-up by the network that it came from. On another network, signs up again. */
-export async function resendSignupCode(email: string, password?: string): Promise<Outcome> {
+export async function resendSignupCode(email: string, password?: string): Promise<AccountOutcome> {
   const { error } = await answerOf(backend.auth.resend({ type: 'signup', email: clean(email) }))
   const isUnknown = (error as { code?: string } | null)?.code === 'signup_expired'
   return isUnknown && password ? signUpWithPassword(email, password) : outcomeOf(error)
@@ -77,7 +78,7 @@ export async function verifyCode(
   code: string,
   type: CodeType,
   password?: string,
-): Promise<Outcome> {
+): Promise<AccountOutcome> {
   const { error } = await answerOf(backend.auth.verifyOtp({ email: clean(email), token: code.trim(), type }))
   const isRefused = (error as { code?: string } | null)?.code === 'otp_expired'
   if (isRefused && password && !(await signInWithPassword(email, password)).error) return {}
@@ -88,7 +89,7 @@ export const sendPasswordReset = (email: string) => settle(backend.auth.resetPas
 
 export const updatePassword = (password: string) => settle(backend.auth.updateUser({ password }))
 
-const signInAgain = (): Outcome => ({ error: tr('Sign in again to change your password.') })
+const signInAgain = (): AccountOutcome => ({ error: tr('Sign in again to change your password.') })
 
 function prove(client: SupabaseClient, email: string, proof: PasswordProof): PromiseLike<Answer> {
   return 'current' in proof
@@ -96,7 +97,7 @@ function prove(client: SupabaseClient, email: string, proof: PasswordProof): Pro
     : client.auth.verifyOtp({ email, token: proof.code.trim(), type: 'email' })
 }
 
-function refusedProof(error: unknown, proof: PasswordProof): Outcome {
+function refusedProof(error: unknown, proof: PasswordProof): AccountOutcome {
   const { code, message } = error as { code?: string; message?: string }
   if ('current' in proof) {
     if (code === 'invalid_credentials' || /invalid login credentials/i.test(message ?? ''))
@@ -119,7 +120,7 @@ export async function changePassword(
   email: string | undefined,
   proof: PasswordProof,
   password: string,
-): Promise<Outcome> {
+): Promise<AccountOutcome> {
   if (!email) return signInAgain()
   // Check this first: the service only refuses the old password after it has used up the code, which is good for one
   // try.
@@ -135,7 +136,7 @@ export async function changePassword(
   return outcomeOf(error)
 }
 
-export async function sendProofCode(email: string | undefined): Promise<Outcome> {
+export async function sendProofCode(email: string | undefined): Promise<AccountOutcome> {
   if (!email) return signInAgain()
   return settle(proofClient().auth.signInWithOtp({ email, options: { shouldCreateUser: false } }))
 }
@@ -181,11 +182,11 @@ export async function signOut(): Promise<boolean> {
  * Moves the account's data on this device to the signed-out user, since nobody can sign in to a deleted account again.
  */
 export async function signOutOfDeletedAccount(userId: string): Promise<void> {
-  await moveToSignedOut(userId, [sessionKey, lastUserKey])
+  await moveDataToSignedOut(userId, [sessionKey, lastUserKey])
   await endSession()
 }
 
-export async function deleteAccount(userId: string | undefined): Promise<Outcome> {
+export async function deleteAccount(userId: string | undefined): Promise<AccountOutcome> {
   const { data, error } = await answerOf(
     backend.functions.invoke<{ error?: string }>('delete-account', { method: 'POST' }),
   )

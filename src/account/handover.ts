@@ -1,5 +1,5 @@
 import { storage } from '@/platform/storage'
-import { AGREED_KEY } from '@/prefs/syncedKeys'
+import { AGREED_PREFS_KEY } from '@/prefs/syncedKeys'
 import type { ShelfKeys } from '@/sync/itemKind'
 import { readArray } from '@/sync/savedItems'
 import { newWaitingKey } from '@/sync/shelf'
@@ -46,7 +46,7 @@ function joined(account: string, anon: string | null): string {
  * every store whose keys end in ":" and the identity, perhaps followed by "@" and an edition. The stored sign-in is
  * removed in the same write: if the app started under the account once more, it would take everything back.
  */
-export async function moveToSignedOut(userId: string, signInKeys: readonly string[]): Promise<void> {
+export async function moveDataToSignedOut(userId: string, signInKeys: readonly string[]): Promise<void> {
   const owned = `:${userId}`
   const keys = (await storage.keys('')).filter((key) => key.replace(/@\w+$/, '').endsWith(owned))
   const targets = keys.map((key) => signedOutKey(key, userId))
@@ -68,6 +68,6 @@ export async function moveToSignedOut(userId: string, signInKeys: readonly strin
     changes.set(waiting, JSON.stringify([...others, read(battle)]))
   }
   // Remove this as well: otherwise the next account would take the settings for another player's.
-  if ((await storage.get(AGREED_KEY))?.includes(userId)) changes.set(AGREED_KEY, null)
+  if ((await storage.get(AGREED_PREFS_KEY))?.includes(userId)) changes.set(AGREED_PREFS_KEY, null)
   await storage.setMany([...changes])
 }

@@ -1,13 +1,13 @@
 import type { Session, User } from '@supabase/supabase-js'
 import { createStore } from 'zustand/vanilla'
-import { moveToSignedOut } from '@/account/handover'
+import { moveDataToSignedOut } from '@/account/handover'
 import { backend } from '@/backend/client'
 import { restartApp } from '@/backend/restart'
 import { cachedUserId } from '@/backend/storedSession'
 import { whenIdle } from '@/platform/idle'
 import { storage } from '@/platform/storage'
 import { onOtherWindow, tellOtherWindows } from '@/platform/windows'
-import { noteInUse } from '@/sync/signedOut'
+import { noteAccountInUse } from '@/sync/signedOut'
 
 export interface AccountState {
   session: Session | null
@@ -62,7 +62,7 @@ async function readLastUser(): Promise<string | null> {
   began = first
   // If that fails, the next start tries again.
   if (ended)
-    await moveToSignedOut(ended, [deletedAccountKey]).then(
+    await moveDataToSignedOut(ended, [deletedAccountKey]).then(
       () => tellOtherWindows({ store: deletedAccountKey, userId: ended }),
       () => {},
     )
@@ -72,12 +72,12 @@ async function readLastUser(): Promise<string | null> {
 /** Loads the id of the last signed-in user. Called at startup, before the account is watched. */
 export async function loadCachedAccount(): Promise<void> {
   const id = await readLastUser().catch(() => null)
-  if (id && id !== began) noteInUse(id)
+  if (id && id !== began) noteAccountInUse(id)
   account.setState(({ cachedId = id }) => ({ cachedId }))
 }
 
 /** Whether the account was deleted on another device. Nobody can sign in to it any more. */
-export async function isDeleted(id: string): Promise<boolean> {
+export async function isAccountDeleted(id: string): Promise<boolean> {
   const { data } = await backend.rpc('account_exists', { in_account: id })
   return data === false
 }
@@ -102,7 +102,7 @@ const NEW_MS = 10 * 60_000
 /** Notes that the account was in use before, unless it began on this device. */
 function noteAccountUse({ id, email_confirmed_at: since = '' }: User): void {
   if (id === began) return
-  if (Date.now() - Date.parse(since) > NEW_MS) noteInUse(id)
+  if (Date.now() - Date.parse(since) > NEW_MS) noteAccountInUse(id)
   else {
     began = id
     storage.set(createdHereKey, id).catch(() => {})
@@ -136,8 +136,8 @@ export function watchAccount(): () => void {
       if (isOpen()) account.setState({ cachedId: last ?? stored, signedOut: !stored })
       const session = stored && isOpen() ? (await backend.auth.getSession()).data.session : null
       if (session && isOpen()) account.setState({ session, cachedId: session.user.id })
-      if (last && !stored && (await isDeleted(last)) && isOpen()) {
-        await moveToSignedOut(last, [lastUserKey])
+      if (last && !stored && (await isAccountDeleted(last)) && isOpen()) {
+        await moveDataToSignedOut(last, [lastUserKey])
         account.setState({ cachedId: null })
       }
     } catch {

@@ -1,5 +1,5 @@
 import { signOutOfDeletedAccount } from '@/account/accounts'
-import { isDeleted } from '@/account/identity'
+import { isAccountDeleted } from '@/account/identity'
 import { backend } from '@/backend/client'
 import { withSessionRetry } from '@/backend/session'
 import { asRecord, asText } from '@/basics/readers'
@@ -19,7 +19,7 @@ export async function fetchProfile(userId: string): Promise<Profile | null> {
   )
   if (error) return null
   // A token outlives its account for a while.
-  if (!data && (await isDeleted(userId))) {
+  if (!data && (await isAccountDeleted(userId))) {
     await signOutOfDeletedAccount(userId)
     return null
   }

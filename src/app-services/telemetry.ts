@@ -17,7 +17,7 @@ import {
 
 // Tells the service that an installation is in use, but nothing about its user.
 
-export interface Counts {
+export interface UsageCounts {
   rosters: number
   battles: number
 }
@@ -34,7 +34,7 @@ let sessionId: string | null = null
 let engaged = false
 let flushed = false
 let queue: [name: string, props: object][] = []
-let counts = (): Counts => ({ rosters: 0, battles: 0 })
+let counts = (): UsageCounts => ({ rosters: 0, battles: 0 })
 let endSchedule: (() => void) | undefined
 
 /** A random id in the form of a UUID. Browsers make none for pages that came without encryption. */
@@ -120,7 +120,7 @@ function engage(): void {
  * Pings once the app is in use, every five minutes, and when the app leaves the foreground. Returns the function that
  * ends it.
  */
-export function startTelemetry(count: () => Counts): () => void {
+export function startTelemetry(count: () => UsageCounts): () => void {
   if (endSchedule || !enabled) return stopTelemetry
   counts = count
   let ticks = 0

@@ -59,7 +59,7 @@ export const proofClient = (): SupabaseClient =>
   connect({ persistSession: false, autoRefreshToken: false, storageKey: 'quorvel-proof' })
 
 /** Whether the backend is set up for an outside provider. */
-export async function offeredProviders(): Promise<(provider: string) => boolean> {
+export async function fetchProviderCheck(): Promise<(provider: string) => boolean> {
   const answer = await boundedFetch()(`${address}/auth/v1/settings`, { headers: { apikey: accessKey } })
   const { external } = (await answer.json()) as { external: Record<string, unknown> }
   return (provider) => external[provider] === true

@@ -2,7 +2,7 @@ import { useCallback, useEffect, useState } from 'react'
 import { useMarkNetworkBusy } from '@/platform/networkIdle'
 import { createSignal } from '@/platform/signal'
 import { downloadProblem } from './errors'
-import type { OnProgress, Progress } from './timeLimits'
+import type { DownloadProgress, OnProgress } from './timeLimits'
 
 /** A data set that is loaded when it is first needed, and then kept until the app ends. */
 export interface OnceLoader {
@@ -19,9 +19,9 @@ export function createOnceLoader(
   load: (onProgress?: OnProgress) => Promise<void>,
 ): OnceLoader {
   let loading: Promise<void> | undefined
-  let last: Progress | undefined
-  const progress = createSignal<Progress>()
-  const tell = (now: Progress) => {
+  let last: DownloadProgress | undefined
+  const progress = createSignal<DownloadProgress>()
+  const tell = (now: DownloadProgress) => {
     last = now
     progress.emit(now)
   }
@@ -50,7 +50,11 @@ export interface LoadState {
 }
 
 /** Starts a load for a screen. `failed` returns the message for an error that has none of its own. */
-export function useLoad({ isReady, ensure }: OnceLoader, ready: boolean, failed: () => string): LoadState {
+export function useOnceLoader(
+  { isReady, ensure }: OnceLoader,
+  ready: boolean,
+  failed: () => string,
+): LoadState {
   const [state, setState] = useState<Omit<LoadState, 'retry'>>({
     loading: !ready,
     downloading: false,

@@ -1,4 +1,4 @@
-import { downloadText, removeFile } from '@/platform/files'
+import { downloadToFile, removeFile } from '@/platform/files'
 import { TimedOut } from './errors'
 
 export const FETCH_MS = 20_000
@@ -74,12 +74,12 @@ export async function runWatched<T>(
   throw new TimedOut('download')
 }
 
-export interface Progress {
+export interface DownloadProgress {
   received: number
   total: number
 }
 
-export type OnProgress = (progress: Progress) => void
+export type OnProgress = (progress: DownloadProgress) => void
 
 interface DownloadOptions {
   /** The size, if it is known before the server reports it. */
@@ -102,7 +102,7 @@ export function downloadWatched(
         onProgress?.({ received, total: expected || announced })
       }
       return {
-        run: () => downloadText(address, file, { onProgress: progress, signal: abort.signal }),
+        run: () => downloadToFile(address, file, { onProgress: progress, signal: abort.signal }),
         cancel: () => abort.abort(),
       }
     },

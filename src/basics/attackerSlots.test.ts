@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
-import { addSlot, editSlot, moveSlot, removeSlot, type Slots, slotsWith } from './attackerSlots'
+import { type AttackerSlots, addSlot, editSlot, moveSlot, removeSlot, slotsWithEdited } from './attackerSlots'
 
-const told = ({ slots, at }: Slots<string>) => `${slots.join('')} ${slots[at]}`
-const abc = (at: number): Slots<string> => ({ slots: ['A', 'B', 'C'], at })
+const told = ({ slots, at }: AttackerSlots<string>) => `${slots.join('')} ${slots[at]}`
+const abc = (at: number): AttackerSlots<string> => ({ slots: ['A', 'B', 'C'], at })
 
 test.each([
   ['without the first the second stays edited', removeSlot(abc(1), 0), 'BC B'],
@@ -12,7 +12,7 @@ test.each([
   ['others pass it', moveSlot(abc(2), 0, 1), 'BAC C'],
   ['from before it to behind it', moveSlot(abc(1), 0, 2), 'BCA B'],
   ['from behind it to before it', moveSlot(abc(1), 2, 0), 'CAB B'],
-  ['a place beyond the others is the last', slotsWith(['A', 'B'], 'C', 9), 'ABC C'],
+  ['a place beyond the others is the last', slotsWithEdited(['A', 'B'], 'C', 9), 'ABC C'],
 ])('%s', (_, slots, expected) => {
   expect(told(slots)).toBe(expected)
 })

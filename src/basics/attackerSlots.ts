@@ -2,29 +2,29 @@
 
 export const MAX_ATTACKERS = 10
 
-export interface Slots<T> {
+export interface AttackerSlots<T> {
   slots: readonly T[]
   /** Position of the edited attacker. */
   at: number
 }
 
 /** All attackers in order, from a state that keeps the edited one apart. */
-export function slotsWith<T>(others: readonly T[], edited: T, at = 0): Slots<T> {
+export function slotsWithEdited<T>(others: readonly T[], edited: T, at = 0): AttackerSlots<T> {
   const place = Math.max(0, Math.min(others.length, at))
   return { slots: [...others.slice(0, place), edited, ...others.slice(place)], at: place }
 }
 
 // A change that doesn't apply returns the same object.
 
-export const editSlot = <T>(now: Slots<T>, at: number): Slots<T> =>
+export const editSlot = <T>(now: AttackerSlots<T>, at: number): AttackerSlots<T> =>
   at === now.at || !now.slots[at] ? now : { ...now, at }
 
 /** The new attacker comes last and is edited. */
-export const addSlot = <T>(now: Slots<T>, slot: T): Slots<T> =>
+export const addSlot = <T>(now: AttackerSlots<T>, slot: T): AttackerSlots<T> =>
   now.slots.length < MAX_ATTACKERS ? { slots: [...now.slots, slot], at: now.slots.length } : now
 
 /** If the edited attacker is removed, the next one is edited instead. */
-export function removeSlot<T>(now: Slots<T>, gone: number): Slots<T> {
+export function removeSlot<T>(now: AttackerSlots<T>, gone: number): AttackerSlots<T> {
   const { slots, at } = now
   if (slots.length < 2 || !slots[gone]) return now
   const left = slots.filter((_, place) => place !== gone)
@@ -32,7 +32,7 @@ export function removeSlot<T>(now: Slots<T>, gone: number): Slots<T> {
 }
 
 /** The same attacker stays the edited one. */
-export function moveSlot<T>(now: Slots<T>, from: number, to: number): Slots<T> {
+export function moveSlot<T>(now: AttackerSlots<T>, from: number, to: number): AttackerSlots<T> {
   const { slots, at } = now
   const moved = slots[from]
   const edited = slots[at]

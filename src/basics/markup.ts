@@ -11,4 +11,4 @@ export const escaped = (text: string): string => escapedText(text).replaceAll('"
 const UNWRITABLE = /[^\t\n\r\u{20}-\u{D7FF}\u{E000}-\u{FFFD}\u{10000}-\u{10FFFF}]/gu
 
 /** Removes characters that would make a document unreadable. */
-export const writable = (text: string): string => text.replace(UNWRITABLE, '')
+export const withoutUnwritable = (text: string): string => text.replace(UNWRITABLE, '')

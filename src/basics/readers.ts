@@ -12,10 +12,10 @@ export const asText = (value: unknown): string | undefined =>
   typeof value === 'string' && value ? value : undefined
 
 /** A whole number of 0 and more. */
-export const asWhole = (value: unknown): number | undefined =>
+export const asWholeNumber = (value: unknown): number | undefined =>
   Number.isSafeInteger(value) && (value as number) >= 0 ? (value as number) : undefined
 
-export const asFlag = (value: unknown): true | undefined => (value === 1 || value === true ? true : undefined)
+export const asTrue = (value: unknown): true | undefined => (value === 1 || value === true ? true : undefined)
 
 export const isTexts = (value: unknown): value is string[] =>
   Array.isArray(value) && value.every((entry) => typeof entry === 'string')
@@ -49,34 +49,34 @@ export function keepOnly<T>(value: unknown, test: (entry: unknown) => boolean): 
 
 // ---- Checks for the rows of a log ----
 
-export type Check = (value: unknown) => boolean
+export type ValueCheck = (value: unknown) => boolean
 
-export const isText: Check = (value) => typeof value === 'string'
-export const isNumber: Check = (value) => Number.isFinite(value)
+export const isText: ValueCheck = (value) => typeof value === 'string'
+export const isNumber: ValueCheck = (value) => Number.isFinite(value)
 
 export const optional =
-  (check: Check): Check =>
+  (check: ValueCheck): ValueCheck =>
   (value) =>
     value === undefined || value === null || check(value)
 
 export const isListOf =
-  (check: Check): Check =>
+  (check: ValueCheck): ValueCheck =>
   (value) =>
     Array.isArray(value) && value.every(check)
 
 export const isPairOf =
-  (check: Check): Check =>
+  (check: ValueCheck): ValueCheck =>
   (value) =>
     Array.isArray(value) && value.length === 2 && value.every(check)
 
 /** A check for each field of a record. The compiler reports a forgotten one. */
-export type ChecksOf<T> = { readonly [K in keyof T]-?: Check }
+export type ChecksOf<T> = { readonly [K in keyof T]-?: ValueCheck }
 
 export const rowOf =
-  <T extends object = Fields>(fields: ChecksOf<T>): Check =>
+  <T extends object = Fields>(fields: ChecksOf<T>): ValueCheck =>
   (value) => {
     const row = asRecord(value)
-    return row !== undefined && Object.entries<Check>(fields).every(([name, check]) => check(row[name]))
+    return row !== undefined && Object.entries<ValueCheck>(fields).every(([name, check]) => check(row[name]))
   }
 
 /** A text that isn't blank, and no longer than allowed. */

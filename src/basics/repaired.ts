@@ -1,10 +1,10 @@
 import { withFields } from './fields'
-import { asRecord, asText, type Check, type Fields } from './readers'
+import { asRecord, asText, type Fields, type ValueCheck } from './readers'
 
 // Repairs stored records: a sound record stays the same object, and a damaged one loses only what is damaged.
 
 export interface FieldRule {
-  is: Check
+  is: ValueCheck
   /** Replaces an invalid value; without it, the field is removed. */
   otherwise?: unknown
 }
@@ -16,13 +16,13 @@ export type RulesOf<T, Otherwise extends keyof T = never> = {
   readonly [K in Exclude<keyof T, Otherwise>]-?: FieldRule
 }
 
-export const may = (is: Check): FieldRule => ({ is: (value) => value === undefined || is(value) })
-export const must = (is: Check, otherwise: unknown): FieldRule => ({ is, otherwise })
+export const may = (is: ValueCheck): FieldRule => ({ is: (value) => value === undefined || is(value) })
+export const must = (is: ValueCheck, otherwise: unknown): FieldRule => ({ is, otherwise })
 export const oneOf =
-  (...values: unknown[]): Check =>
+  (...values: unknown[]): ValueCheck =>
   (value) =>
     values.includes(value)
-export const idOfOne = (rows: readonly { id: string }[]): Check => oneOf(...rows.map(({ id }) => id))
+export const isIdIn = (rows: readonly { id: string }[]): ValueCheck => oneOf(...rows.map(({ id }) => id))
 
 export function repaired(record: Fields, rules: Record<string, FieldRule>): Fields {
   const wrong = Object.entries(rules).filter(([name, { is }]) => !is(record[name]))
@@ -56,7 +56,7 @@ export function entriesOf(
 }
 
 /** The valid entries of a map, without a key that would change the map itself. */
-export function mapOf(value: unknown, is: Check): Fields {
+export function mapOf(value: unknown, is: ValueCheck): Fields {
   const record = asRecord(value) ?? {}
   const entries = Object.entries(record)
   const sound = entries.filter(([key, entry]) => key !== '__proto__' && is(entry))

@@ -10,7 +10,7 @@ import { Text } from '@/ui/Text'
 
 // Parts of the panel that guides the player through a battle with alternating activations.
 
-export const Step = ({ title, children }: { title: string; children: ReactNode }) => (
+export const BattleStep = ({ title, children }: { title: string; children: ReactNode }) => (
   <Panel accent title={title}>
     <View style={rowStyles.roomy}>{children}</View>
   </Panel>
@@ -37,7 +37,7 @@ interface ActivatingProps {
 }
 
 /** Names our model that is activating. */
-export const Activating = ({ name, onUndo }: ActivatingProps) => (
+export const ActivatingModel = ({ name, onUndo }: ActivatingProps) => (
   <View style={rowStyles.row}>
     <Text variant="heading" numberOfLines={2} style={rowStyles.name}>
       {tr('{name} Activating', { name })}

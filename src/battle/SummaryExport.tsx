@@ -7,7 +7,7 @@ import { asDataUri } from '@/platform/pictures'
 import { shareBase64File } from '@/platform/share'
 import { DarkPalette } from '@/theme/tokens'
 import { confirm } from '@/ui/confirm'
-import { handOver, showExportError } from '@/ui/handOver'
+import { showExportError, tryShare } from '@/ui/tryShare'
 import type { BySide } from './sides'
 import { BAND_HEIGHT, PICTURE_WIDTH, type SummaryPicture } from './summaryPicture'
 
@@ -35,7 +35,7 @@ async function share(drawing: Svg | null, fileName: string): Promise<void> {
     mimeType: 'image/png',
     title: tr('Battle Report'),
   }
-  await handOver(
+  await tryShare(
     () => shareBase64File(png, file),
     (error) => showExportError(tr('Export Unavailable'), error),
   )

@@ -27,7 +27,7 @@ export const theirReadyCount = (battle: Activations, theirs: number): number =>
   theirs - theirActivatedCount(battle, theirs)
 
 /**
- * Our models that can still activate, and the number of enemy activations this round (for `turnNow`: of those still to
+ * Our models that can still activate, and the number of enemy activations this round (for `currentTurn`: of those still to
  * come).
  */
 interface Models {
@@ -61,7 +61,11 @@ function sideAfter(acted: readonly string[] | undefined, first: First): First {
  * Whose turn it is now. This can change after the turn was passed, since a side's last ready model may have fallen, or
  * come back.
  */
-export function turnNow({ turn, acted }: Activations, first: First, { ready, theirs }: Models): ActingSide {
+export function currentTurn(
+  { turn, acted }: Activations,
+  first: First,
+  { ready, theirs }: Models,
+): ActingSide {
   if ((sideAfter(acted, first) ?? turn) === 'them') return theirs > 0 ? 'them' : 'us'
   return ready.length > 0 ? 'us' : 'them'
 }

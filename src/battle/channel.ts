@@ -3,7 +3,7 @@ import { asRecord, type Fields } from '@/basics/readers'
 import { logSync } from './syncLog'
 
 /** The part of the backend's client that links between phones use. */
-export type Channels = Pick<SupabaseClient, 'channel' | 'getChannels' | 'removeChannel'>
+export type ChannelClient = Pick<SupabaseClient, 'channel' | 'getChannels' | 'removeChannel'>
 
 const RETRY_MS = { first: 2500, longest: 10_000 }
 
@@ -14,7 +14,7 @@ export const backoffDelay = ({ first, longest }: typeof RETRY_MS, times: number)
 export const retryDelay = (failures: number): number => backoffDelay(RETRY_MS, failures)
 
 /** Whether some part of this phone has joined the channel, or is joining it. */
-export const isInUse = (client: Channels, name: string): boolean =>
+export const isInUse = (client: ChannelClient, name: string): boolean =>
   client
     .getChannels()
     .some(({ topic, state }) => topic === `realtime:${name}` && (state === 'joined' || state === 'joining'))
@@ -24,7 +24,7 @@ export const isInUse = (client: Channels, name: string): boolean =>
  * handlers.
  */
 export function freshChannel(
-  client: Channels,
+  client: ChannelClient,
   name: string,
   options: RealtimeChannelOptions,
 ): RealtimeChannel {
@@ -36,7 +36,7 @@ export function freshChannel(
 }
 
 /** Leaves a channel, unless that was done before: a second time would end a newer channel of the same name. */
-export function leaveChannel(client: Channels, channel: RealtimeChannel): void {
+export function leaveChannel(client: ChannelClient, channel: RealtimeChannel): void {
   if (client.getChannels().includes(channel)) void client.removeChannel(channel)
 }
 

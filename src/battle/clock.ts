@@ -65,7 +65,7 @@ export function atPhase(clock: BattleClock, position: string, side: Side, now: n
 }
 
 /** Combines a clock that was used before the stored one had been read with the stored times of the same battle. */
-export function afterStored(clock: BattleClock, stored: BattleClock | null): BattleClock {
+export function withStoredClock(clock: BattleClock, stored: BattleClock | null): BattleClock {
   if (stored?.battle !== clock.battle) return clock
   const isStarted = clock.running !== undefined || clock.holder !== undefined
   const before = isStarted

@@ -7,7 +7,6 @@ import { storage } from '@/platform/storage'
 import { createTextQueue } from '@/platform/textQueue'
 import { onOtherWindow, tellOtherWindows } from '@/platform/windows'
 import {
-  afterStored,
   atPhase,
   type BattleClock,
   clockFor,
@@ -16,6 +15,7 @@ import {
   settleClock,
   startedOn,
   withLimit,
+  withStoredClock,
 } from './clock'
 import type { Side } from './sides'
 import { isSide } from './sides'
@@ -56,7 +56,7 @@ export function hydrateClock(): Promise<void> {
       isRead = true
       const stored = readClock(text)
       const started = currentClock()
-      store.setState({ clock: started ? afterStored(started, stored) : stored })
+      store.setState({ clock: started ? withStoredClock(started, stored) : stored })
       if (started) save()
     })
     .catch((error) => {

@@ -24,7 +24,7 @@ export function textWidth(
 }
 
 /** The text, cut to the available width. */
-export function fitted(text: string, room: number, size: number, options: TypeOptions = {}): string {
+export function fittedText(text: string, room: number, size: number, options: TypeOptions = {}): string {
   if (textWidth(text, size, options) <= room) return text
   const characters = [...text]
   const cut = () => `${characters.join('').trimEnd()}…`

@@ -8,7 +8,7 @@ import { onOtherWindow, tellOtherWindows } from '@/platform/windows'
 import { onForeground } from '@/sync/times'
 import {
   backoffDelay,
-  type Channels,
+  type ChannelClient,
   freshChannel,
   isInUse,
   leaveChannel,
@@ -58,8 +58,8 @@ export interface RoomProtocol {
   /** Called when the number of other phones changes. */
   onPeers?(count: number): void
   /**
-   * Called when another part of this phone has entered the room, so that the link can give way: a client has one
-   * channel per name.
+   * Called instead of joining if another part of the app is already in the room, so that this link can give way: a
+   * client has one channel per name.
    */
   onReplaced?(): void
 }
@@ -78,7 +78,7 @@ function createSustained(duration: number, tell: (held: boolean) => void) {
   }
 }
 
-export function createRoomLink(client: Channels, protocol: RoomProtocol) {
+export function createRoomLink(client: ChannelClient, protocol: RoomProtocol) {
   const { events } = protocol
   let { clientId } = protocol
   const data = createStore<LinkFlags>(() => ({

@@ -6,7 +6,7 @@ import type { TextStore } from '@/platform/textStore'
 import { onOtherWindow, tellOtherWindows } from '@/platform/windows'
 import { noteDamage } from '@/sync/damage'
 import { sideKey } from '@/sync/savedItems'
-import { newLateKey, newWaitingKey, waitingKeys } from '@/sync/shelf'
+import { newLateKey, newWaitingKey, waitingKeyPrefix } from '@/sync/shelf'
 import { ANON, adoptsWithoutAsking } from '@/sync/signedOut'
 import { onForeground } from '@/sync/times'
 import { createUndoHistory, saveUndo, sessionHead } from './undoHistory'
@@ -19,7 +19,7 @@ interface KeptBattle<Session> {
   steps: readonly Session[]
 }
 
-export interface RunningBattle<Session> {
+export interface RunningBattleState<Session> {
   /** The user whose battle it is. */
   identity: string | null
   session: Session | null
@@ -58,7 +58,7 @@ export function createRunningBattle<Session extends object>(
 ) {
   const { name, undoKeyOf } = config
   const lateKeys = `${name}.late.v1.`
-  const data = createStore<RunningBattle<Session>>(() => ({
+  const data = createStore<RunningBattleState<Session>>(() => ({
     identity: null,
     session: null,
     waiting: [],
@@ -78,7 +78,7 @@ export function createRunningBattle<Session extends object>(
   let key = ''
   const isRead = () => !key.startsWith(lateKeys)
 
-  function show(session: Session | null, others: Partial<RunningBattle<Session>> = {}): void {
+  function show(session: Session | null, others: Partial<RunningBattleState<Session>> = {}): void {
     data.setState({ ...others, session, canUndo: history.depth() > 0 })
   }
 
@@ -146,7 +146,7 @@ export function createRunningBattle<Session extends object>(
   }
 
   async function readWaiting(identity: string) {
-    const keys = (await storage.keys(waitingKeys(name))).filter((kept) => kept.endsWith(`:${identity}`))
+    const keys = (await storage.keys(waitingKeyPrefix(name))).filter((kept) => kept.endsWith(`:${identity}`))
     return (await Promise.all(keys.map(read))).flat()
   }
 

@@ -1,7 +1,7 @@
 import { tr } from '@/i18n/tr'
 import { DarkPalette } from '@/theme/tokens'
 import { formatBattleDate } from './battleDate'
-import { fitted } from './pictureText'
+import { fittedText } from './pictureText'
 import type { BySide, Side } from './sides'
 
 // The picture that a player shares of a battle: a band with both armies' art, and texts below. It is dark in every
@@ -9,11 +9,11 @@ import type { BySide, Side } from './sides'
 
 export const PICTURE_WIDTH = 760
 export const BAND_HEIGHT = 300
-export const MIDDLE = PICTURE_WIDTH / 2
-export const EDGES: BySide<number> = { me: 40, opponent: 720 }
+export const PICTURE_MIDDLE = PICTURE_WIDTH / 2
+export const PICTURE_EDGES: BySide<number> = { me: 40, opponent: 720 }
 
 /** Left edges of the two columns of cells. */
-export const CELLS: BySide<number> = { me: 40, opponent: 392 }
+export const CELL_COLUMNS: BySide<number> = { me: 40, opponent: 392 }
 export const CELL_WIDTH = 328
 export const CELL_HEIGHT = 54
 export const SMALL_LINE = 19
@@ -23,7 +23,7 @@ const NAME_WIDTH = 322
 
 const { text: PLAIN, textMuted, textSecondary } = DarkPalette
 
-export interface TextStyle {
+export interface PictureTextStyle {
   size: number
   colour: string
   weight?: 600 | 700
@@ -31,7 +31,7 @@ export interface TextStyle {
   anchor?: 'middle' | 'end'
 }
 
-export interface PictureText extends TextStyle {
+export interface PictureText extends PictureTextStyle {
   text: string
   x: number
   y: number
@@ -52,7 +52,7 @@ export function write(
   text: string | undefined,
   x: number,
   y: number,
-  style: TextStyle,
+  style: PictureTextStyle,
 ): void {
   if (text) texts.push({ text, x, y, ...style })
 }
@@ -64,7 +64,7 @@ interface PictureHead {
   size: string | undefined
   result: { word: string; colour: string }
   /** Text below "vs" that says what the scores count. */
-  counted: TextStyle & { text: string | undefined; y: number }
+  counted: PictureTextStyle & { text: string | undefined; y: number }
   sides: BySide<{ name: string; army: string; score: number }>
 }
 
@@ -74,26 +74,26 @@ export function drawHead(
   { title, date, size, result, counted, sides }: PictureHead,
 ): void {
   const { accents } = draft
-  write(draft, 'QUORVEL', EDGES.me, 44, { size: 30, weight: 700, colour: accents.me })
-  write(draft, title, EDGES.me, 72, { size: 16, spacing: 3, colour: textMuted })
+  write(draft, 'QUORVEL', PICTURE_EDGES.me, 44, { size: 30, weight: 700, colour: accents.me })
+  write(draft, title, PICTURE_EDGES.me, 72, { size: 16, spacing: 3, colour: textMuted })
   const right = { size: 16, anchor: 'end' } as const
-  write(draft, formatBattleDate(date), EDGES.opponent, 44, { ...right, colour: textSecondary })
-  write(draft, size, EDGES.opponent, 72, { ...right, colour: textMuted })
+  write(draft, formatBattleDate(date), PICTURE_EDGES.opponent, 44, { ...right, colour: textSecondary })
+  write(draft, size, PICTURE_EDGES.opponent, 72, { ...right, colour: textMuted })
 
   const middle = { anchor: 'middle' } as const
   const headline = { ...middle, size: 34, weight: 700, spacing: 2, colour: result.colour } as const
-  write(draft, result.word.toUpperCase(), MIDDLE, 150, headline)
-  write(draft, 'vs', MIDDLE, 256, { ...middle, size: 22, colour: textMuted })
+  write(draft, result.word.toUpperCase(), PICTURE_MIDDLE, 150, headline)
+  write(draft, 'vs', PICTURE_MIDDLE, 256, { ...middle, size: 22, colour: textMuted })
   const { text, y, ...style } = counted
-  write(draft, text, MIDDLE, y, { ...middle, ...style })
+  write(draft, text, PICTURE_MIDDLE, y, { ...middle, ...style })
 
   for (const side of SIDES) {
     const { name, army, score } = sides[side]
-    const x = EDGES[side]
+    const x = PICTURE_EDGES[side]
     const anchor = side === 'me' ? undefined : 'end'
-    const shown = fitted(name, NAME_WIDTH, 20, { bold: true })
+    const shown = fittedText(name, NAME_WIDTH, 20, { bold: true })
     write(draft, shown, x, 196, { anchor, size: 20, weight: 600, colour: PLAIN })
-    write(draft, fitted(army, NAME_WIDTH, 14), x, 218, { anchor, size: 14, colour: textSecondary })
+    write(draft, fittedText(army, NAME_WIDTH, 14), x, 218, { anchor, size: 14, colour: textSecondary })
     write(draft, String(score), x, 272, { anchor, size: 56, weight: 700, colour: accents[side] })
   }
 }
@@ -111,12 +111,16 @@ export function drawCell(
   y: number,
   { label, value, colour = PLAIN, more = [] }: Cell,
 ): void {
-  const x = CELLS[side]
-  const head = fitted(label.toUpperCase(), CELL_WIDTH, 13, { spacing: 1 })
+  const x = CELL_COLUMNS[side]
+  const head = fittedText(label.toUpperCase(), CELL_WIDTH, 13, { spacing: 1 })
   write(draft, head, x, y, { size: 13, spacing: 1, colour: textMuted })
-  write(draft, fitted(value, CELL_WIDTH, 17, { bold: true }), x, y + 23, { size: 17, weight: 600, colour })
+  write(draft, fittedText(value, CELL_WIDTH, 17, { bold: true }), x, y + 23, {
+    size: 17,
+    weight: 600,
+    colour,
+  })
   for (const [at, line] of more.entries())
-    write(draft, fitted(line, CELL_WIDTH, 13), x, y + 44 + at * SMALL_LINE, {
+    write(draft, fittedText(line, CELL_WIDTH, 13), x, y + 44 + at * SMALL_LINE, {
       size: 13,
       colour: textSecondary,
     })
@@ -124,7 +128,11 @@ export function drawCell(
 
 /** Closes the picture below its last line. */
 export function finished(draft: PictureDraft, foot: number): SummaryPicture {
-  write(draft, tr('Generated with Quorvel'), MIDDLE, foot, { size: 13, colour: textMuted, anchor: 'middle' })
+  write(draft, tr('Generated with Quorvel'), PICTURE_MIDDLE, foot, {
+    size: 13,
+    colour: textMuted,
+    anchor: 'middle',
+  })
   const { accents, texts, rules } = draft
   return { height: foot + 40, accents, texts, rules }
 }

@@ -4,7 +4,7 @@ import { singleTap } from '@/platform/doubleTap'
 import { useSheetOf } from '@/ui/SheetOf'
 import type { PressHandlers } from '@/ui/wayTo'
 
-export interface Popup<Moment, Reminder> {
+export interface MomentPopup<Moment, Reminder> {
   moment: Moment
   reminders: Reminder[]
 }
@@ -13,7 +13,7 @@ export interface Popup<Moment, Reminder> {
  * Returns the handlers of a button that changes the battle and so reaches a moment, whose reminders are then shown.
  * With `who`, the moment concerns only that fighter.
  */
-export type ReachOf<Battle, Moment> = (
+export type ReachMomentOf<Battle, Moment> = (
   moment: Moment,
   change: (battle: Battle) => Battle,
   who?: string,
@@ -34,9 +34,9 @@ export function useMomentSheet<Battle, Moment extends string, Reminder>(
     who?: string,
   ) => { battle: Battle; reminders?: Reminder[] },
 ) {
-  const sheet = useSheetOf<Popup<Moment, Reminder>>()
+  const sheet = useSheetOf<MomentPopup<Moment, Reminder>>()
   const [reach] = useState(
-    (): ReachOf<Battle, Moment> => (moment, change, who) => {
+    (): ReachMomentOf<Battle, Moment> => (moment, change, who) => {
       const look = () => {
         const before = view().battle
         const reminders = before ? reached(before, change, moment, who).reminders : undefined

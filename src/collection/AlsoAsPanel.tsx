@@ -12,14 +12,14 @@ import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import { useEditCollection } from './CollectionProvider'
 import { setAlsoAs } from './edits'
-import { type CollectionGame, nameOf } from './game'
+import { type CollectionGameAdapter, nameOf } from './game'
 import { type CollectionEntry, shelfFaction } from './records'
 
 const MOST_LISTED = 40
 
 interface AlsoAsPanelProps {
   entry: CollectionEntry
-  game: CollectionGame
+  game: CollectionGameAdapter
   accent: string
 }
 
@@ -86,7 +86,7 @@ export function AlsoAsPanel({ entry, game, accent }: AlsoAsPanelProps) {
 }
 
 interface OptionsProps {
-  game: CollectionGame
+  game: CollectionGameAdapter
   faction: string
   taken: readonly string[]
   accent: string

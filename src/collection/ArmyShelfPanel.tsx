@@ -16,7 +16,7 @@ import { shoppingListText } from './shoppingList'
 import { WishChip } from './WishChip'
 
 /** Whether the player has recorded any models. Until then lists don't mention the collection. */
-export const useIsCollector = (edition?: CollectionEdition): boolean =>
+export const useHasCollection = (edition?: CollectionEdition): boolean =>
   useCollection(({ collection }) => liveEntries(collection, edition).length > 0)
 
 export const shareShoppingList = (list: Parameters<typeof shoppingListText>[0]): void =>

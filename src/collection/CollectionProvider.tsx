@@ -11,7 +11,7 @@ import {
   createCollectionStore,
 } from './collectionStore'
 import type { Collection } from './records'
-import { type FindDatasheet, upgraded } from './savedCollection'
+import { type FindDatasheet, upgradedCollection } from './savedCollection'
 
 interface CollectionProviderProps {
   /** Loads the 40k datasheets, which are needed to convert the counts of an old collection. */
@@ -24,7 +24,7 @@ let store: CollectionStore | undefined
 
 function openStore(datasheets: CollectionProviderProps['datasheets']): CollectionStore {
   if (!store) {
-    const upgrade = async (old: Collection) => upgraded(old, await datasheets())
+    const upgrade = async (old: Collection) => upgradedCollection(old, await datasheets())
     store = createCollectionStore({ storage, cloud: collectionCloud, upgrade })
     subscribeToAccount(store.follow)
   }

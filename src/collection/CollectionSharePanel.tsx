@@ -35,7 +35,7 @@ import {
   sharedCollectionUrl,
   showsOwned,
   showsWishlist,
-  toggledShelf,
+  withShelfToggled,
 } from './sharing'
 
 /** Lets the player share a link to the collection. */
@@ -255,7 +255,7 @@ function ShelfFilter({ label, select, chosen, onChoose }: ShelfFilterProps) {
               on={chosen?.includes(shelf) ?? true}
               accent={colour && accentOnPage(colour)}
               label={titleOf(shelf).toUpperCase()}
-              onPress={() => onChoose(toggledShelf(chosen, shelves, shelf))}
+              onPress={() => onChoose(withShelfToggled(chosen, shelves, shelf))}
             />
           )
         })}

@@ -6,11 +6,11 @@ import { useStore } from 'zustand'
 import { createStore } from 'zustand/vanilla'
 import { FactionThemeProvider } from '@/theme/ThemeProvider'
 import { EntryRow } from './EntryRow'
-import type { CollectionGame } from './game'
+import type { CollectionGameAdapter } from './game'
 import { liveEntries, wishEntries } from './queries'
 import type { Collection, CollectionEntry } from './records'
 import { moveEntry } from './shelves'
-import { AT, collectionOf, owned } from './testing'
+import { collectionOf, owned, TEST_TIME } from './testing'
 import { WishRow } from './WishRow'
 
 vi.mock('@/ui/Icon', () => ({ Icon: () => null }))
@@ -26,9 +26,9 @@ vi.mock('./CollectionProvider', () => ({
 }))
 const store = createStore(() => ({ collection: collectionOf() }))
 const edit = (next: (now: Collection, at: string) => Collection) =>
-  store.setState(({ collection }) => ({ collection: next(collection, AT) }))
+  store.setState(({ collection }) => ({ collection: next(collection, TEST_TIME) }))
 
-const game: CollectionGame = {
+const game: CollectionGameAdapter = {
   edition: '11e',
   factionName: (id) => id,
   accent: () => '#888888',

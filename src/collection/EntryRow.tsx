@@ -18,14 +18,14 @@ import { AlsoAsPanel } from './AlsoAsPanel'
 import { useCollection, useEditCollection } from './CollectionProvider'
 import { fixedCopySize } from './counting'
 import { removeEntry, setLabel } from './edits'
-import { type CollectionGame, nameOf, type ShelfUnit } from './game'
+import { type CollectionGameAdapter, nameOf, type ShelfUnit } from './game'
 import { HobbyLine, HobbyPanel } from './Hobby'
 import { type CollectionEntry, entryFor, LABEL_MAX, shelfFaction } from './records'
 import { countingCaption, ShelfCount } from './ShelfCount'
 
 interface EntryRowProps {
   entry: CollectionEntry
-  game: CollectionGame
+  game: CollectionGameAdapter
   open: boolean
   /** Called with the row's entry. */
   onToggle: (entry: CollectionEntry) => void

@@ -12,9 +12,9 @@ import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
 import { useEditCollection } from './CollectionProvider'
 import { type CollectionEdition, HH3 } from './records'
-import { fileText } from './spreadsheet/cells'
+import { decodeFileText } from './spreadsheet/cells'
 import { applyCsvRows } from './spreadsheet/importing'
-import { type CsvNames, type CsvReading, readCollectionCsv, summarizeCsv } from './spreadsheet/reading'
+import { type CsvNameLookup, type CsvReading, readCollectionCsv, summarizeCsv } from './spreadsheet/reading'
 
 const MAX_BYTES = 2_097_152
 const FILE_TYPES = [
@@ -37,14 +37,14 @@ async function sheetIn(file: PickedFile): Promise<string> {
   })
   // Some file pickers don't tell the size beforehand.
   if (bytes.length > MAX_BYTES) throw tr(TOO_LARGE)
-  const text = fileText(bytes)
+  const text = decodeFileText(bytes)
   // A NUL at the start means a workbook. Later on it may be something that a player has pasted into a shelf's name.
   if (text.slice(0, 20).includes('\0')) throw tr(UNREADABLE)
   return text
 }
 
 export interface ImportPageProps {
-  names: Readonly<Record<CollectionEdition, CsvNames>>
+  names: Readonly<Record<CollectionEdition, CsvNameLookup>>
   /** The game that rows belong to if they don't name one. */
   edition: CollectionEdition
   sheet: string

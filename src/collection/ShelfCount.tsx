@@ -9,7 +9,7 @@ import { ModelStepper } from '@/ui/ModelStepper'
 import { Text } from '@/ui/Text'
 import { ChoiceToggle } from '@/ui/Toggle'
 import { useEditCollection } from './CollectionProvider'
-import { type Countable, fixedCopySize, unitBreakdown, unitSizesOf } from './counting'
+import { type CountableUnit, fixedCopySize, unitBreakdown, unitSizesOf } from './counting'
 import { setMakeup, setModels, setUnitsOfSize } from './edits'
 import { entryMakeup, makeupBox, makeupRowsOf } from './makeup'
 import type { CollectionEntry, CollectionTarget } from './records'
@@ -21,7 +21,7 @@ interface ShelfCountProps {
   /** The shelf's present entry for the unit. */
   entry: Pick<CollectionEntry, 'models' | 'units' | 'makeup'> | undefined
   /** Missing if the data no longer has the datasheet. */
-  unit: Countable | undefined
+  unit: CountableUnit | undefined
   /** Name of the unit, as it is shown. */
   label: string
   accent: string
@@ -104,7 +104,7 @@ export function ShelfCount({ target, entry, unit, label, accent, boxOnFirst }: S
 export const modelCountText = (models: number): string => `${models} ${trn(models, 'model', 'models')}`
 
 /** Explains how a character with companions is counted. */
-export const countingCaption = (unit: Countable | undefined): string => {
+export const countingCaption = (unit: CountableUnit | undefined): string => {
   const size = fixedCopySize(unit)
   return size ? tr('{size} models · counts as one', { size }) : ''
 }

@@ -13,13 +13,13 @@ import type { PressHandlers } from '@/ui/wayTo'
 import { useCollection, useLiveCollectionSync } from './CollectionProvider'
 import { EntryRow } from './EntryRow'
 import { FieldableBlock, type FieldableLine } from './FieldableBlock'
-import type { CollectionGame } from './game'
+import type { CollectionGameAdapter } from './game'
 import { groupCollectionByShelf, type ShelfGroup, wishEntries } from './queries'
 import { type CollectionEntry, entryKey, shelfTitle } from './records'
 import { WishRow } from './WishRow'
 
 /** The collection as a game's page shows it. Deferred: the tapped row shows a change at once, and the rest follows. */
-export function useShelves(game: CollectionGame) {
+export function useShelves(game: CollectionGameAdapter) {
   const collection = useDeferredValue(useCollection((state) => state.collection))
   return useMemo(() => {
     const groups = groupCollectionByShelf(collection, game.factionName, game.edition)
@@ -43,7 +43,7 @@ export interface FieldableSummary {
 }
 
 interface ShelfListProps {
-  game: CollectionGame
+  game: CollectionGameAdapter
   shelves: Shelves
   /** The keys of the shelves and of the wish list, in the order shown. */
   sections: readonly string[]
@@ -180,7 +180,7 @@ const keyOf = (row: Row) => row.key
 const typeOf = (row: Row) => row.type
 
 /** The player's name for a shelf, or that of its faction. */
-export const shelfLabel = ({ name, factionId }: ShelfGroup, game: CollectionGame): string =>
+export const shelfLabel = ({ name, factionId }: ShelfGroup, game: CollectionGameAdapter): string =>
   name ?? tg(game.factionName(factionId))
 
 const WishlistHead = ({ count }: { count: number }) => (

@@ -10,12 +10,12 @@ import { Text } from '@/ui/Text'
 import { FieldsToSaveContext, useFieldsToSave } from '@/ui/typedText'
 import { useEditCollection } from './CollectionProvider'
 import { fulfilWish, setWant } from './edits'
-import { type CollectionGame, nameOf } from './game'
+import { type CollectionGameAdapter, nameOf } from './game'
 import { type CollectionEntry, shelfFaction } from './records'
 
 interface WishRowProps {
   entry: CollectionEntry
-  game: CollectionGame
+  game: CollectionGameAdapter
   /** Name of the shelf that the models are meant for. */
   shelf: string
 }

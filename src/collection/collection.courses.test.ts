@@ -1,8 +1,8 @@
 import { expect } from 'vitest'
 import { playRandomCourses } from '@/platform/testing/courses'
-import { type Account, accountWith, type Line, onSomeDevice } from '@/sync/testing/devices'
+import { accountWith, type Line, onSomeDevice, type TestAccount } from '@/sync/testing/devices'
 import { nextEdit } from '@/sync/testing/edits'
-import { instant, nextAfter } from '@/sync/times'
+import { earliestTimeAfter, instantOf } from '@/sync/times'
 import type { CollectionCloud, createCollectionStore } from './collectionStore'
 import { setModels } from './edits'
 import { COLLECTION_V, type Collection, EMPTY_COLLECTION, entryFor } from './records'
@@ -10,7 +10,7 @@ import { readCollection } from './savedCollection'
 
 type Store = ReturnType<typeof createCollectionStore>
 
-interface Counted extends Account<Store> {
+interface Counted extends TestAccount<Store> {
   made: number
   /** By unit, the counts that no later count has replaced. Each is recognised by the name that it gives the entry. */
   wanted: Map<string, Set<string>>
@@ -27,7 +27,7 @@ const cloudOf = ({ rows, call }: Line): CollectionCloud => {
     push: (_, collection, over) =>
       call(async () => {
         if (versionNow() !== over) return null
-        const updated_at = nextAfter(over ?? undefined, Date.parse(collection.updatedAt))
+        const updated_at = earliestTimeAfter(over ?? undefined, Date.parse(collection.updatedAt))
         rows.set(ROW, {
           id: ROW,
           data: structuredClone({ id: ROW, ...collection }),
@@ -55,7 +55,7 @@ const counts = onSomeDevice<Store, Counted>(({ store, device }, table, chance) =
   const timeIn = (stored: unknown) => entryFor(readCollection(stored) ?? EMPTY_COLLECTION, target)?.updatedAt
   const ofAccount = JSON.parse(device.storage.texts.get('quorvel.collection.v1:ann') ?? 'null')
   // Signed out, skip a unit whose last count hasn't reached the account yet: an earlier count may return there.
-  const isUnsent = instant(timeIn(ofAccount)) > instant(timeIn(table.rows.get(ROW)?.data))
+  const isUnsent = instantOf(timeIn(ofAccount)) > instantOf(timeIn(table.rows.get(ROW)?.data))
   if (device.identity === 'anon' && isUnsent) return
   const { collection } = store.data.getState()
   const before = entryFor(collection, target)

@@ -16,10 +16,10 @@ import {
 import { entryMakeup, fieldByMakeup, makeupBox, readBareCount } from './makeup'
 import { emptyTally, groupCollectionByShelf, hobbyTotals, ownedAs, ownedModels } from './queries'
 import type { Collection, CollectionEntry } from './records'
-import { mergeCollections, parseCollection, upgraded } from './savedCollection'
+import { mergeCollections, parseCollection, upgradedCollection } from './savedCollection'
 import { shelfPool } from './shelfPool'
 import { moveEntry, newShelf, removeShelf, renameShelf, shelvesOf } from './shelves'
-import { AT, collectionOf, owned } from './testing'
+import { collectionOf, owned, TEST_TIME } from './testing'
 
 const LATER = '2026-01-02T00:00:00.000Z'
 const boyz = { factionId: 'orks', unitId: 'boyz', name: 'boyz' }
@@ -144,7 +144,7 @@ test('invalid entries are dropped from a stored collection, and damaged fields a
       { ...owned('nobz', 5), models: 'five' },
       { ...owned('lord', 5), edition: 'hh3', name: undefined },
     ],
-    updatedAt: AT,
+    updatedAt: TEST_TIME,
   }
   const { collection, isWhole } = parseCollection(JSON.stringify(stored))
   expect(isWhole).toBe(false)
@@ -156,10 +156,12 @@ test('invalid entries are dropped from a stored collection, and damaged fields a
     expect(parseCollection(text)).toMatchObject({ isWhole: false, collection: { entries: [] } })
   const saint = { role: 'Epic Hero', pricing: [{ models: 2, points: 80 }] }
   expect(fixedCopySize(saint)).toBe(2)
-  expect(upgraded({ ...collectionOf(owned('saint', 5)), v: undefined }, () => saint)).toMatchObject({
-    entries: [{ models: 3 }],
-    v: 2,
-  })
+  expect(upgradedCollection({ ...collectionOf(owned('saint', 5)), v: undefined }, () => saint)).toMatchObject(
+    {
+      entries: [{ models: 3 }],
+      v: 2,
+    },
+  )
 })
 
 test('merging two versions keeps the newer one of each entry', () => {
@@ -186,12 +188,12 @@ test('a unit can be moved to a shelf that already has models of it', () => {
     ),
     'orks',
     '  Display \n case ',
-    AT,
+    TEST_TIME,
     () => 'x',
   )
   expect(shelf).toBe('orks~x')
-  expect(newShelf(collection, shelf, 'Another', AT, () => 'x').shelf).toBe('')
-  const both = setModels(collection, { ...boyz, factionId: shelf }, 3, AT)
+  expect(newShelf(collection, shelf, 'Another', TEST_TIME, () => 'x').shelf).toBe('')
+  const both = setModels(collection, { ...boyz, factionId: shelf }, 3, TEST_TIME)
   const moved = moveEntry(both, { unitId: 'boyz', from: 'orks', to: shelf }, LATER)
   expect(moved.entries.find((entry) => entry.factionId === shelf && entry.models)).toMatchObject({
     models: 8,
@@ -205,8 +207,8 @@ test('a unit can be moved to a shelf that already has models of it', () => {
   const home = removeShelf(moved, shelf, LATER)
   expect(shelvesOf(home, 'orks')).toEqual(['orks'])
   expect(ownedModels(home, 'boyz')).toBe(8)
-  const named = renameShelf(home, 'orks', 'Waaagh', AT)
-  expect(removeShelf(named, 'orks', AT)).toBe(named)
+  const named = renameShelf(home, 'orks', 'Waaagh', TEST_TIME)
+  expect(removeShelf(named, 'orks', TEST_TIME)).toBe(named)
 })
 
 const gretchin = {

@@ -1,7 +1,7 @@
 import { backend } from '@/backend/client'
 import { messageOf } from '@/backend/errors'
 import { withSessionRetry } from '@/backend/session'
-import { instant, stampAfter } from '@/sync/times'
+import { editTimeAfter, instantOf } from '@/sync/times'
 import type { CollectionCloud } from './collectionStore'
 
 /** Stores the collection as one row per user, so that a shared link can read it as a whole. */
@@ -31,11 +31,11 @@ export const collectionCloud: CollectionCloud = {
   async push(userId, collection, over) {
     const { updatedAt } = collection
     // A merged collection may be no newer than its parts, but the changed row needs a later time.
-    const isLater = instant(updatedAt) > instant(over)
+    const isLater = instantOf(updatedAt) > instantOf(over)
     const row = {
       user_id: userId,
       data: collection,
-      updated_at: isLater ? updatedAt : stampAfter(over ?? undefined),
+      updated_at: isLater ? updatedAt : editTimeAfter(over ?? undefined),
     }
     const table = backend.from('collections')
     try {

@@ -8,22 +8,22 @@ import { noteDataOnDevice } from '@/sync/dataOnDevice'
 import { onBeforeSignOut } from '@/sync/lastChanges'
 import { sideKey } from '@/sync/savedItems'
 import { newLateKey } from '@/sync/shelf'
-import { ANON, adoptsWithoutAsking, mayBeAdopted } from '@/sync/signedOut'
+import { ANON, adoptsWithoutAsking, isLateSignedOutChange } from '@/sync/signedOut'
 import { createSyncRunner } from '@/sync/syncRunner'
-import { onForeground, stampAfter } from '@/sync/times'
-import { modelsHeld } from './queries'
+import { editTimeAfter, onForeground } from '@/sync/times'
+import { ownedModelCount } from './queries'
 import { type Collection, type CollectionEntry, EMPTY_COLLECTION, entryFor, entryKey } from './records'
 import {
-  isOld,
   mergeCollections,
+  needsUpgrade,
   parseCollection,
   readCollection,
   serializeCollection,
 } from './savedCollection'
-import { splitDeclined, withAnon } from './signedOut'
+import { splitDeclined, withSignedOutModels } from './signedOut'
 
 const NAME = 'quorvel.collection'
-/** How often a push is tried, since another device may write first. */
+/** How many times to try a push, since another device may write first. */
 const PUSH_TRIES = 3
 
 const keyOf = (identity: string) => `${NAME}.v1:${identity}`
@@ -101,7 +101,8 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
   }))
   data.subscribe(({ collection }) => noteDataOnDevice(NAME, collection.entries.length ? 'account' : null))
   const queue = createTextQueue(storage)
-  const current = async (collection: Collection) => (isOld(collection) ? upgrade(collection) : collection)
+  const current = async (collection: Collection) =>
+    needsUpgrade(collection) ? upgrade(collection) : collection
 
   let wanted: string | null = null
   let loads = 0
@@ -110,7 +111,7 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
   /** The entries stored under `takenKeyOf`. */
   let taken: readonly CollectionEntry[] = []
 
-  // ---- Changes, and passing them on ----
+  // ---- Changing the collection, and telling other windows ----
 
   function change(collection: Collection, heard = false, put = queue.put): void {
     const before = data.getState()
@@ -142,7 +143,7 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
     if (store !== NAME) return
     const { identity: own, collection } = data.getState()
     const theirs = readCollection({ entries: changed })
-    const put = mayBeAdopted(identity, at) ? queue.renew : queue.put
+    const put = isLateSignedOutChange(identity, at) ? queue.renew : queue.put
     if (identity === own && theirs) change(mergeCollections(collection, theirs), true, put)
     // The collection that is being read may not have the change yet, so read it again.
     else if (identity && identity === wanted) void load(identity)
@@ -192,12 +193,12 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
     const anon = await collectionOf(ANON)
     changes.push(...anon.changes)
     const { all, news, rest } = joinedWith(collection, anon.collection, textAt.get(declinedKeyOf(identity)))
-    const offer = modelsHeld(all) - modelsHeld(collection)
+    const offer = ownedModelCount(all) - ownedModelCount(collection)
     // If the account already has all of them, count them as declined, so that they aren't offered once it has fewer.
-    if (!offer && modelsHeld(anon.collection))
+    if (!offer && ownedModelCount(anon.collection))
       changes.push([declinedKeyOf(identity), anon.collection.updatedAt])
     // If there are only wishes, they stay where they are.
-    if (!offer || !adoptsWithoutAsking(identity, modelsHeld(collection)))
+    if (!offer || !adoptsWithoutAsking(identity, ownedModelCount(collection)))
       return { collection, changes, offer, taken }
     changes.push([keyOf(ANON), rest], [keyOf(identity), serializeCollection(all)])
     changes.push([takenKeyOf(identity), takenText(news)])
@@ -207,7 +208,7 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
   /** Merges what was entered signed out into an account's collection. `rest` is the text of what stays there. */
   function joinedWith(collection: Collection, anon: Collection, declined: string | null | undefined) {
     const { open, left } = splitDeclined(anon, declined)
-    const all = withAnon(collection, open, stampAfter(collection.updatedAt))
+    const all = withSignedOutModels(collection, open, editTimeAfter(collection.updatedAt))
     return {
       all,
       news: all.entries.filter((entry) => !collection.entries.includes(entry)),
@@ -324,7 +325,7 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
       const keys = new Set(known.map(entryKey))
       const own = collection.entries.filter((entry) => !keys.has(entryKey(entry)))
       const all = mergeCollections({ ...collection, entries: own }, pulled.collection)
-      change(withAnon(all, { ...all, entries: known }, stampAfter(all.updatedAt)))
+      change(withSignedOutModels(all, { ...all, entries: known }, editTimeAfter(all.updatedAt)))
     }
     keepTaken(identity, [])
   }
@@ -349,7 +350,7 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
     answerOffer,
     edit(next: CollectionEdit): void {
       const { collection } = data.getState()
-      change(next(collection, stampAfter(collection.updatedAt)))
+      change(next(collection, editTimeAfter(collection.updatedAt)))
     },
     /** Switches to the collection of a user; `userId` is set while that user is signed in to the cloud. */
     follow(identity: string | null, userId: string | null): void {

@@ -1,7 +1,7 @@
 import { ownValue } from '@/basics/ownValue'
 
 /** The fields of a datasheet that the collection reads, in any game. */
-export interface Countable {
+export interface CountableUnit {
   role?: string
   /** The sizes in which the unit is sold. */
   pricing?: readonly UnitSize[]
@@ -18,14 +18,14 @@ export interface UnitSize {
 const LEADS = /hero|character|leader/i
 
 /** The size of a character that comes with its companions: the collection counts them as one. */
-export function fixedCopySize(unit: Countable | undefined): number | undefined {
+export function fixedCopySize(unit: CountableUnit | undefined): number | undefined {
   const [size, ...others] = unit?.pricing ?? []
   const models = size?.models ?? 0
   return LEADS.test(unit?.role ?? '') && !others.length && models > 1 ? models : undefined
 }
 
 /** The sizes of a unit, smallest first. */
-export function unitSizesOf(unit: Countable | undefined): number[] {
+export function unitSizesOf(unit: CountableUnit | undefined): number[] {
   const sizes = (unit?.pricing ?? []).flatMap(({ models }) => (models && models > 0 ? [models] : []))
   return [...new Set(sizes)].sort((a, b) => a - b)
 }

@@ -1,8 +1,8 @@
-import type { Countable } from './counting'
+import type { CountableUnit } from './counting'
 import type { CollectionEdition, CollectionEntry } from './records'
 
 /** The fields of a datasheet that a shelf shows. */
-export interface ShelfUnit extends Countable {
+export interface ShelfUnit extends CountableUnit {
   id: string
   name: string
   /** Points of its smallest size. */
@@ -12,7 +12,7 @@ export interface ShelfUnit extends Countable {
 }
 
 /** What each game system provides to the collection's pages. */
-export interface CollectionGame {
+export interface CollectionGameAdapter {
   edition: CollectionEdition
   factionName(factionId: string): string
   accent(factionId: string): string

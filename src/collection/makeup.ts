@@ -1,6 +1,6 @@
 import { ownValue } from '@/basics/ownValue'
-import { type Countable, type UnitSize, wholeCount } from './counting'
-import { hobbyOf, ownEntries, type UnitIds } from './queries'
+import { type CountableUnit, type UnitSize, wholeCount } from './counting'
+import { entriesOfUnit, hobbyOf, type UnitIds } from './queries'
 import type { Collection, CollectionEntry, Makeup } from './records'
 
 // Units that are sold as a fixed mix of named models.
@@ -12,7 +12,7 @@ export interface MakeupPart {
 
 /** The models of a unit size, in the order of the datasheet's composition. */
 export function tierMakeupParts(
-  unit: Countable | null | undefined,
+  unit: CountableUnit | null | undefined,
   size: UnitSize | undefined,
 ): MakeupPart[] {
   const counts = new Map(Object.entries(size?.counts ?? {}))
@@ -21,30 +21,30 @@ export function tierMakeupParts(
   return [...names].map((model) => ({ n: counts.get(model) ?? 0, model })).filter((part) => part.n > 0)
 }
 
-const sizesOf = ({ pricing = [] }: Countable) => pricing
+const sizesOf = ({ pricing = [] }: CountableUnit) => pricing
 
-export const soldByMakeup = (unit: Countable): boolean => sizesOf(unit).some(({ counts }) => counts)
+export const soldByMakeup = (unit: CountableUnit): boolean => sizesOf(unit).some(({ counts }) => counts)
 
 /** The unit's models by name, in the order of the size that has the most kinds of them. */
-export function makeupRowsOf(unit: Countable | undefined): string[] {
+export function makeupRowsOf(unit: CountableUnit | undefined): string[] {
   const sizes = unit ? sizesOf(unit).map((size) => tierMakeupParts(unit, size)) : []
   const ordered = sizes.sort((a, b) => b.length - a.length)
   return [...new Set(ordered.flat().map(({ model }) => model))]
 }
 
 /** The smallest number in which a model is sold. */
-export function makeupBox(unit: Countable, model: string): number {
+export function makeupBox(unit: CountableUnit, model: string): number {
   const counts = sizesOf(unit).flatMap((size) => ownValue(size.counts, model) || [])
   return counts.length ? Math.min(...counts) : 1
 }
 
-export const tierNeeds = (unit: Countable, size: UnitSize | undefined): Makeup =>
+export const tierNeeds = (unit: CountableUnit, size: UnitSize | undefined): Makeup =>
   Object.fromEntries(tierMakeupParts(unit, size).map(({ n, model }) => [model, n]))
 
 const bigger = (a: UnitSize, b: UnitSize): number => (b.models ?? 0) - (a.models ?? 0) || b.points - a.points
 
 /** Guesses which models a plain number stands for: the largest units that it makes up, and part of another one. */
-export function readBareCount(unit: Countable, models: number): Makeup {
+export function readBareCount(unit: CountableUnit, models: number): Makeup {
   const counts = new Map(makeupRowsOf(unit).map((model) => [model, 0]))
   const sizes = [...sizesOf(unit)]
     .sort(bigger)
@@ -66,7 +66,7 @@ export function readBareCount(unit: Countable, models: number): Makeup {
 type Counted = Pick<CollectionEntry, 'models' | 'makeup'>
 
 /** How many of each model the player has entered; undefined if that no longer fits the datasheet or the total. */
-export function storedMakeup(unit: Countable, { models, makeup }: Counted): Makeup | undefined {
+export function storedMakeup(unit: CountableUnit, { models, makeup }: Counted): Makeup | undefined {
   const rows = makeupRowsOf(unit)
   const stored = Object.entries(makeup ?? {})
   const sum = stored.reduce((total, [, count]) => total + Math.max(0, count), 0)
@@ -75,11 +75,11 @@ export function storedMakeup(unit: Countable, { models, makeup }: Counted): Make
 }
 
 /** How many of each model an entry holds: as entered, or else most likely. */
-export const entryMakeup = (unit: Countable, entry: Counted): Makeup =>
+export const entryMakeup = (unit: CountableUnit, entry: Counted): Makeup =>
   storedMakeup(unit, entry) ?? readBareCount(unit, entry.models)
 
 /** How many of each model are likely painted. Only the total is known, so whole units are assumed first. */
-function paintedMakeup(unit: Countable, entry: CollectionEntry): Makeup {
+function paintedMakeup(unit: CountableUnit, entry: CollectionEntry): Makeup {
   const all = entryMakeup(unit, entry)
   let left = hobbyOf(entry)?.painted ?? 0
   const painted = new Map<string, number>()
@@ -98,11 +98,11 @@ function paintedMakeup(unit: Countable, entry: CollectionEntry): Makeup {
 export function ownedMakeup(
   collection: Collection,
   unitId: UnitIds,
-  unit: Countable,
+  unit: CountableUnit,
   { paintedOnly = false } = {},
 ): Makeup {
   const sum = new Map(makeupRowsOf(unit).map((model) => [model, 0]))
-  for (const entry of ownEntries(collection, unitId)) {
+  for (const entry of entriesOfUnit(collection, unitId)) {
     const makeup = paintedOnly ? paintedMakeup(unit, entry) : entryMakeup(unit, entry)
     for (const [model, count] of Object.entries(makeup)) sum.set(model, (sum.get(model) ?? 0) + count)
   }
@@ -117,14 +117,14 @@ export interface FieldedSize {
   copies: number
 }
 
-export interface Fielded {
+export interface FieldedUnits {
   picks: FieldedSize[]
   modelsUsed: number
   points: number
 }
 
 /** The units that field the most of these models. Ties go to the most points, then to the fewest units. */
-export function fieldByMakeup(unit: Countable, owned: Makeup, mostCopies: number): Fielded {
+export function fieldByMakeup(unit: CountableUnit, owned: Makeup, mostCopies: number): FieldedUnits {
   const sizes = sizesOf(unit)
     .map((size, tierIndex) => ({ size, tierIndex, needs: tierMakeupParts(unit, size) }))
     .filter(({ size, needs }) => (size.models ?? 0) > 0 && needs.length)

@@ -29,7 +29,7 @@ const modelsOf = (entries: readonly CollectionEntry[]): number =>
   entries.reduce((sum, { models }) => sum + models, 0)
 
 /** Number of models across all games. */
-export const modelsHeld = (collection: Collection): number => modelsOf(liveEntries(collection))
+export const ownedModelCount = (collection: Collection): number => modelsOf(liveEntries(collection))
 
 const summaries = memoize((collection: Collection) => {
   const summaryOf = (edition: CollectionEdition) => {
@@ -83,7 +83,7 @@ const ofUnit = <T>(index: ReadonlyMap<string, T[]>, ids: UnitIds, edition: Colle
   [ids].flat().flatMap((id) => index.get(unitKey(id, edition)) ?? [])
 
 /** The entries of the unit's own models, on all shelves. */
-export const ownEntries = (
+export const entriesOfUnit = (
   collection: Collection,
   unitId: UnitIds,
   edition: CollectionEdition = W40K,
@@ -99,10 +99,10 @@ export const alsoAsSources = (
 ]
 
 export const ownedModels = (collection: Collection, unitId: UnitIds, edition?: CollectionEdition): number =>
-  modelsOf(ownEntries(collection, unitId, edition))
+  modelsOf(entriesOfUnit(collection, unitId, edition))
 
 export const ownedPainted = (collection: Collection, unitId: UnitIds, edition?: CollectionEdition): number =>
-  ownEntries(collection, unitId, edition).reduce((sum, entry) => sum + (hobbyOf(entry)?.painted ?? 0), 0)
+  entriesOfUnit(collection, unitId, edition).reduce((sum, entry) => sum + (hobbyOf(entry)?.painted ?? 0), 0)
 
 /** Number of models that the player can field as the unit. */
 export const ownedAs = (collection: Collection, unitId: UnitIds, edition?: CollectionEdition): number =>

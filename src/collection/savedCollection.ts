@@ -1,9 +1,9 @@
 import { everyField, withFields } from '@/basics/fields'
 import { asRecord, asText } from '@/basics/readers'
-import { serializeItems, textOf } from '@/sync/savedItems'
-import { sameTime } from '@/sync/seen'
-import { instant } from '@/sync/times'
-import { type Countable, fixedCopySize, wholeCount } from './counting'
+import { itemJson, serializeItems } from '@/sync/savedItems'
+import { isSameTime } from '@/sync/seen'
+import { instantOf } from '@/sync/times'
+import { type CountableUnit, fixedCopySize, wholeCount } from './counting'
 import { clampHobby, cleanAlsoAs, cleanLabel, cleanMakeup } from './edits'
 import {
   COLLECTION_V,
@@ -17,7 +17,7 @@ import {
 } from './records'
 
 /** Finds the datasheet of a 40k entry, if it still exists. */
-export type FindDatasheet = (factionId: string, unitId: string) => Countable | undefined
+export type FindDatasheet = (factionId: string, unitId: string) => CountableUnit | undefined
 
 function readHobbyBefore(value: unknown): CollectionEntry['hobbyBefore'] {
   const stored = asRecord(value)
@@ -53,9 +53,9 @@ function readEntry(value: unknown): CollectionEntry | undefined {
 
 /** If the times are equal, the greater text counts as newer, so that all devices keep the same version. */
 const isNewer = (entry: CollectionEntry, known: CollectionEntry): boolean =>
-  sameTime(entry.updatedAt, known.updatedAt)
-    ? textOf(entry) > textOf(known)
-    : instant(entry.updatedAt) > instant(known.updatedAt)
+  isSameTime(entry.updatedAt, known.updatedAt)
+    ? itemJson(entry) > itemJson(known)
+    : instantOf(entry.updatedAt) > instantOf(known.updatedAt)
 
 /** Merges two versions of a collection. Of each entry, the newer version is kept as a whole. */
 export function mergeCollections(mine: Collection, theirs: Collection | null): Collection {
@@ -68,7 +68,7 @@ export function mergeCollections(mine: Collection, theirs: Collection | null): C
     if (known && !isNewer(entry, known)) continue
     merged.set(key, entry)
     news = true
-    if (instant(entry.updatedAt) > instant(latest)) latest = entry.updatedAt
+    if (instantOf(entry.updatedAt) > instantOf(latest)) latest = entry.updatedAt
   }
   if (!news) return mine
   const v = Math.max(mine.v ?? 0, theirs?.v ?? 0)
@@ -114,10 +114,10 @@ export const serializeCollection = ({ entries, ...head }: Collection): string =>
   `{"entries":${serializeItems(entries)},${JSON.stringify(head).slice(1)}`
 
 /** Whether it was stored before characters with companions counted as one. */
-export const isOld = ({ v = 0 }: Collection): boolean => v < COLLECTION_V
+export const needsUpgrade = ({ v = 0 }: Collection): boolean => v < COLLECTION_V
 
-export function upgraded(collection: Collection, datasheet: FindDatasheet): Collection {
-  if (!isOld(collection)) return collection
+export function upgradedCollection(collection: Collection, datasheet: FindDatasheet): Collection {
+  if (!needsUpgrade(collection)) return collection
   const entries = collection.entries.map((entry) => {
     const { models, edition, factionId, unitId } = entry
     const copy = edition || !models ? undefined : fixedCopySize(datasheet(shelfFaction(factionId), unitId))

@@ -11,7 +11,7 @@ import {
   revokeShare,
   setShareScope,
   setShareShelves,
-  toggledShelf,
+  withShelfToggled,
 } from './sharing'
 import { collectionOf, owned } from './testing'
 
@@ -110,7 +110,7 @@ test.each([
   ['the only one stays', ['a'], 'a', ['a']],
   ['a shelf that has gone is no choice', ['gone', 'b'], 'a', ['b', 'a']],
 ])('choosing which shelves a link shows: %s', (_, chosen, shelf, expected) => {
-  expect(toggledShelf(chosen, ['a', 'b', 'c'], shelf)).toEqual(expected)
+  expect(withShelfToggled(chosen, ['a', 'b', 'c'], shelf)).toEqual(expected)
 })
 
 test.each([

@@ -52,7 +52,11 @@ export interface CollectionShare {
 }
 
 /** Adds a shelf to the choice, or removes it. The last one can't be removed: without any, the link would show all. */
-export function toggledShelf(chosen: ShelfChoice, offered: readonly string[], shelf: string): ShelfChoice {
+export function withShelfToggled(
+  chosen: ShelfChoice,
+  offered: readonly string[],
+  shelf: string,
+): ShelfChoice {
   const known = offered.filter((id) => chosen?.includes(id) ?? true)
   const next = known.includes(shelf) ? known.filter((id) => id !== shelf) : [...known, shelf]
   if (!next.length) return chosen

@@ -1,5 +1,5 @@
 import { clampHobby } from './edits'
-import { alsoAsSources, type HobbyTally, ownEntries, type UnitIds } from './queries'
+import { alsoAsSources, entriesOfUnit, type HobbyTally, type UnitIds } from './queries'
 import type { Collection, CollectionEdition, CollectionEntry, Makeup } from './records'
 import { W40K } from './records'
 
@@ -73,7 +73,7 @@ export function shelfPool(collection: Collection, edition: CollectionEdition = W
   return {
     /** Takes up to `needed` models, the unit's own first, and returns how many there were. */
     draw(unitId: UnitIds, needed: number, tally?: HobbyTally): number {
-      const own = drawFrom(ownEntries(collection, unitId, edition), needed, tally)
+      const own = drawFrom(entriesOfUnit(collection, unitId, edition), needed, tally)
       return own + drawFrom(alsoAsSources(collection, unitId, edition), needed - own, tally)
     },
     /**
@@ -88,7 +88,7 @@ export function shelfPool(collection: Collection, edition: CollectionEdition = W
     ): number {
       const open = new Map(Object.entries(needs))
       let covered = 0
-      for (const entry of ownEntries(collection, unitId, edition)) {
+      for (const entry of entriesOfUnit(collection, unitId, edition)) {
         const stock = stockOf(entry)
         if (!stock.makeup) {
           const told = makeupOf(entry)

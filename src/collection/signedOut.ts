@@ -1,5 +1,5 @@
 import { withFields } from '@/basics/fields'
-import { instant } from '@/sync/times'
+import { instantOf } from '@/sync/times'
 import { type Collection, type CollectionEntry, entryFor } from './records'
 import { mergeCollections } from './savedCollection'
 
@@ -9,7 +9,7 @@ import { mergeCollections } from './savedCollection'
  * Separates the entries that can still be offered from those that the account has declined, which are all up to a time.
  */
 export function splitDeclined(anon: Collection, upTo: string | null | undefined) {
-  const isLeft = ({ updatedAt }: CollectionEntry) => Boolean(upTo) && instant(updatedAt) <= instant(upTo)
+  const isLeft = ({ updatedAt }: CollectionEntry) => Boolean(upTo) && instantOf(updatedAt) <= instantOf(upTo)
   return {
     open: { ...anon, entries: anon.entries.filter((entry) => !isLeft(entry)) },
     left: { ...anon, entries: anon.entries.filter(isLeft) },
@@ -20,7 +20,7 @@ export function splitDeclined(anon: Collection, upTo: string | null | undefined)
  * Merges models that were entered signed out into an account. Both versions count the same models, so the greater
  * number is kept.
  */
-export function withAnon(account: Collection, anon: Collection, updatedAt: string): Collection {
+export function withSignedOutModels(account: Collection, anon: Collection, updatedAt: string): Collection {
   const entries = anon.entries.flatMap((entry) => {
     const known = entryFor(account, entry)
     if (!known) return entry

@@ -2,7 +2,7 @@ import { type Collection, type CollectionEntry, EMPTY_COLLECTION } from './recor
 
 // Short forms of collections for tests.
 
-export const AT = '2026-01-01T00:00:00.000Z'
+export const TEST_TIME = '2026-01-01T00:00:00.000Z'
 
 export const owned = (
   unitId: string,
@@ -13,12 +13,12 @@ export const owned = (
   unitId,
   name: unitId,
   models,
-  updatedAt: AT,
+  updatedAt: TEST_TIME,
   ...more,
 })
 
 export const collectionOf = (...entries: CollectionEntry[]): Collection => ({
   ...EMPTY_COLLECTION,
   entries,
-  updatedAt: entries.length ? AT : '',
+  updatedAt: entries.length ? TEST_TIME : '',
 })

@@ -8,14 +8,14 @@ import { Chip } from '@/ui/Chip'
 import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
 import { useWayTo } from '@/ui/wayTo'
-import type { Place } from './places'
+import type { GeoLocation } from './places'
 import type { Venue } from './records'
 import { listHomeVenues } from './service/profiles'
 import { useQuery } from './useQuery'
 import { VenueFinder } from './VenueFinder'
 
 interface CenterChooserProps {
-  onPick: (place: Place) => void
+  onPick: (place: GeoLocation) => void
   style?: StyleProp<ViewStyle>
 }
 
@@ -23,7 +23,7 @@ interface CenterChooserProps {
 export function CenterChooser({ onPick, style }: CenterChooserProps) {
   const [open, setOpen] = useState(false)
   const [text, setText] = useState('')
-  const pick = (place: Place) => {
+  const pick = (place: GeoLocation) => {
     setOpen(false)
     setText('')
     onPick(place)

@@ -26,7 +26,7 @@ interface AroundPlaceProps {
 }
 
 /** Shows the place that is searched around, and lets the player change the radius. */
-export function AroundPlace({ place, clearLabel }: AroundPlaceProps) {
+export function SearchAreaControls({ place, clearLabel }: AroundPlaceProps) {
   useThemeRepaint()
   const { center, radius, unit, setRadius, setUnit, setCenter } = place
   return (

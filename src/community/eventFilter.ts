@@ -1,4 +1,4 @@
-import { haversineKm, type Position } from './places'
+import { type Coordinates, haversineKm } from './places'
 
 /** The fields of an event that the search reads. */
 export interface SearchedEvent {
@@ -16,7 +16,7 @@ export interface EventFilter {
   q?: string
   kind?: string
   /** Together with `radiusKm`, finds only events within that distance. */
-  center?: Position
+  center?: Coordinates
   radiusKm?: number
 }
 

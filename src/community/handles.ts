@@ -51,20 +51,20 @@ export const clubJoinUrl = (code: string): string => `${SITE}/community/join/${n
 export const clubUrl = (handle: string): string => `${SITE}/community/clubs/${normalizeHandle(handle)}`
 export const profileUrl = (handle: string): string => `${SITE}/u/${normalizeHandle(handle)}`
 
-export type CommunityScan =
+export type ScannedCommunityLink =
   { kind: 'club'; code: string } | { kind: 'clubHandle'; handle: string } | { kind: 'player'; handle: string }
 
-function clubCode(value: unknown): CommunityScan | undefined {
+function clubCode(value: unknown): ScannedCommunityLink | undefined {
   const code = typeof value === 'string' ? normalizeCode(value) : ''
   return code.length === CODE_LENGTH ? { kind: 'club', code } : undefined
 }
 
-function player(value: unknown): CommunityScan | undefined {
+function player(value: unknown): ScannedCommunityLink | undefined {
   const handle = typeof value === 'string' ? normalizeHandle(value) : ''
   return isValidHandle(handle) ? { kind: 'player', handle } : undefined
 }
 
-function readObject(text: string): CommunityScan | undefined {
+function readObject(text: string): ScannedCommunityLink | undefined {
   try {
     const fields = asRecord(JSON.parse(text)) ?? {}
     return clubCode(fields.code) ?? clubCode(fields.club) ?? player(fields.handle ?? fields.player)
@@ -79,7 +79,7 @@ const CLUB_LINK = /community\/clubs\/([a-z0-9_]{3,24})(?:[/?#]|$)/i
 const PLAYER_LINK = /(?:^|[/#])u\/@?([a-z0-9_]{3,24})(?:[/?#]|$)/i
 
 /** What a scanned or typed text names: a club by code or handle, or a player. */
-export function parseCommunityScan(value: unknown): CommunityScan | undefined {
+export function parseCommunityScan(value: unknown): ScannedCommunityLink | undefined {
   const text = String(value ?? '').trim()
   if (text.startsWith('{')) return readObject(text)
   const join = JOIN_LINK.exec(text)

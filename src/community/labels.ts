@@ -1,5 +1,5 @@
 import { trk } from '@/i18n/tr'
-import type { ClubKind, ClubRole, JoinPolicy, PlayerNames, ShareGames, VenueKind } from './records'
+import type { ClubKind, ClubRole, JoinPolicy, PlayerNames, ShareGamesSetting, VenueKind } from './records'
 
 // English texts of the stored values, in the order in which they are offered; shown with `tr`.
 
@@ -24,7 +24,7 @@ export const JOIN_POLICY_LABEL: Readonly<Record<JoinPolicy, string>> = {
   invite: trk('Invite only'),
 }
 
-export const SHARE_GAMES_LABEL: Readonly<Record<ShareGames, string>> = {
+export const SHARE_GAMES_LABEL: Readonly<Record<ShareGamesSetting, string>> = {
   none: trk('Keep my games to myself'),
   friends: trk('Offer my games to friends'),
   public: trk('Offer my games to everyone'),

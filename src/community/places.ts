@@ -2,13 +2,13 @@ import { decimalsLocal } from '@/i18n/tr'
 import { isValidHandle } from './handles'
 import type { NearbyPlace, Venue } from './records'
 
-export interface Position {
+export interface Coordinates {
   lat: number
   lng: number
 }
 
 /** A position, with its city if known. */
-export interface Place extends Position {
+export interface GeoLocation extends Coordinates {
   city?: string
 }
 
@@ -36,7 +36,7 @@ const EARTH_DIAMETER_KM = 12_742
 const RADIANS = Math.PI / 180
 
 /** Distance along the surface of the earth. */
-export function haversineKm(a: Position, b: Position): number {
+export function haversineKm(a: Coordinates, b: Coordinates): number {
   const halfLat = Math.sin(((b.lat - a.lat) * RADIANS) / 2)
   const halfLng = Math.sin(((b.lng - a.lng) * RADIANS) / 2)
   const h = halfLat ** 2 + Math.cos(a.lat * RADIANS) * Math.cos(b.lat * RADIANS) * halfLng ** 2

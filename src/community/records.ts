@@ -5,7 +5,7 @@ export type JoinPolicy = 'open' | 'approval' | 'invite'
 export type ClubRole = 'owner' | 'admin' | 'member'
 export type VenueKind = 'store' | 'club' | 'home' | 'hall' | 'virtual' | 'other'
 export type Audience = 'public' | 'friends' | 'club'
-export type ShareGames = 'none' | 'friends' | 'public'
+export type ShareGamesSetting = 'none' | 'friends' | 'public'
 
 export interface Club {
   id: string
@@ -156,7 +156,7 @@ export interface HomeBase {
 export interface ProfileExtras {
   bio?: string
   homeCity?: string
-  shareGames: ShareGames
+  shareGames: ShareGamesSetting
   discoverable: boolean
   factionId?: string
 }

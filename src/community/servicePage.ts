@@ -2,7 +2,7 @@ import { createStore, type StoreApi } from 'zustand/vanilla'
 import type { CommunityResult, FoundResult } from './service/answers'
 
 /** The state of a page about a club or venue. */
-export interface PageState<T> {
+export interface ServicePageState<T> {
   /** The data as last loaded; null if there is none, undefined until that is known. */
   page?: T | null
   /** Why the data could not be loaded; cleared once it can. */
@@ -16,7 +16,7 @@ export interface PageState<T> {
 type Action<R> = () => Promise<CommunityResult<R>>
 
 export interface ServicePage<T> {
-  store: StoreApi<PageState<T>>
+  store: StoreApi<ServicePageState<T>>
   /** Loads the page. If two loads overlap, the later one counts; a failed one keeps the page as it was. */
   load: () => Promise<void>
   /** Runs an action and then reloads the page. While one is running, any other is ignored and returns undefined. */
@@ -26,10 +26,10 @@ export interface ServicePage<T> {
   tell: (message: string | undefined) => void
 }
 
-export function servicePage<T>(
+export function createServicePage<T>(
   read: (before: T | null | undefined) => Promise<FoundResult<T>>,
 ): ServicePage<T> {
-  const store = createStore<PageState<T>>(() => ({ busy: false }))
+  const store = createStore<ServicePageState<T>>(() => ({ busy: false }))
   const tell = (message: string | undefined) => store.setState({ message })
 
   let latest = 0

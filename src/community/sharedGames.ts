@@ -3,7 +3,7 @@ import { asGameResult, type GameResult, resultFromScores } from '@/basics/gameRe
 import { memoize } from '@/basics/memoize'
 import { asRecord, isCount, within } from '@/basics/readers'
 import { cutText } from '@/i18n/cutText'
-import { haversineKm, type Position } from './places'
+import { type Coordinates, haversineKm } from './places'
 import type { FeedItem } from './records'
 
 // A shared game: the short card that the feed carries, and where a tap on it leads.
@@ -118,7 +118,7 @@ export function arrangeFeed(items: readonly FeedItem[]): FeedItem[] {
 }
 
 /** Whether the game was played near a place. Friends' games appear in the feed wherever they were played. */
-export function playedAround(item: FeedItem, center: Position, radiusKm: number): boolean {
+export function wasPlayedNear(item: FeedItem, center: Coordinates, radiusKm: number): boolean {
   const { venueLat: lat, venueLng: lng } = item
   return lat !== undefined && lng !== undefined && haversineKm(center, { lat, lng }) <= radiusKm
 }
@@ -170,13 +170,13 @@ export const openedGame = (id: string, viewerId: string | null | undefined): Fee
 export type SharedGameLookup =
   { ok: true; item?: FeedItem; definitive: boolean } | { ok: false; error: string; noBackend?: boolean }
 
-export type SettledGame =
+export type SharedGameState =
   | { status: 'ready'; item: FeedItem }
   | { status: 'missing' | 'nobackend'; item?: undefined }
   | { status: 'error'; item?: undefined; error: string }
 
 /** A known game is still shown if the look-up fails, but not if the service says that it is gone. */
-export function settleSharedGame(held: FeedItem | undefined, lookup: SharedGameLookup): SettledGame {
+export function settleSharedGame(held: FeedItem | undefined, lookup: SharedGameLookup): SharedGameState {
   if (lookup.ok && lookup.item?.kind === 'game') return { status: 'ready', item: lookup.item }
   if (held && !(lookup.ok && lookup.definitive)) return { status: 'ready', item: held }
   if (lookup.ok) return { status: 'missing' }

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { type DistanceUnit, type Place, type RADIUS_CHOICES, toKm } from './places'
+import { type DistanceUnit, type GeoLocation, type RADIUS_CHOICES, toKm } from './places'
 import { locateForSearch } from './service/location'
 
 type Radius = (typeof RADIUS_CHOICES)[number]
@@ -9,8 +9,8 @@ const roughly = (degrees: number): number => Math.round(degrees * 100) / 100
 
 /** The state of a search around a place: its centre, radius and unit. */
 export function usePlaceSearch() {
-  const [center, setCenter] = useState<Place>()
-  const [own, setOwn] = useState<Place>()
+  const [center, setCenter] = useState<GeoLocation>()
+  const [own, setOwn] = useState<GeoLocation>()
   const [radius, setRadius] = useState<Radius>(50)
   const [unit, setUnit] = useState<DistanceUnit>('mi')
   const [locating, setLocating] = useState(false)

@@ -3,9 +3,9 @@ import { useStore } from 'zustand'
 import { usePageEffect } from '@/ui/pageOpening'
 import { useOnReturn } from '@/ui/useOnReturn'
 import type { FoundResult } from './service/answers'
-import { type PageState, type ServicePage, servicePage } from './servicePage'
+import { createServicePage, type ServicePage, type ServicePageState } from './servicePage'
 
-export type OpenPage<T> = PageState<T> & Omit<ServicePage<T>, 'store'>
+export type OpenPage<T> = ServicePageState<T> & Omit<ServicePage<T>, 'store'>
 
 /**
  * A page of the service. It is loaded again whenever the player comes back to it or `key` changes, which must cover
@@ -17,7 +17,7 @@ export function useServicePage<T>(
 ): OpenPage<T> {
   const latest = useRef(read)
   latest.current = read
-  const [{ store, ...actions }] = useState(() => servicePage<T>((before) => latest.current(before)))
+  const [{ store, ...actions }] = useState(() => createServicePage<T>((before) => latest.current(before)))
   const { load } = actions
   usePageEffect(() => {
     if (key !== undefined) void load()

@@ -9,7 +9,7 @@ import {
 } from 'react-native'
 import { memoize } from '@/basics/memoize'
 import { translatedLabels } from '@/i18n/content'
-import { withLetters } from '@/i18n/glossary'
+import { withValueLetters } from '@/i18n/glossary'
 import { tr } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import {
@@ -189,7 +189,7 @@ function RunsOfText(props: RunsProps) {
               variant={look.variant}
               color={accent}
               accessibilityRole="button"
-              accessibilityLabel={tr('{title}: tap for the rule', { title: withLetters(entry.title) })}
+              accessibilityLabel={tr('{title}: tap for the rule', { title: withValueLetters(entry.title) })}
               onPress={() => onKeyword(entry, element.current)}
               style={inline.link}
             >

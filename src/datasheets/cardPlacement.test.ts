@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import { type Layer, placeCard, type Rect } from './cardPlacement'
+import { type CardLayer, placeCard, type Rect } from './cardPlacement'
 
-const layer: Layer = {
+const layer: CardLayer = {
   top: 0,
   height: 800,
   windowWidth: 400,
@@ -11,7 +11,7 @@ const layer: Layer = {
 }
 const at = (x: number, y: number): Rect => ({ x, y, width: 40, height: 20 })
 
-test.each<[string, Rect | null, Partial<Layer>, object]>([
+test.each<[string, Rect | null, Partial<CardLayer>, object]>([
   ['nothing to stand beside', null, {}, { left: 12, top: 12, width: 300, maxHeight: 776 }],
   ['the left edge', at(0, 100), {}, { left: 12, top: 126, width: 300, maxHeight: 662 }],
   ['the right edge', at(380, 100), {}, { left: 88, top: 126 }],

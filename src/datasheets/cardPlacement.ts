@@ -7,7 +7,7 @@ export interface Rect {
   height: number
 }
 
-export interface Layer {
+export interface CardLayer {
   /** The layer's top edge, in window coordinates. */
   top: number
   height: number
@@ -32,7 +32,7 @@ const GAP = 6
 const LEAST_ROOM = 120
 
 /** Places a card within the layer. One above its anchor is placed by its bottom edge. */
-export function placeCard(anchor: Rect | null, layer: Layer): Placement {
+export function placeCard(anchor: Rect | null, layer: CardLayer): Placement {
   const { height, windowWidth } = layer
   const topMargin = MARGIN + Math.max(0, layer.insetTop - layer.top)
   const bottomMargin = MARGIN + Math.max(0, layer.insetBottom - layer.below)

@@ -1,4 +1,4 @@
-import { isLetter, LETTERS } from '@/i18n/naming'
+import { isLetter, LETTER_CLASS } from '@/i18n/naming'
 import { RULE_NAME } from '@/i18n/sentences'
 
 // Splits the text of a rule into paragraphs of formatted runs.
@@ -146,7 +146,8 @@ function isCapsHeading(line: string): boolean {
 
 /** Keywords may have an ending, as in "CHARAKTERMODELLEN". */
 const capitalsPattern = patternFor(
-  (capitals) => new RegExp(`(?<![${LETTERS}])(?:${oneOf(capitals)})(?:EN?|S)?(?![${LETTERS}])`, 'g'),
+  (capitals) =>
+    new RegExp(`(?<![${LETTER_CLASS}])(?:${oneOf(capitals)})(?:EN?|S)?(?![${LETTER_CLASS}])`, 'g'),
 )
 
 function spansOf(text: string, name: string, { names, runs, translated }: FormatOptions): Paragraph {

@@ -2,7 +2,7 @@ import { afterEach, expect, test } from 'vitest'
 import { contentKey, installContent } from '@/i18n/content'
 import { installCatalog } from '@/i18n/tr'
 import { formatRulesText } from './rulesFormat'
-import { proseText, spanText } from './spanText'
+import { printedRulesText, spanText } from './spanText'
 
 afterEach(() => {
   installCatalog('en', new Map())
@@ -34,7 +34,7 @@ test('keywords in English prose are shown in the language of their tags', () => 
   expect(spanText({ text: 'One NECRON WARRIORS unit gains 1CP.' })).toBe('One NECRON-KRIEGER unit gains 1CP.')
   const runs = formatRulesText('Pick a friendly MONSTER or VEHICLE unit.').flat()
   expect(runs.map((run) => spanText(run)).join('')).toBe('Pick a friendly MONSTER or FAHRZEUG unit.')
-  expect(proseText('INFANTRY units have [LETHAL HITS].\nIt has +1 AP.')).toBe(
+  expect(printedRulesText('INFANTRY units have [LETHAL HITS].\nIt has +1 AP.')).toBe(
     'INFANTERIE units have [TÖDLICHE TREFFER].\nHat +1 VP.',
   )
 })

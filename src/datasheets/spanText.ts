@@ -23,7 +23,7 @@ export function spanText({ text, caps, keyword, bold }: RulesSpan, game = tg): s
 }
 
 /** A rules text as plain text, for printing. In lines without a translation, only the keywords are translated. */
-export const proseText = (text: string): string =>
+export const printedRulesText = (text: string): string =>
   tg(text)
     .split('\n')
     .map((line) => (text.includes(line) ? keywordsOfTags(line) : line))

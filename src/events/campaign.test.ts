@@ -5,8 +5,8 @@ import {
   campaignWinner,
   closePhase,
   computeCampaignStandings,
+  highestUnitXp,
   phaseVictor,
-  topXp,
   withPhaseClosed,
 } from './campaign'
 import type { Event, EventPlayer, Pairing } from './records'
@@ -86,12 +86,12 @@ test('a game that ends after its phase was closed still counts there, and can ch
   })
 })
 
-test('closing a phase keeps what is stored as it was written', () => {
+test('closing a campaign phase leaves the other stored fields as they were', () => {
   const stored = { note: 'x', phases: [{ phase: 1, own: true }] }
   const closed = closePhase(campaignConfig(stored), [], [], '2026-05-01T10:00:00Z')
   expect(withPhaseClosed(stored, closed)).toMatchObject({
     note: 'x',
     phases: [{ phase: 1, own: true }, { phase: 2 }],
   })
-  expect(topXp({ units: [] })).toBe(0)
+  expect(highestUnitXp({ units: [] })).toBe(0)
 })

@@ -1,9 +1,9 @@
 import type { GameResult } from '@/basics/gameResult'
 import { asRecord, asText, asTexts, finite } from '@/basics/readers'
 import type { CrusadeSnapshot } from './crusadeSnapshot'
-import { gameDay, leaguePointsOn, timeOf } from './league'
+import { gameDay, leaguePointsOn, parseServiceTime } from './league'
 import type { Event, EventPlayer, Pairing } from './records'
-import { resultAt } from './seatResult'
+import { resultForSeat } from './seatResult'
 
 // Crusade events played as a campaign: alliances collect points in each of three phases, and winning a phase earns them
 // strategic points.
@@ -82,13 +82,13 @@ type Game = Pick<Pairing, 'id' | 'p1' | 'p2' | 'result' | 'status' | 'createdAt'
 const isOver = ({ status, result }: Game): boolean => status === 'complete' && result !== undefined
 
 export function outcomeFor(game: Game, player: string): GameResult | null {
-  return isOver(game) ? resultAt(player === game.p1 ? 'p1' : 'p2', game.result!) : null
+  return isOver(game) ? resultForSeat(player === game.p1 ? 'p1' : 'p2', game.result!) : null
 }
 
 /** All games that were paired in the current phase. */
 function phaseGames<T extends Game>(pairings: readonly T[], { phaseStartedAt, phases }: CampaignState): T[] {
-  const start = timeOf(phaseStartedAt ?? phases.at(-1)?.endedAt)
-  return pairings.filter((game) => Number.isNaN(start) || timeOf(game.createdAt) >= start)
+  const start = parseServiceTime(phaseStartedAt ?? phases.at(-1)?.endedAt)
+  return pairings.filter((game) => Number.isNaN(start) || parseServiceTime(game.createdAt) >= start)
 }
 
 // ---- The table ----
@@ -257,5 +257,5 @@ export function campaignView(
 }
 
 /** Experience of the force's most experienced unit, which decides the force's best rank. */
-export const topXp = ({ units }: Pick<CrusadeSnapshot, 'units'>): number =>
+export const highestUnitXp = ({ units }: Pick<CrusadeSnapshot, 'units'>): number =>
   Math.max(0, ...units.map(({ xp }) => xp))

@@ -63,7 +63,7 @@ export function gameToReport(
 }
 
 /** The opponent has typed in the result, and the player hasn't said yet whether it is right. */
-export const awaitsAnswer = (game: Pairing, player: string): boolean =>
+export const awaitsConfirmation = (game: Pairing, player: string): boolean =>
   !isSettled(game) &&
   !game.organizerRuled &&
   reportBy(game, player, 'theirs') !== undefined &&
@@ -84,7 +84,7 @@ export const othersReportsKey = (pairings: readonly Pairing[], player: string): 
   ])
 
 /** Whether the player reported the game from this battle of their log. The opponent's report could name any battle. */
-export function isReportedAs(
+export function isReportedFromBattle(
   { p1, battleId, p1Report, p2Report }: Pick<Pairing, 'p1' | 'battleId' | 'p1Report' | 'p2Report'>,
   player: string,
   id: string,

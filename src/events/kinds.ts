@@ -35,7 +35,7 @@ export type EventKind = keyof typeof KINDS
 const BY_NAME: ReadonlyMap<string, KindOfEvent> = new Map(Object.entries(KINDS))
 
 /** Undefined for a kind that only a newer service knows. */
-export const kindOfEvent = (name: string): KindOfEvent | undefined => BY_NAME.get(name)
+export const eventKindDetails = (name: string): KindOfEvent | undefined => BY_NAME.get(name)
 
 export const EVENT_KIND_LABEL = Object.fromEntries(
   Object.entries(KINDS).map(([kind, { label }]) => [kind, label]),

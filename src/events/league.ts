@@ -1,12 +1,12 @@
-import { TALLY } from '@/basics/gameResult'
+import { COUNTER_OF_RESULT } from '@/basics/gameResult'
 import { groupBy } from '@/basics/grouping'
 import { shuffle } from '@/basics/shuffle'
 import { tr, trn } from '@/i18n/tr'
 import { dayOfTime, prettyDate } from '@/ui/dates'
 import { ADJUSTMENT_POINTS, ADJUSTMENT_REASON, ESCALATION_POINTS, ESCALATION_WEEKS } from './kinds'
 import type { EscalationStep, Event, EventAdjustment, EventPlayer, LeagueSettings, Pairing } from './records'
-import { isPlayed, type Played, resultAt } from './seatResult'
-import { byText, matchAvoidingRematches, type ProposedPairing, playedSet, proposed } from './swiss'
+import { isPlayed, type Played, resultForSeat } from './seatResult'
+import { byText, matchAvoidingRematches, type ProposedPairing, playedSet, proposedPairings } from './swiss'
 
 // Leagues, and all events whose players log their games: what counts, the table, the weeks, the rounds.
 
@@ -114,8 +114,8 @@ function noteGame(row: LeagueStanding, game: Played<Game>, settings: LeagueSetti
   row.played += 1
   row.opponents.push(seat === 'p1' ? game.p2 : game.p1)
   row.vp += (seat === 'p1' ? game.p1Score : game.p2Score) ?? 0
-  const outcome = resultAt(seat, game.result)
-  row[TALLY[outcome]] += 1
+  const outcome = resultForSeat(seat, game.result)
+  row[COUNTER_OF_RESULT[outcome]] += 1
   row.points += settings[`${outcome}Points`]
 }
 
@@ -339,7 +339,7 @@ export const pickEventOpponent = (
 type Entrant = Pick<EventPlayer, 'id' | 'dropped' | 'joinedAt'>
 type RoundRow = Row & Pick<Pairing, 'createdAt'>
 
-export const timeOf = (time: string | undefined): number => (time ? when(time) : Number.NaN)
+export const parseServiceTime = (time: string | undefined): number => (time ? when(time) : Number.NaN)
 
 /** How many rounds each active player has sat out since joining. */
 export function sitOutCounts(
@@ -347,7 +347,9 @@ export function sitOutCounts(
   pairings: readonly RoundRow[],
 ): Map<string, number> {
   const rounds = [...groupBy(organizerRounds(pairings), ({ round }) => round).values()].map((rows) => ({
-    start: Math.min(...rows.map(({ createdAt }) => timeOf(createdAt)).filter((time) => !Number.isNaN(time))),
+    start: Math.min(
+      ...rows.map(({ createdAt }) => parseServiceTime(createdAt)).filter((time) => !Number.isNaN(time)),
+    ),
     playing: new Set(rows.flatMap(({ p1, p2 }) => (p2 === null ? [] : [p1, p2]))),
   }))
   return new Map(
@@ -355,7 +357,7 @@ export function sitOutCounts(
       .filter(({ dropped }) => !dropped)
       .map(({ id, joinedAt }) => {
         // If either time is unknown, the player counts as having joined by then.
-        const there = (start: number) => !(timeOf(joinedAt) > start)
+        const there = (start: number) => !(parseServiceTime(joinedAt) > start)
         return [id, rounds.filter(({ start, playing }) => there(start) && !playing.has(id)).length]
       }),
   )
@@ -369,7 +371,10 @@ export interface LeagueRoundPlan {
 
 const MOST_CANDIDATES = 12
 
-/** One of the players who have sat out least sits out, if possible one whose absence avoids a rematch. */
+/**
+ * Pairs the next round of a league. If the number of players is odd, one of those who have sat out least sits out,
+ * preferably one whose absence avoids a rematch.
+ */
 export function pairLeagueRound(
   players: readonly Entrant[],
   pairings: readonly RoundRow[],
@@ -385,7 +390,7 @@ export function pairLeagueRound(
       played,
     )
     const rematch = Boolean(matching.rematchIds?.size)
-    return { pairs: proposed(matching), ...(sitsOut !== undefined && { sitsOut }), rematch }
+    return { pairs: proposedPairings(matching), ...(sitsOut !== undefined && { sitsOut }), rematch }
   }
   if (order.length % 2 === 0) return plan()
   const counts = sitOutCounts(players, pairings)

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { championOf, mayBePaired } from './champion'
-import { takesEntries } from './entryRules'
+import { acceptsNewPlayers } from './entryRules'
 import { planRound, roundObstacle } from './nextRound'
 import type { Event, EventBundle, Pairing, TeamMatch } from './records'
 
@@ -55,16 +55,19 @@ test('once a bracket is drawn nobody can join, and only players still in it are 
   const knockout = { ...event('elimination'), status: 'active', registrationOpen: true } as Event
   const paired = (games: Pairing[], on = knockout) =>
     players.map(({ id }) => id).filter((id) => mayBePaired(on, games, id))
-  expect(takesEntries(knockout, [], [])).toBe(true)
+  expect(acceptsNewPlayers(knockout, [], [])).toBe(true)
   const first = [game(1, 'a', 'b', 'p1'), game(1, 'c', 'd'), game(1, 'e', null)]
-  expect([takesEntries(knockout, [], first), paired(first)]).toEqual([false, ['a', 'c', 'd', 'e']])
+  expect([acceptsNewPlayers(knockout, [], first), paired(first)]).toEqual([false, ['a', 'c', 'd', 'e']])
   expect(paired([...first, game(2, 'a', 'c', 'p1')])).toEqual([])
 
   const swiss = { ...knockout, pairing: 'swiss' } as Event
   const rounds = [game(1, 'a', 'b', 'p1', 'swiss'), game(1, 'c', 'd', 'p1', 'swiss')]
-  expect([takesEntries(swiss, [], rounds), paired(rounds, swiss)]).toEqual([true, ['a', 'b', 'c', 'd', 'e']])
+  expect([acceptsNewPlayers(swiss, [], rounds), paired(rounds, swiss)]).toEqual([
+    true,
+    ['a', 'b', 'c', 'd', 'e'],
+  ])
   const cut = [...rounds, game(2, 'a', 'c')]
-  expect([takesEntries(swiss, [], cut), paired(cut, swiss)]).toEqual([false, ['a', 'c']])
+  expect([acceptsNewPlayers(swiss, [], cut), paired(cut, swiss)]).toEqual([false, ['a', 'c']])
 })
 
 test('three teams all meet, and each has one bye, whatever the results', () => {

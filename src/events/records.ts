@@ -1,13 +1,16 @@
 import { recordOf } from '@/backend/rows'
 import { withFields } from '@/basics/fields'
-import { asRecord, asText, asTexts, asWhole, finite, isRecords } from '@/basics/readers'
+import { asRecord, asText, asTexts, asWholeNumber, finite, isRecords } from '@/basics/readers'
 import { tr } from '@/i18n/tr'
 import { type CrusadeSnapshot, readCrusadeSnapshot } from './crusadeSnapshot'
 import type { EventKind, EventStatus, PairingMethod } from './kinds'
 
 // The records of organised play as the service stores them. Ids and times are kept as the service's strings.
 
-/** A points limit of a league and how many weeks it holds; the last one holds to the end. */
+/**
+ * A step of an escalation league: its points limit, and for how many weeks it applies. The last step applies until the
+ * end.
+ */
 export interface EscalationStep {
   points: number
   weeks: number
@@ -197,7 +200,7 @@ export interface EventInvite {
 
 // Organizers' and players' own clients write the free-form columns, so these are checked field by field.
 
-const limit = (value: unknown): number | undefined => asWhole(value) || undefined
+const limit = (value: unknown): number | undefined => asWholeNumber(value) || undefined
 const score = (value: unknown): number | undefined => (Number.isFinite(value) ? (value as number) : undefined)
 const day = (value: unknown): string | undefined =>
   typeof value === 'string' && /^\d{4}-\d{2}-\d{2}/.test(value) ? value : undefined

@@ -1,15 +1,15 @@
 import { backend } from '@/backend/client'
 import { dataOf } from '@/backend/rows'
 import { type Event, type EventPlayer, toEvent, toPlayer } from './records'
-import { attempt, type EventResult } from './service/answers'
+import { attempt, type EventServiceResult } from './service/answers'
 
 /** An event that a list was entered in. */
-export interface Submission {
+export interface ListSubmission {
   eventId: string
   event: string
 }
 
-export interface Registration extends Submission {
+export interface Registration extends ListSubmission {
   /** True while the event keeps the user's list locked. */
   locked: boolean
   armyName: string | null
@@ -35,7 +35,7 @@ export const registrationOf = (
 
 type Row = Record<string, unknown>
 
-export const listMyRegistrations = (userId: string): Promise<EventResult<Registration[]>> =>
+export const listMyRegistrations = (userId: string): Promise<EventServiceResult<Registration[]>> =>
   attempt(async () => {
     const rows = await dataOf<(Row & { event: Row | null })[]>(
       backend

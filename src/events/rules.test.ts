@@ -160,7 +160,7 @@ describe('Swiss rounds', () => {
     ])
   })
 
-  test('the same random numbers give the same round; the bye goes to one of the lowest who had none', () => {
+  test('the same random numbers give the same pairings; the bye goes to one of the lowest-ranked players, preferably one who hasn’t had any', () => {
     const round = (seed: number) => pairSwissRound(five, played, seededRandom(seed))
     expect(round(7)).toEqual(round(7))
     const byes = Array.from({ length: 20 }, (_, seed) => round(seed).at(-1)!)
@@ -238,14 +238,14 @@ describe('leagues', () => {
     expect(rows.C).toMatchObject({ played: 1, losses: 1, opponents: ['A'] })
   })
 
-  test('the limit of games per opponent holds in either seating, and games outside the season don’t count', () => {
+  test('the limit of games per opponent holds whichever player is named first, and games outside the season don’t count', () => {
     const games = [on('A-B 9:1', '01'), on('B-A 9:1', '02'), on('A-C 9:1', '20')]
     const settings = { maxGamesPerOpponent: 1, seasonEnd: '2025-03-10' }
     expect(countingGames(games, settings).counted).toEqual([games[0]])
     expect(points(settings, games).A).toMatchObject({ played: 1, recorded: 3 })
   })
 
-  test('the season ends by the day on the player’s calendar', () => {
+  test('the last day of the season ends at midnight in the player’s time zone', () => {
     const late = game('A-B 9:1', { createdAt: '2025-03-11T02:00:00+00:00' })
     expect(countingGames([late], { seasonEnd: '2025-03-10' }).counted).toEqual([late])
   })

@@ -14,7 +14,7 @@ export function seatResult(first: number, second: number, lead = 1): SeatResult 
 }
 
 /** The result from the view of the player in that seat. */
-export function resultAt(seat: 'p1' | 'p2', result: SeatResult): GameResult {
+export function resultForSeat(seat: 'p1' | 'p2', result: SeatResult): GameResult {
   if (result === 'draw') return 'draw'
   return result === seat ? 'win' : 'loss'
 }

@@ -1,9 +1,9 @@
-import { type GameResult, TALLY } from '@/basics/gameResult'
+import { COUNTER_OF_RESULT, type GameResult } from '@/basics/gameResult'
 import { groupBy } from '@/basics/grouping'
 import { shuffle } from '@/basics/shuffle'
 import { tr } from '@/i18n/tr'
 import type { EventPlayer, Pairing } from './records'
-import { resultAt } from './seatResult'
+import { resultForSeat } from './seatResult'
 
 // Swiss events: the standings, the next round, and the cut that follows.
 
@@ -44,7 +44,7 @@ const MATCH_POINTS = { win: 3, draw: 1, loss: 0 } as const
 
 function note(row: Tally, round: number, outcome: GameResult): void {
   row.letters.push([round, LETTER[outcome]])
-  row[TALLY[outcome]] += 1
+  row[COUNTER_OF_RESULT[outcome]] += 1
   row.matchPoints += MATCH_POINTS[outcome]
 }
 
@@ -89,8 +89,8 @@ export function computeStandings(players: readonly Entry[], pairings: readonly G
     second.opponents.push(p1)
     first.vp += game.p1Score ?? 0
     second.vp += game.p2Score ?? 0
-    note(first, round, resultAt('p1', result))
-    note(second, round, resultAt('p2', result))
+    note(first, round, resultForSeat('p1', result))
+    note(second, round, resultForSeat('p2', result))
   }
   const strength = (id: string) => {
     const { wins, draws } = rows.get(id)!
@@ -173,7 +173,7 @@ export interface ProposedPairing {
   rematch?: true
 }
 
-export const proposed = ({ matched, rematchIds }: Matching): ProposedPairing[] =>
+export const proposedPairings = ({ matched, rematchIds }: Matching): ProposedPairing[] =>
   matched.map(([p1, p2]) => ({ p1, p2, ...(rematchIds?.has(p1) && { rematch: true as const }) }))
 
 const LETTER_RANK = new Map([
@@ -198,7 +198,7 @@ export interface Seeding<Rank> {
   hadBye: boolean
 }
 
-interface Seating<Rank> {
+interface PairingInput<Rank> {
   active: readonly string[]
   /** Undefined until a game has been scored: the round is then completely random. */
   seedingOf?: (id: string) => Seeding<Rank>
@@ -207,8 +207,8 @@ interface Seating<Rank> {
 }
 
 /** Decides who gets the bye and in which order the others are matched. Random numbers are drawn in this order. */
-function seatEntrants<Rank>(
-  { active, seedingOf, better, random }: Seating<Rank>,
+function orderForPairing<Rank>(
+  { active, seedingOf, better, random }: PairingInput<Rank>,
   played: ReadonlySet<string>,
 ) {
   const odd = active.length % 2 === 1
@@ -243,9 +243,12 @@ function seatEntrants<Rank>(
 }
 
 /** Pairs entrants with similar results, and avoids rematches if possible. The bye comes last. */
-export function pairSeated<Rank>(seating: Seating<Rank>, played: ReadonlySet<string>): ProposedPairing[] {
-  const { order, bye } = seatEntrants(seating, played)
-  const round = proposed(matchAvoidingRematches(order, played))
+export function pairSimilarResults<Rank>(
+  input: PairingInput<Rank>,
+  played: ReadonlySet<string>,
+): ProposedPairing[] {
+  const { order, bye } = orderForPairing(input, played)
+  const round = proposedPairings(matchAvoidingRematches(order, played))
   return bye === undefined ? round : [...round, { p1: bye, p2: null }]
 }
 
@@ -259,13 +262,13 @@ export function pairSwissRound(
     const { matchPoints: points, path: rank, hadBye } = rows.get(id)!
     return { points, rank, hadBye }
   }
-  const seating = {
+  const input = {
     active: players.filter(({ dropped }) => !dropped).map(({ id }) => id),
     seedingOf: pairings.some(isScored) ? seedingOf : undefined,
     better: comparePaths,
     random,
   }
-  return pairSeated(seating, playedSet(pairings))
+  return pairSimilarResults(input, playedSet(pairings))
 }
 
 export const recommendedRounds = (players: number): number =>

@@ -1,10 +1,10 @@
-import { type GameResult, TALLY } from '@/basics/gameResult'
+import { COUNTER_OF_RESULT, type GameResult } from '@/basics/gameResult'
 import { groupBy } from '@/basics/grouping'
 import { within } from '@/basics/readers'
 import { tr, trn } from '@/i18n/tr'
 import type { EventPlayer, EventTeam, Pairing, SeatResult, TeamMatch } from './records'
-import { isPlayed, resultAt, seatResult } from './seatResult'
-import { type ProposedPairing, pairSeated, playedSet } from './swiss'
+import { isPlayed, resultForSeat, seatResult } from './seatResult'
+import { type ProposedPairing, pairSimilarResults, playedSet } from './swiss'
 
 // Events in which teams or pairs meet: what a match is worth, the table, the next round, and who may line up.
 
@@ -148,7 +148,7 @@ const newRow = (teamId: string): TeamStanding => ({
 
 function note(row: TeamStanding, outcome: GameResult, points = TP[outcome]): void {
   row.played += 1
-  row[TALLY[outcome]] += 1
+  row[COUNTER_OF_RESULT[outcome]] += 1
   row.teamPoints += points
 }
 
@@ -178,8 +178,8 @@ export function computeTeamStandings(
     if (!second || !result) continue
     first.opponents.push(t2)
     second.opponents.push(t1)
-    note(first, resultAt('p1', result), t1Tp)
-    note(second, resultAt('p2', result), t2Tp)
+    note(first, resultForSeat('p1', result), t1Tp)
+    note(second, resultForSeat('p2', result), t2Tp)
     if (gamesOf.get(id)?.every(isPlayed) || t1Score === undefined || t2Score === undefined) continue
     byScore.add(id)
     const { mine, theirs } = ofPairs ? battlePoints(t1Score, t2Score) : { mine: t1Score, theirs: t2Score }
@@ -225,13 +225,13 @@ export function pairTeamRound(
     const { teamPoints: points, individualWins: rank, hadBye } = rows.get(id)!
     return { points, rank, hadBye }
   }
-  const seating = {
+  const input = {
     active: teams.filter(({ dropped }) => !dropped).map(({ id }) => id),
     seedingOf: matches.some(({ t2, result }) => t2 === null || result) ? seedingOf : undefined,
     better: (a: number, b: number) => b - a,
     random,
   }
-  return pairSeated(seating, playedSet(matches.map(teamBout)))
+  return pairSimilarResults(input, playedSet(matches.map(teamBout)))
 }
 
 // ---- Who may line up ----

@@ -4,8 +4,8 @@ import {
   contentKey,
   contentParts,
   installContent,
-  installLate,
-  installRules,
+  installLateTexts,
+  installRuleTexts,
   keywordEnglish,
   nameInPack,
   onTextsChanged,
@@ -182,8 +182,8 @@ test('listeners are notified of late texts only if these change something that w
   const rules = (english: string, local: string) => ({ t: { [contentKey(english)]: local } })
   tg('Warlord')
   tg('It moves.')
-  installLate(() => installRules(rules('It shoots.', 'Es schießt.')))
+  installLateTexts(() => installRuleTexts(rules('It shoots.', 'Es schießt.')))
   expect(redraw).not.toHaveBeenCalled()
-  installLate(() => installRules(rules('It moves.', 'Es bewegt sich.')))
+  installLateTexts(() => installRuleTexts(rules('It moves.', 'Es bewegt sich.')))
   expect(redraw).toHaveBeenCalledOnce()
 })

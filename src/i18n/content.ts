@@ -1,8 +1,8 @@
 import { createSignal } from '@/platform/signal'
 import { ruleTitle } from './naming'
-import { eachLine, sentencesOf } from './sentences'
-import { installed } from './state'
-import { colonOf, diceOf, type TranslationCatalog } from './tr'
+import { mapLines, sentencesOf } from './sentences'
+import { languageState } from './state'
+import { colonOf, diceInLanguage, type TranslationCatalog } from './tr'
 
 /** The game texts of one language. Their keys are hashes of the English texts. */
 export interface ContentPack {
@@ -95,7 +95,7 @@ function lookupIn({ t, f, rules }: Tables, text: string): string | null {
 }
 
 function lookupContent(text: string): string | null {
-  if (installed.dataLanguage === 'en') return installed.isGameText?.(text) ? text : null
+  if (languageState.dataLanguage === 'en') return languageState.isGameText?.(text) ? text : null
   if (keptInEnglish(text)) return null
   const translation = lookupIn(content.pack, text)
   if (!translation || text.includes('\n')) return translation
@@ -116,11 +116,11 @@ function plainEntry(catalog: TranslationCatalog | null | undefined, text: string
 
 /** Translates a game text into the language of the game data. */
 export function tg(text: string): string {
-  if (!text || (installed.language === 'en' && installed.dataLanguage === 'en')) return text
-  const known = installed.gameTexts.get(text)
+  if (!text || (languageState.language === 'en' && languageState.dataLanguage === 'en')) return text
+  const known = languageState.gameTexts.get(text)
   if (known !== undefined) return known
   const result = translated(text) ?? text
-  installed.gameTexts.set(text, result)
+  languageState.gameTexts.set(text, result)
   return result
 }
 
@@ -132,7 +132,7 @@ function translated(text: string): string | null {
   return (
     sentencedText(text) ??
     fromParts(text, lookupContent) ??
-    plainEntry(installed.catalog, text) ??
+    plainEntry(languageState.catalog, text) ??
     dicedText(text) ??
     valuedText(text) ??
     countedText(text) ??
@@ -155,7 +155,7 @@ function fromParts(text: string, lookup: (part: string) => string | null): strin
 
 /** Translates a value with dice: "2D6+3". */
 function dicedText(text: string): string | null {
-  const local = /^[\dD+"]+$/.test(text) ? diceOf(installed.dataLanguage, text) : text
+  const local = /^[\dD+"]+$/.test(text) ? diceInLanguage(languageState.dataLanguage, text) : text
   return local === text ? null : local
 }
 
@@ -163,7 +163,7 @@ function dicedText(text: string): string | null {
 function valuedText(text: string): string | null {
   const [, keyword, value = ''] = /^(\D+?)(\s+\d*D?\d+(?:\+\d*)?"?)$/.exec(text) ?? []
   const local = keyword && lookupContent(keyword)
-  return local ? local + diceOf(installed.dataLanguage, value) : null
+  return local ? local + diceInLanguage(languageState.dataLanguage, value) : null
 }
 
 /** Translates a name with a count: "2x Bolt pistol". */
@@ -178,8 +178,8 @@ function countedText(text: string): string | null {
 function labelledText(text: string): string | null {
   const [, english, value] = /^([A-Z][A-Z ]{1,23}):[ \t]+(\S.*)$/.exec(text) ?? []
   if (!english || !value) return null
-  const label = installed.language === 'en' ? english : plainEntry(installed.catalog, english)
-  return label && `${label}${colonOf(installed.language)} ${tg(value)}`
+  const label = languageState.language === 'en' ? english : plainEntry(languageState.catalog, english)
+  return label && `${label}${colonOf(languageState.language)} ${tg(value)}`
 }
 
 /** Translates two names with a colon between them: "Oath of Moment: Guided Fire". */
@@ -187,7 +187,7 @@ function pairedText(text: string): string | null {
   const [, first, second] = /^([^:]{2,60}): ([^:]{2,80})$/.exec(text) ?? []
   const one = first && lookupContent(first)
   const two = second && (lookupContent(second) ?? targetsText(second))
-  return one && two ? `${one}${colonOf(installed.dataLanguage)} ${two}` : null
+  return one && two ? `${one}${colonOf(languageState.dataLanguage)} ${two}` : null
 }
 
 /** Translates an Anti keyword: "Anti-Monster/Vehicle 4+". */
@@ -204,7 +204,7 @@ function targetsText(text: string, context = ''): string | null {
   if (names.includes(null)) return null
   const keywords = names.join('/')
   if (!negated) return keywords
-  const template = plainEntry(installed.dataCatalog, `${context}non-{keywords}`) ?? 'non-{keywords}'
+  const template = plainEntry(languageState.dataCatalog, `${context}non-{keywords}`) ?? 'non-{keywords}'
   return template.replace('{keywords}', () => keywords)
 }
 
@@ -229,7 +229,7 @@ function sentencedText(text: string): string | null {
   const sentences = sentencesOf(text).map(({ label, text: sentence }) => {
     // A text in capitals only is a name or a value, and stays as it is.
     const local = lookupContent(sentence) ?? (/[a-z]{2}/.test(sentence) ? null : sentence)
-    return label && local ? `${localLabel(label)}${colonOf(installed.dataLanguage)} ${local}` : local
+    return label && local ? `${localLabel(label)}${colonOf(languageState.dataLanguage)} ${local}` : local
   })
   return sentences.includes(null) ? null : sentences.join(' ')
 }
@@ -257,7 +257,7 @@ export const translatedLabels = (text: string): string[] =>
 
 function linedText(text: string): string | null {
   if (!text.includes('\n')) return null
-  const result = eachLine(text, (line) => inItsCase(line, tg(line)))
+  const result = mapLines(text, (line) => inItsCase(line, tg(line)))
   return result === text ? null : result
 }
 
@@ -283,7 +283,7 @@ export const tgModel = (name: string): string => entryApart('model', name) ?? tg
  * text.
  */
 export const tgHeresy = (text: string): string =>
-  eachLine(
+  mapLines(
     text,
     (line) => entryApart('hh3', line) ?? (/[.:]$|\. /.test(line) ? tg(line) : (dicedText(line) ?? line)),
   )
@@ -308,14 +308,14 @@ export function installContent(pack: ContentPack | null, options: ContentOptions
   content.englishNames = new Set(options.englishNames ? pack?.n : [])
   content.untranslated = new Set(pack?.u)
   content.keywords = new Map(pack?.kw?.map(([english, local]) => [local.toLowerCase(), english]))
-  installed.isGameText = options.index ? gameTextIndex(options.index) : null
-  installed.gameTexts.clear()
+  languageState.isGameText = options.index ? gameTextIndex(options.index) : null
+  languageState.gameTexts.clear()
 }
 
 /** Adds the texts of rules, which are a separate pack and arrive after the start. */
-export function installRules(pack: ContentPack | null): void {
+export function installRuleTexts(pack: ContentPack | null): void {
   content.pack = { ...content.pack, rules: pack?.t }
-  installed.gameTexts.clear()
+  languageState.gameTexts.clear()
 }
 
 const textsChanged = createSignal()
@@ -326,8 +326,8 @@ const textsChanged = createSignal()
 export const onTextsChanged = textsChanged.on
 
 /** Installs what arrives after the start. Listeners are notified only if that changes a text that was already shown. */
-export function installLate(install: () => void): void {
-  const shown = [...installed.gameTexts]
+export function installLateTexts(install: () => void): void {
+  const shown = [...languageState.gameTexts]
   install()
   if (shown.some(([english, text]) => tg(english) !== text)) textsChanged.emit()
 }
@@ -353,7 +353,7 @@ export function nameInPack(
 
 /** The translation of a name, even if the player reads names in English; null with English data. */
 export function shownName(name: string): string | null {
-  return installed.dataLanguage === 'en' ? null : nameInPack(content.pack, name, installed.catalog)
+  return languageState.dataLanguage === 'en' ? null : nameInPack(content.pack, name, languageState.catalog)
 }
 
 /** The English form of a keyword as printed in the language of the game data. */

@@ -2,16 +2,23 @@ import { tg } from './content'
 import { dataLanguage, type Lang } from './tr'
 
 /** The word "and" in each language. */
-export const AND: Record<Lang, string> = { en: 'and', de: 'und', fr: 'et', es: 'y', it: 'e', pl: 'i' }
+export const AND_WORDS: Record<Lang, string> = { en: 'and', de: 'und', fr: 'et', es: 'y', it: 'e', pl: 'i' }
 
 /** The word "with" in each language. */
-export const WITH: Record<Lang, string> = { en: 'with', de: 'mit', fr: 'avec', es: 'con', it: 'con', pl: 'z' }
+export const WITH_WORDS: Record<Lang, string> = {
+  en: 'with',
+  de: 'mit',
+  fr: 'avec',
+  es: 'con',
+  it: 'con',
+  pl: 'z',
+}
 
 /**
  * Translates wargear of several pieces, such as "Bolt pistol and power fist" or "2 lascannon", that has no name of its
  * own in a language: each piece with a known name is translated.
  */
-export function joinedGear(
+export function translatedPieces(
   name: string,
   nameOf: (part: string) => string | null | undefined,
   lang: Lang,
@@ -24,7 +31,7 @@ export function joinedGear(
   return pieces
     .map((piece, at) => {
       if (at % 2 === 0) return names[at / 2] ?? piece
-      return piece.startsWith(',') ? ', ' : ` ${AND[lang]} `
+      return piece.startsWith(',') ? ', ' : ` ${AND_WORDS[lang]} `
     })
     .join('')
 }
@@ -48,7 +55,7 @@ export function translatedGear(text: string): string {
     const local = tg(part)
     return local === part ? undefined : local
   }
-  const joined = joinedGear(text.slice(count.length), translation, lang)
+  const joined = translatedPieces(text.slice(count.length), translation, lang)
   return joined === undefined ? text : count + joined
 }
 

@@ -119,7 +119,7 @@ function counted(name: string): { name: string; count: number } {
 export const isLetter = (char: string) => char.toLowerCase() !== char.toUpperCase()
 
 /** The letters of the app's languages, for a class in a pattern. */
-export const LETTERS = String.raw`A-Za-z\u00c0-\u024f\u0300-\u036f`
+export const LETTER_CLASS = String.raw`A-Za-z\u00c0-\u024f\u0300-\u036f`
 
 function raised(word: string, atStart: boolean): string {
   const chars = [...word]

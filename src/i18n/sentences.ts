@@ -24,7 +24,7 @@ export const sentencesOf = (line: string): Sentence[] =>
 export const BULLET = /^\s*[•▪■◦]\s*/
 
 /** Changes the text of each line, but not its bullet. */
-export const eachLine = (text: string, change: (said: string) => string): string =>
+export const mapLines = (text: string, change: (said: string) => string): string =>
   text
     .split('\n')
     .map((line) => {

@@ -1,7 +1,7 @@
 import type { Lang, TranslationCatalog } from './tr'
 
 /** The installed languages and texts, which every translation uses. Only the install functions write to it. */
-export const installed = {
+export const languageState = {
   language: 'en' as Lang,
   catalog: new Map() as TranslationCatalog,
   dataLanguage: 'en' as Lang,

@@ -1,4 +1,4 @@
-import { installed } from './state'
+import { languageState } from './state'
 
 export type Lang = 'en' | 'de' | 'fr' | 'es' | 'it' | 'pl'
 export type LangPref = Lang | 'auto'
@@ -40,22 +40,22 @@ export const TRANSLATED: readonly Lang[] = LANGUAGES.map((row) => row.code).filt
 
 const LOCALES = new Map(LANGUAGES.map((row) => [row.code, row.locale]))
 
-export const currentLanguage = (): Lang => installed.language
-export const dataLanguage = (): Lang => installed.dataLanguage
+export const currentLanguage = (): Lang => languageState.language
+export const dataLanguage = (): Lang => languageState.dataLanguage
 
 /** Installs a language for both the app and the game data. */
 export function installCatalog(language: Lang, catalog: TranslationCatalog): void {
-  installed.language = installed.dataLanguage = language
-  installed.catalog = installed.dataCatalog = language === 'en' ? new Map() : catalog
-  installed.isGameText = null
-  installed.gameTexts.clear()
+  languageState.language = languageState.dataLanguage = language
+  languageState.catalog = languageState.dataCatalog = language === 'en' ? new Map() : catalog
+  languageState.isGameText = null
+  languageState.gameTexts.clear()
 }
 
 /** Installs another language for the game data; called after `installCatalog`. */
 export function installDataLanguage(language: Lang, catalog: TranslationCatalog): void {
-  installed.dataLanguage = language
-  installed.dataCatalog = language === 'en' ? new Map() : catalog
-  installed.gameTexts.clear()
+  languageState.dataLanguage = language
+  languageState.dataCatalog = language === 'en' ? new Map() : catalog
+  languageState.gameTexts.clear()
 }
 
 const show = (value: TextValue) =>
@@ -76,7 +76,7 @@ function plainEntry(catalog: TranslationCatalog, key: string, english: string): 
 }
 
 export function tr(text: string, values?: TextValues): string {
-  return fill(plainEntry(installed.catalog, text, text), values)
+  return fill(plainEntry(languageState.catalog, text, text), values)
 }
 
 /** "Combat Drugs: Hypex", with the space that some languages put before the colon. */
@@ -89,7 +89,7 @@ export const colonOf = (language: Lang): string => (language === 'fr' ? '\u00a0:
 const DIE: Partial<Record<Lang, string>> = { de: 'W', pl: 'K' }
 
 /** Turns "2D6+3" into "2W6+3": some languages have another letter for dice. */
-export const diceOf = (language: Lang, text: string): string =>
+export const diceInLanguage = (language: Lang, text: string): string =>
   text.replace(/D(?=[36])/g, DIE[language] ?? 'D')
 
 export function trEnglish(text: string, values?: TextValues): string {
@@ -101,15 +101,18 @@ export function trEnglish(text: string, values?: TextValues): string {
  * game data.
  */
 export function trc(context: string, text: string, values?: TextValues): string {
-  const catalog = context === 'stat' || context === 'stat-short' ? installed.dataCatalog : installed.catalog
+  const catalog =
+    context === 'stat' || context === 'stat-short' ? languageState.dataCatalog : languageState.catalog
   return fill(plainEntry(catalog, context + CONTEXT_MARK + text, text), values)
 }
 
 /** The singular or plural for a count, which also fills "{n}". */
 export function trn(count: number, one: string, other: string, values?: TextValues): string {
-  const forms = installed.catalog.get(PLURAL_PREFIX + other)
+  const forms = languageState.catalog.get(PLURAL_PREFIX + other)
   const translated =
-    typeof forms === 'object' ? (forms[pluralCategory(installed.language, count)] ?? forms.other) : undefined
+    typeof forms === 'object'
+      ? (forms[pluralCategory(languageState.language, count)] ?? forms.other)
+      : undefined
   return fill(translated || (count === 1 ? one : other), { n: count, ...values })
 }
 
@@ -140,9 +143,9 @@ export function matchLanguage(tag: string | null | undefined): Lang | null {
 
 /** Null in English, for which callers have a format of their own. */
 export function formatDateLocal(date: Date, options: Intl.DateTimeFormatOptions): string | null {
-  if (installed.language === 'en' || Number.isNaN(date.getTime())) return null
+  if (languageState.language === 'en' || Number.isNaN(date.getTime())) return null
   try {
-    return date.toLocaleDateString(LOCALES.get(installed.language), options)
+    return date.toLocaleDateString(LOCALES.get(languageState.language), options)
   } catch {
     return null
   }
@@ -156,7 +159,7 @@ export const englishDate = (date: Date): string =>
 
 export function formatNumberLocal(value: number): string {
   try {
-    return value.toLocaleString(LOCALES.get(installed.language))
+    return value.toLocaleString(LOCALES.get(languageState.language))
   } catch {
     return String(value)
   }
@@ -164,10 +167,10 @@ export function formatNumberLocal(value: number): string {
 
 /** Writes a text's decimals as the app's language does: "2.5" has a comma in all but English. */
 export const decimalsLocal = (text: string): string =>
-  installed.language === 'en' ? text : text.replace(/(\d)\.(?=\d)/g, '$1,')
+  languageState.language === 'en' ? text : text.replace(/(\d)\.(?=\d)/g, '$1,')
 
 export function ordinalLabel(n: number): string {
-  switch (installed.language) {
+  switch (languageState.language) {
     case 'de':
     case 'pl':
       return `${n}.`

@@ -16,7 +16,7 @@ function Side({ name, lists }: { name: string; lists: readonly string[] }) {
   return null
 }
 
-test('a first list is only picked for the side that asked last, not for one whose player came back without a list', async () => {
+test('a newly created first list is picked only for the side that asked last', async () => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
   const root = createRoot(document.createElement('div'))
   const draw = (lists: readonly string[]) =>

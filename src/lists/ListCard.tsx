@@ -191,7 +191,7 @@ const CHIP_SLOP = { top: 7, bottom: 7, left: 0, right: 0 }
 /** Width of each chip's touch area: as wide as a finger needs, if the card has the room. */
 const [NARROW_CHIP, WIDE_CHIP] = [34, 44]
 /** The chips are dark in the light theme, too. */
-export const DANGER_CHIP = DarkPalette.danger
+export const DANGER_CHIP_COLOUR = DarkPalette.danger
 
 const styles = themedSheet(() => ({
   card: { overflow: 'hidden' },

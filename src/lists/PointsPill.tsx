@@ -8,7 +8,7 @@ import { IssueMark } from '@/ui/IssueMark'
 import { Text } from '@/ui/Text'
 
 /** How far a list has to be scrolled before the points show below it. */
-export const PILL_FROM = 300
+export const PILL_SCROLL_OFFSET = 300
 
 interface PointsPillProps {
   used: number

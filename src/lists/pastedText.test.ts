@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { cleanPastedText } from './pastedText'
-import { wrapped } from './testing/sentText'
+import { wrappedText } from './testing/sentText'
 
 const LIST = `Saturday - Orks - War Horde, Da Big Hunt and the Green Tide of Ullanor (1100 points)
 
@@ -10,7 +10,7 @@ Flash Gitz in a Hurry, with all their Shiniest Gunz and Teef (80 pts) - Enhancem
 • 5x Snazzgun, 5x choppa, 5x stikkbombs, gitfinda squig, ammo runt, boss & banner
 Nobz on Foot with Bigger Choppas than all the other Nobz have (105 pts) with a Waaagh! banner`
 
-const mailed = wrapped(LIST, 72)
+const mailed = wrappedText(LIST, 72)
 
 test.each([
   ['a mail', mailed],

@@ -5,7 +5,14 @@ import { testGame, testRoster, testBattle as withRoster } from '@/killteam/testi
 import type { NecroBattle, NecroGang } from '@/necromunda/lists/records'
 import { testGang, testBattle as withGang } from '@/necromunda/testing'
 import { type Courses, playRandomCourses } from '@/platform/testing/courses'
-import { type Account, type App, accountWith, FIXED_CHANCE, onSomeDevice, sync } from '@/sync/testing/devices'
+import {
+  accountWith,
+  FIXED_CHANCE,
+  onSomeDevice,
+  sync,
+  type TestAccount,
+  type TestApp,
+} from '@/sync/testing/devices'
 import { type Edited, editIn, editsOf, nextEdit, noEdits } from '@/sync/testing/edits'
 import type { ShelfBattle, ShelfItem, ShelfState, SystemShelf } from './systemShelf'
 
@@ -77,7 +84,7 @@ function movesWith<T extends ShelfItem, B extends ShelfBattle & { id: string }>(
 
 const battleIdsIn = <T extends ShelfItem, B extends ShelfBattle & { id: string }>({
   apps,
-}: Account<SystemShelf<T, B>>) => apps.flatMap(({ store }) => battlesIn(store)).map(({ id }) => id)
+}: TestAccount<SystemShelf<T, B>>) => apps.flatMap(({ store }) => battlesIn(store)).map(({ id }) => id)
 
 type GangShelf = SystemShelf<NecroGang, NecroBattle>
 const gangs = await accountWith(
@@ -170,7 +177,7 @@ describe('cases that the random tests meet only once in thousands of runs', () =
 
   test('an automatic merge never counts as later than what a player changes next', async () => {
     const { apps } = await rosters.begin(FIXED_CHANCE)
-    const [phone, tablet] = apps as [App<RosterShelf>, App<RosterShelf>]
+    const [phone, tablet] = apps as [TestApp<RosterShelf>, TestApp<RosterShelf>]
     const rename = (name: string) => tablet.store.edit('i', (roster) => ({ ...roster, name }))
     phone.store.add(testRoster('i', { updatedAt: now() }))
     for (const app of [phone, tablet]) await sync(app)
@@ -194,8 +201,9 @@ describe('cases that the random tests meet only once in thousands of runs', () =
 
   test('two devices whose clocks are behind a gang’s time give their versions the same time, and a third one keeps both', async () => {
     const { apps } = await gangs.begin(FIXED_CHANCE)
-    const [first, second, ahead] = apps as [App<GangShelf>, App<GangShelf>, App<GangShelf>]
-    const rename = ({ store }: App<GangShelf>, name: string) => store.edit('i', (gang) => ({ ...gang, name }))
+    const [first, second, ahead] = apps as [TestApp<GangShelf>, TestApp<GangShelf>, TestApp<GangShelf>]
+    const rename = ({ store }: TestApp<GangShelf>, name: string) =>
+      store.edit('i', (gang) => ({ ...gang, name }))
     first.store.add(testGang('i', { updatedAt: '2026-03-01T11:00:00.000Z' }))
     for (const app of apps) await sync(app)
     rename(first, 'e2')
@@ -209,8 +217,9 @@ describe('cases that the random tests meet only once in thousands of runs', () =
 
   test('deleting a gang on a device that doesn’t know yet of the account’s version loses no edit made elsewhere', async () => {
     const { apps } = await gangs.begin(FIXED_CHANCE)
-    const [phone, tablet] = apps as [App<GangShelf>, App<GangShelf>]
-    const rename = ({ store }: App<GangShelf>, name: string) => store.edit('i', (gang) => ({ ...gang, name }))
+    const [phone, tablet] = apps as [TestApp<GangShelf>, TestApp<GangShelf>]
+    const rename = ({ store }: TestApp<GangShelf>, name: string) =>
+      store.edit('i', (gang) => ({ ...gang, name }))
     phone.device.hears = false
     phone.store.add(testGang('i', { createdAt: now(), updatedAt: now() }))
     await vi.advanceTimersByTimeAsync(2000)
@@ -230,8 +239,9 @@ describe('cases that the random tests meet only once in thousands of runs', () =
 
   test('a version that was kept apart and then deleted elsewhere does not come back from the device that made it', async () => {
     const { apps, rows } = await gangs.begin(FIXED_CHANCE)
-    const [phone, tablet] = apps as [App<GangShelf>, App<GangShelf>]
-    const rename = ({ store }: App<GangShelf>, name: string) => store.edit('i', (gang) => ({ ...gang, name }))
+    const [phone, tablet] = apps as [TestApp<GangShelf>, TestApp<GangShelf>]
+    const rename = ({ store }: TestApp<GangShelf>, name: string) =>
+      store.edit('i', (gang) => ({ ...gang, name }))
     phone.store.add(testGang('i', { createdAt: now(), updatedAt: now() }))
     for (const app of [phone, tablet]) await sync(app)
     tablet.device.hears = false
@@ -251,7 +261,12 @@ describe('cases that the random tests meet only once in thousands of runs', () =
 
   test('a roster that one window brings back, since a game was played with it, is not deleted by another one', async () => {
     const { apps } = await rosters.begin(FIXED_CHANCE)
-    const [phone, , first, second] = apps as [App<RosterShelf>, unknown, App<RosterShelf>, App<RosterShelf>]
+    const [phone, , first, second] = apps as [
+      TestApp<RosterShelf>,
+      unknown,
+      TestApp<RosterShelf>,
+      TestApp<RosterShelf>,
+    ]
     phone.store.add(testRoster('i', { updatedAt: now() }))
     for (const app of apps) await sync(app)
     first.device.isOnline = false
@@ -269,7 +284,12 @@ describe('cases that the random tests meet only once in thousands of runs', () =
 
   test('a window that was frozen does not overwrite a game that was logged elsewhere since', async () => {
     const { apps } = await rosters.begin(FIXED_CHANCE)
-    const [, tablet, first, second] = apps as [unknown, App<RosterShelf>, App<RosterShelf>, App<RosterShelf>]
+    const [, tablet, first, second] = apps as [
+      unknown,
+      TestApp<RosterShelf>,
+      TestApp<RosterShelf>,
+      TestApp<RosterShelf>,
+    ]
     second.window!.isFrozen = true
     first.device.hears = false
     first.store.add(testRoster('i', { createdAt: now(), updatedAt: now() }))
@@ -291,7 +311,7 @@ describe('cases that the random tests meet only once in thousands of runs', () =
 
   test('a window that was frozen does not ask about a gang that the account has taken in since', async () => {
     const { apps } = await gangs.begin(FIXED_CHANCE)
-    const [first, second] = apps.slice(2) as [App<GangShelf>, App<GangShelf>]
+    const [first, second] = apps.slice(2) as [TestApp<GangShelf>, TestApp<GangShelf>]
     first.device.identity = 'anon'
     for (const app of [first, second]) await sync(app)
     second.window!.isFrozen = true
@@ -309,7 +329,7 @@ describe('cases that the random tests meet only once in thousands of runs', () =
 
   test('a gang made signed out is kept even if only another window was open long enough to store it', async () => {
     const { apps } = await gangs.begin(FIXED_CHANCE)
-    const [first, second] = apps.slice(2) as [App<GangShelf>, App<GangShelf>]
+    const [first, second] = apps.slice(2) as [TestApp<GangShelf>, TestApp<GangShelf>]
     const { device } = first
     device.identity = 'anon'
     for (const app of [first, second]) await sync(app)
@@ -327,7 +347,12 @@ describe('cases that the random tests meet only once in thousands of runs', () =
 
   test('two windows show the same version of a gang that was changed elsewhere at the same time', async () => {
     const { apps } = await gangs.begin(FIXED_CHANCE)
-    const [phone, , first, second] = apps as [App<GangShelf>, unknown, App<GangShelf>, App<GangShelf>]
+    const [phone, , first, second] = apps as [
+      TestApp<GangShelf>,
+      unknown,
+      TestApp<GangShelf>,
+      TestApp<GangShelf>,
+    ]
     phone.store.add(testGang('i', { updatedAt: '2026-03-01T11:00:00.000Z' }))
     for (const app of apps) await sync(app)
     first.device.isOnline = false

@@ -7,11 +7,11 @@ import type { StoreData } from '@/sync/deviceStore'
 import type { ItemKind } from '@/sync/itemKind'
 import type { SyncedItem } from '@/sync/records'
 import { readArray } from '@/sync/savedItems'
-import { isConflictCopyId, isConflictCopyOf, sameTime } from '@/sync/seen'
+import { isConflictCopyId, isConflictCopyOf, isSameTime } from '@/sync/seen'
 import type { AnonOffer } from '@/sync/signedOut'
 import { createSyncedStore, type ItemCloud } from '@/sync/syncedStore'
 import { type ShelfExtra, type ShelfSystem, systemKeys } from '@/sync/systemKeys'
-import { instant } from '@/sync/times'
+import { instantOf } from '@/sync/times'
 import { whenLoaded } from '@/sync/whenLoaded'
 import { stampEdit, stampWithoutEdit } from './stamps'
 
@@ -119,10 +119,10 @@ export function createSystemShelf<T extends ShelfItem, B extends ShelfBattle>(
      */
     outlives({ id, updatedAt, returnedAt }, deleted) {
       const seen = data.getState().seen.get(id)?.version
-      const isUnsent = !sameTime(updatedAt, deleted) && !sameTime(updatedAt, seen)
-      if (!setApart && (isUnsent || instant(updatedAt) > instant(deleted))) return true
+      const isUnsent = !isSameTime(updatedAt, deleted) && !isSameTime(updatedAt, seen)
+      if (!setApart && (isUnsent || instantOf(updatedAt) > instantOf(deleted))) return true
       const isKnown = ({ startedAt }: B) =>
-        instant(returnedAt) > instant(startedAt) && instant(deleted) >= instant(returnedAt)
+        instantOf(returnedAt) > instantOf(startedAt) && instantOf(deleted) >= instantOf(returnedAt)
       return !battlesWith(id).every(isKnown)
     },
     stampAside: (item, time) => ({ ...stampWithoutEdit(item, time), returnedAt: time }),
@@ -159,7 +159,7 @@ export function createSystemShelf<T extends ShelfItem, B extends ShelfBattle>(
   const newestFirst = memoize((items: readonly T[]) =>
     [...items].sort(
       (a, b) =>
-        (instant(b.createdAt) || 0) - (instant(a.createdAt) || 0) ||
+        (instantOf(b.createdAt) || 0) - (instantOf(a.createdAt) || 0) ||
         Number(isConflictCopyOf(a, b)) - Number(isConflictCopyOf(b, a)),
     ),
   )

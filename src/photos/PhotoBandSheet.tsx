@@ -3,13 +3,13 @@ import { type GestureResponderEvent, Image, useWindowDimensions, View } from 're
 import { tr } from '@/i18n/tr'
 import { dragArea } from '@/platform/touchArea'
 import { Palette, Radius, themedSheet } from '@/theme/tokens'
-import { useSize } from '@/ui/CoverImage'
-import { BANNER_ASPECT, bandAfterDrag, coverFit, placeOf } from '@/ui/coverFit'
+import { useMeasuredSize } from '@/ui/CoverImage'
+import { BANNER_ASPECT, bandAfterDrag, coverFit, coverStyleOf } from '@/ui/coverFit'
 import { Dialog } from '@/ui/Dialog'
 import { DialogButtons } from '@/ui/DialogButtons'
 import { SheetHeader } from '@/ui/SheetHeader'
 
-export interface Framing {
+export interface PhotoFraming {
   uri: string
   width: number
   height: number
@@ -18,7 +18,7 @@ export interface Framing {
 
 interface PhotoBandSheetProps {
   /** The picture to be moved. */
-  framing: Framing
+  framing: PhotoFraming
   onDone: (band: number) => void
   onCancel: () => void
 }
@@ -45,7 +45,7 @@ const LEAST_HEIGHT = 80
 function Band({ framing, onDone, onCancel }: PhotoBandSheetProps) {
   const { uri, width, height } = framing
   const [band, setBand] = useState(framing.band ?? 0.5)
-  const { size, onLayout } = useSize()
+  const { size, onLayout } = useMeasuredSize()
   const start = useRef({ x: 0, y: 0, band })
   const fit = size && coverFit(width, height, size.width, size.height, band)
   // A phone held sideways has no room for the full width.
@@ -70,7 +70,7 @@ function Band({ framing, onDone, onCancel }: PhotoBandSheetProps) {
         }}
         onResponderMove={drag}
       >
-        {fit && <Image source={{ uri }} style={placeOf(fit)} />}
+        {fit && <Image source={{ uri }} style={coverStyleOf(fit)} />}
       </View>
       <DialogButtons title={tr('Done')} onPress={() => onDone(band)} onCancel={onCancel} />
     </>

@@ -9,7 +9,7 @@ import { BANNER_ASPECT, needsBand } from '@/ui/coverFit'
 import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { useStoreWhileVisible } from '@/ui/useStoreWhileVisible'
 import type { PressHandlers } from '@/ui/wayTo'
-import { type Framing, PhotoBandSheet } from './PhotoBandSheet'
+import { PhotoBandSheet, type PhotoFraming } from './PhotoBandSheet'
 import { PhotoViewer } from './PhotoViewer'
 import { PhotoTooLargeError } from './photoStore'
 import { type Photos, PhotosContext } from './photos'
@@ -32,7 +32,7 @@ interface ChooserProps extends PhotoChooserProps {
 }
 
 /** A picture whose visible part is being chosen. */
-interface Framed extends Framing {
+interface Framed extends PhotoFraming {
   key: string
   isNew: boolean
 }

@@ -54,7 +54,7 @@ export const BannerPhotoButton = ({ label, onArt, ...chooser }: BannerPhotoButto
   </PhotoChooser>
 )
 
-export const artLabel = (name: string) => (hasPhoto: boolean) =>
+export const artButtonLabel = (name: string) => (hasPhoto: boolean) =>
   hasPhoto ? tr('Your art for {name}', { name }) : tr('Use your own art for {name}', { name })
 
 /** Button in the corner of a banner that is one of several, for the picture that it shows. */
@@ -63,7 +63,7 @@ export const ArtButton = ({ artKey, title, tint, tintBright, onArt }: ArtButtonP
     {(way, hasPhoto) => (
       <Pressable
         accessibilityRole="button"
-        accessibilityLabel={artLabel(title)(hasPhoto)}
+        accessibilityLabel={artButtonLabel(title)(hasPhoto)}
         hitSlop={10}
         {...way}
         style={({ pressed }) => [

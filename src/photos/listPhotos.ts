@@ -15,7 +15,7 @@ export interface PhotoList {
 }
 
 /** Changes to lists after which pictures have to be copied, moved or deleted. */
-export type ListEvent =
+export type ListChange =
   | { type: 'created' | 'imported' | 'deleted'; roster: PhotoList }
   | { type: 'duplicated' | 'set-apart'; from: PhotoList; to: PhotoList }
   | { type: 'unit-removed'; roster: PhotoList; unit: PhotoUnit }
@@ -28,7 +28,7 @@ export const copyKeyFor = (list: PhotoList, unit: PhotoUnit): string =>
   copyPhotoKey(factionOf(list, unit), unit.unitId, unit.uid)
 
 /** All keys under which the units of these lists can have pictures. An army mustered from a force shares its keys. */
-export const keysIn = (lists: readonly PhotoList[]): Set<string> =>
+export const photoKeysOf = (lists: readonly PhotoList[]): Set<string> =>
   new Set(
     lists.flatMap((list) =>
       list.units.flatMap((unit) => {

@@ -1,9 +1,9 @@
 import { sha256 } from '@noble/hashes/sha2.js'
 import { bytesToHex } from '@noble/hashes/utils.js'
 import { expect, vi } from 'vitest'
-import { type Chance, type Move, playRandomCourses } from '@/platform/testing/courses'
+import { type Chance, type CourseMove, playRandomCourses } from '@/platform/testing/courses'
 import { createMemoryStore } from '@/platform/testing/memoryStore'
-import { type Browser, type BrowserWindow, inWindowOf } from '@/platform/testing/windows'
+import { type BrowserWindow, type BrowserWindows, inWindowOf } from '@/platform/testing/windows'
 import type { PhotoStore } from './photoStore'
 import type { PhotoSyncEngine } from './sync/engine'
 import { memoryFiles } from './testing'
@@ -19,12 +19,12 @@ const SECRET = new Uint8Array(32).fill(7)
 const load = async () => ({ ...(await import('./photoStore')), ...(await import('./sync/engine')) })
 const places: {
   name: string
-  home: Browser
+  home: BrowserWindows
   modules: Awaited<ReturnType<typeof load>>
   window?: BrowserWindow
 }[] = []
 for (const names of [['tablet'], ['window', 'second window']]) {
-  const home: Browser = new Set()
+  const home: BrowserWindows = new Set()
   for (const name of names) {
     const modules = await inWindowOf(home, load)
     places.push({ name, home, modules, window: [...home].at(-1) })
@@ -65,7 +65,7 @@ function versionIn({ store, device }: App, key: string): string | undefined {
 }
 
 async function begin(chance: Chance): Promise<Table> {
-  const devices = new Map<Browser, Device>()
+  const devices = new Map<BrowserWindows, Device>()
   const listeners = new Map<App, (envelope: unknown) => void>()
   const apps: App[] = []
   for (const { name, home, modules, window } of places) {
@@ -113,7 +113,7 @@ async function begin(chance: Chance): Promise<Table> {
 }
 
 const somewhere =
-  (act: (app: App, table: Table, chance: Chance) => Promise<string | undefined>): Move<Table> =>
+  (act: (app: App, table: Table, chance: Chance) => Promise<string | undefined>): CourseMove<Table> =>
   async (table, chance) => {
     const app = chance.oneOf(table.apps)
     app.window?.thaw()
@@ -154,12 +154,12 @@ const connects = somewhere(async ({ device }) => {
   device.isOnline = !device.isOnline
   return device.isOnline ? 'is online' : 'is offline'
 })
-const setsClock: Move<Table> = (_, chance) => {
+const setsClock: CourseMove<Table> = (_, chance) => {
   const hours = chance.oneOf([-24, -1, 1, 24])
   vi.setSystemTime(Date.now() + hours * 3_600_000)
   return `the clocks are set by ${hours} hours`
 }
-const freezes: Move<Table> = ({ apps }) => {
+const freezes: CourseMove<Table> = ({ apps }) => {
   const { name, window } = apps.at(-1)!
   if (!window || window.isFrozen) return
   window.isFrozen = true

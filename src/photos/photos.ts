@@ -7,7 +7,7 @@ import { photoFiles } from '@/platform/photoFiles'
 import { storage } from '@/platform/storage'
 import { isWebApp } from '@/platform/webApp'
 import { createPhotoStore, type PhotoStore } from './photoStore'
-import type { OlderKeys } from './records'
+import type { FindOlderKeys } from './records'
 import { createPhotoSync, type PhotoSync } from './sync/session'
 
 export interface Photos extends PhotoStore {
@@ -29,7 +29,7 @@ function deviceLabel(): string {
 /** Kept outside React, so that it survives a restart of the screens after a crash. */
 let photos: Photos | undefined
 
-export function openPhotos(olderKeys: OlderKeys): Photos {
+export function openPhotos(olderKeys: FindOlderKeys): Photos {
   if (photos) return photos
   const keepsTombstones = () => sync.isOn()
   const store = createPhotoStore({ storage, files: photoFiles, olderKeys, keepsTombstones })

@@ -81,13 +81,13 @@ export const fileFor = (key: string, time: number): string =>
   `${key.replace(/[^A-Za-z0-9._-]/g, '_')}-${time}.jpg`
 
 /** Keys under which a datasheet's picture may have been stored when it had another id. */
-export type OlderKeys = (sheetKey: string) => readonly string[]
+export type FindOlderKeys = (sheetKey: string) => readonly string[]
 
 /** The picture to show for a key: a copy's own, else its datasheet's. */
 export function resolvePhoto(
   index: PhotoIndex,
   key: string | null | undefined,
-  olderKeys: OlderKeys,
+  olderKeys: FindOlderKeys,
 ): UnitPhoto | undefined {
   if (!key || !index.size) return undefined
   const sheet = sheetKeyOf(key)

@@ -3,7 +3,7 @@ import type { PhotoFiles } from '@/platform/photoFiles'
 export interface MemoryFiles extends PhotoFiles {
   /** The folder: bytes by file name. */
   folder: Map<string, Uint8Array>
-  /** What a player can pick, by its address. */
+  /** Pictures that the player can pick, by address. */
   picks: Map<string, Uint8Array>
   fail: boolean
 }

@@ -1,15 +1,15 @@
 import type { ComponentProps } from 'react'
 import { type GestureResponderEvent, Pressable as SystemPressable } from 'react-native'
-import { DOUBLE_TAP_MS, hitsWhatAppeared, noteTap, pressOf, type Tapped } from './doubleTap'
+import { DOUBLE_TAP_MS, isStrayDoubleTap, noteTap, pressHandlerOf, type TappedButton } from './doubleTap'
 
 let lastTap = Number.NEGATIVE_INFINITY
 
 function isMeant({ currentTarget, nativeEvent }: GestureResponderEvent): boolean {
   const { timestamp, pageX: x, pageY: y } = nativeEvent
-  const button = currentTarget as unknown as Tapped
+  const button = currentTarget as unknown as TappedButton
   const isQuick = timestamp - lastTap < DOUBLE_TAP_MS
   lastTap = timestamp
-  if (isQuick && hitsWhatAppeared((last) => last === button, { x, y })) return false
+  if (isQuick && isStrayDoubleTap((last) => last === button, { x, y })) return false
   noteTap(button, { x, y })
   return true
 }
@@ -21,6 +21,6 @@ function isMeant({ currentTarget, nativeEvent }: GestureResponderEvent): boolean
 export const Pressable = ({ onPress, ...props }: ComponentProps<typeof SystemPressable>) => (
   <SystemPressable
     {...props}
-    onPress={onPress && ((event) => isMeant(event) && pressOf(props, onPress)(event))}
+    onPress={onPress && ((event) => isMeant(event) && pressHandlerOf(props, onPress)(event))}
   />
 )

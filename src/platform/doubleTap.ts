@@ -1,7 +1,7 @@
 import type { PressableProps } from 'react-native'
 import { withoutScrollJump } from './withoutScrollJump'
 
-export interface Point {
+export interface TapPoint {
   readonly x: number
   readonly y: number
 }
@@ -14,7 +14,7 @@ interface Place {
 }
 
 /** A button's element, on either platform. */
-export interface Tapped {
+export interface TappedButton {
   getBoundingClientRect(): Place
 }
 
@@ -28,9 +28,9 @@ export const DOUBLE_TAP_MS = 300
 const NEAR = 12
 
 /** The button that took the last tap, unless its meaning has changed since, and the area that it covered. */
-let last: { button?: Tapped; place: Place } | undefined
+let last: { button?: TappedButton; place: Place } | undefined
 
-const placeOf = (button: Tapped, { x, y }: Point): Place => {
+const placeOf = (button: TappedButton, { x, y }: TapPoint): Place => {
   const { left, right, top, bottom } = button.getBoundingClientRect()
   return {
     left: Math.min(left, x - NEAR),
@@ -44,7 +44,7 @@ const placeOf = (button: Tapped, { x, y }: Point): Place => {
  * Whether the second tap of a double tap hits something that the first has only just brought under the finger: it is in
  * the area of the button that took the first tap, but not on that button.
  */
-export const hitsWhatAppeared = (isOn: (button: Tapped) => boolean, { x, y }: Point): boolean =>
+export const isStrayDoubleTap = (isOn: (button: TappedButton) => boolean, { x, y }: TapPoint): boolean =>
   last !== undefined &&
   !(last.button && isOn(last.button)) &&
   x >= last.place.left &&
@@ -53,11 +53,14 @@ export const hitsWhatAppeared = (isOn: (button: Tapped) => boolean, { x, y }: Po
   y <= last.place.bottom
 
 /** Call this for each press, before the button acts. */
-export function noteTap(button: Tapped, point: Point): void {
+export function noteTap(button: TappedButton, point: TapPoint): void {
   last = { button, place: placeOf(button, point) }
 }
 
-/** Call this when a tap has pressed nothing: the next one may be its correction, and has to count. */
+/**
+ * Call this for each tap that counts, before a button notes it: if it misses every button, the next tap may be a second
+ * try, and has to count, too.
+ */
 export function forgetTap(): void {
   last = undefined
 }
@@ -66,7 +69,7 @@ export function forgetTap(): void {
  * Call this when a page or a layer has opened or closed: the second tap of a double tap then presses nothing, not even
  * the same button.
  */
-export function pageChanged(): void {
+export function notePageChange(): void {
   if (last) last.button = undefined
 }
 
@@ -75,7 +78,7 @@ export const singleTap =
   <A extends readonly unknown[]>(press: (...args: A) => void) =>
   (...args: A): void => {
     press(...args)
-    pageChanged()
+    notePageChange()
   }
 
 const CHOICES = new Set<string | undefined>(['checkbox', 'radio', 'switch'])
@@ -87,7 +90,7 @@ type Press = NonNullable<PressableProps['onPress']>
  * tap counts only once there. Anything that shows a choice or expands also stays under the finger while the page
  * responds.
  */
-export function pressOf(
+export function pressHandlerOf(
   { accessibilityRole: role, accessibilityState: state }: PressableProps,
   press: Press,
 ): Press {

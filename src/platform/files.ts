@@ -11,12 +11,12 @@ function place(name: string): string {
   return FileSystem.documentDirectory + name
 }
 
-export async function exists(name: string): Promise<boolean> {
+export async function fileExists(name: string): Promise<boolean> {
   return (await FileSystem.getInfoAsync(place(name))).exists
 }
 
 /** Throws if the file is missing. */
-export async function readText(name: string): Promise<string> {
+export async function readTextFile(name: string): Promise<string> {
   return FileSystem.readAsStringAsync(place(name))
 }
 
@@ -24,7 +24,7 @@ export async function readText(name: string): Promise<string> {
 export const readUriAsBase64 = (uri: string): Promise<string> =>
   FileSystem.readAsStringAsync(uri, { encoding: 'base64' })
 
-export async function writeText(name: string, text: string): Promise<void> {
+export async function writeTextFile(name: string, text: string): Promise<void> {
   await FileSystem.writeAsStringAsync(place(name), text)
 }
 
@@ -39,7 +39,7 @@ export async function moveFile(from: string, to: string): Promise<void> {
 }
 
 /** Downloads an address into a file and returns the HTTP status; undefined if it was cancelled. */
-export async function downloadText(
+export async function downloadToFile(
   address: string,
   name: string,
   { onProgress, signal }: DownloadOptions = {},

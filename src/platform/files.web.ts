@@ -4,11 +4,11 @@ import type { DownloadOptions } from './files'
 // Browsers have no document directory, so the files are kept in the app's own store.
 const place = (name: string) => `file:${name}`
 
-export async function exists(name: string): Promise<boolean> {
+export async function fileExists(name: string): Promise<boolean> {
   return (await storage.get(place(name))) !== null
 }
 
-export async function readText(name: string): Promise<string> {
+export async function readTextFile(name: string): Promise<string> {
   const text = await storage.get(place(name))
   if (text === null) throw new Error(`no file ${name}`)
   return text
@@ -32,7 +32,7 @@ export async function blobAsBase64(content: Blob): Promise<string> {
   return address.slice(address.indexOf(',') + 1)
 }
 
-export async function writeText(name: string, text: string): Promise<void> {
+export async function writeTextFile(name: string, text: string): Promise<void> {
   await storage.set(place(name), text)
 }
 
@@ -42,19 +42,19 @@ export async function removeFile(name: string): Promise<void> {
 
 export async function moveFile(from: string, to: string): Promise<void> {
   await storage.setMany([
-    [place(to), await readText(from)],
+    [place(to), await readTextFile(from)],
     [place(from), null],
   ])
 }
 
-export async function downloadText(
+export async function downloadToFile(
   address: string,
   name: string,
   { onProgress, signal }: DownloadOptions = {},
 ): Promise<number | undefined> {
   try {
     const response = await fetch(address, { cache: 'no-store', signal })
-    await writeText(name, await textOf(response, onProgress))
+    await writeTextFile(name, await textOf(response, onProgress))
     return response.status
   } catch (error) {
     if (signal?.aborted) return undefined

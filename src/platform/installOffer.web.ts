@@ -61,4 +61,4 @@ export const installOffer = {
   on: changed.on,
 }
 
-export const deletesUnvisited = (): boolean => isApple() && !isInstalled()
+export const deletesUnvisitedData = (): boolean => isApple() && !isInstalled()

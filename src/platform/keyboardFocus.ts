@@ -9,8 +9,11 @@ export const saveFocus = (): (() => void) => releaseNothing
 /** Focuses the field that is typed in first, for browsers that open the keyboard only during the tap. */
 export const focusWithinTap = (_field: unknown): (() => void) => releaseNothing
 
-/** Moves the focus from a row into the pane that it opened beside its list, and from the pane's ends back. */
-export const visitPane = (_pane: unknown): (() => void) => releaseNothing
+/**
+ * Moves the focus from a row into the pane that it opened beside the list, and back to the row when the Tab key leaves
+ * the pane.
+ */
+export const moveFocusIntoPane = (_pane: unknown): (() => void) => releaseNothing
 
 /**
  * Moves the keyboard focus to an element that can't be pressed, so that Tab continues from there; a screen reader

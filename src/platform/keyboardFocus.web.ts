@@ -20,8 +20,8 @@ document.addEventListener('focusin', ({ target, relatedTarget: from }) => {
 const isLost = () => !document.activeElement || document.activeElement === document.body
 
 /** Selects everything that can be pressed. Text fields are left out: focusing one would open a phone's keyboard. */
-export const PRESSABLES = 'button, a[href], [tabindex="0"]:not(input, textarea)'
-const PLACES = `${PRESSABLES}, input, textarea`
+export const PRESSABLE_SELECTOR = 'button, a[href], [tabindex="0"]:not(input, textarea)'
+const PLACES = `${PRESSABLE_SELECTOR}, input, textarea`
 /** Whether Tab can reach the element. A page built ahead has its layout, but is hidden. */
 const canBeReached = (element: HTMLElement) =>
   element.tabIndex === 0 &&
@@ -38,7 +38,7 @@ export function saveFocus(
 ): () => void {
   if (!(place instanceof HTMLElement) || place === document.body) return () => {}
   const start = visit?.pane.contains(place) ? visit.row : place
-  const others = [...((page ?? scrollerOf(start))?.querySelectorAll<HTMLElement>(PRESSABLES) ?? [])]
+  const others = [...((page ?? scrollerOf(start))?.querySelectorAll<HTMLElement>(PRESSABLE_SELECTOR) ?? [])]
   const follows = (other: Node) => start.compareDocumentPosition(other) & Node.DOCUMENT_POSITION_FOLLOWING
   const after = others.filter(follows)
   const before = others.filter((other) => !follows(other)).reverse()
@@ -85,8 +85,11 @@ export const minInputFontSize = isApple() ? 16 : 0
 
 let visit: { pane: HTMLElement; row: HTMLElement } | undefined
 
-/** Moves the focus from a row into the pane that it opened beside its list, and from the pane's ends back. */
-export function visitPane(pane: unknown): () => void {
+/**
+ * Moves the focus from a row into the pane that it opened beside the list, and back to the row when the Tab key leaves
+ * the pane.
+ */
+export function moveFocusIntoPane(pane: unknown): () => void {
   const row = document.activeElement
   if (!(pane instanceof HTMLElement) || !(row instanceof HTMLElement)) return () => {}
   if (row === document.body || row.closest('[aria-modal="true"]')) return () => {}

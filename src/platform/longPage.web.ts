@@ -4,7 +4,7 @@ import type { ViewStyle } from 'react-native'
  * A plain block: the browser would lay out nested flexboxes several times each, and discard what it had cached of their
  * content.
  */
-export const pageContent = { display: 'block' } as unknown as ViewStyle
+export const longPageStyle = { display: 'block' } as unknown as ViewStyle
 
 /**
  * Whether the browser keeps the page still when content above changes its height. Firefox does as well, but not while

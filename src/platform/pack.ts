@@ -1,4 +1,4 @@
-import { downloadText, exists, moveFile, readText, removeFile, writeText } from './files'
+import { downloadToFile, fileExists, moveFile, readTextFile, removeFile, writeTextFile } from './files'
 import { sha256 } from './sha256'
 import { webService } from './webService'
 import { windowName } from './windows'
@@ -35,10 +35,10 @@ export const isSamePack = (a: PackEntry, b: { sha256: string }): boolean =>
 /** The pack on the device; null when there is none that `parse` accepts. */
 export async function readPack<T>(files: PackFiles, parse: (text: string) => T): Promise<KeptPack<T> | null> {
   try {
-    const [meta, found] = await Promise.all([readText(files.meta), exists(files.data)])
+    const [meta, found] = await Promise.all([readTextFile(files.meta), fileExists(files.data)])
     if (!found) return null
     const hash: string = JSON.parse(meta).sha256
-    return { pack: parse(await readText(files.data)), sha256: hash }
+    return { pack: parse(await readTextFile(files.data)), sha256: hash }
   } catch {
     return null
   }
@@ -53,18 +53,18 @@ export async function fetchPack<T>(
   entry: PackEntry,
   meta: { sha256: string; generatedAt?: string },
   parse: (text: string) => T,
-  download: (address: string, file: string) => Promise<number | undefined> = downloadText,
+  download: (address: string, file: string) => Promise<number | undefined> = downloadToFile,
 ): Promise<T> {
   const part = `${files.data}.part${windowName}`
   const status = await download(webService + entry.url, part)
   if (status !== 200) throw new Error(`data download failed (${status ?? 'no response'})`)
-  const text = await readText(part)
+  const text = await readTextFile(part)
   if (!isSamePack(entry, { sha256: await sha256(text) })) {
     await removeFile(part).catch(() => {})
     throw new Error('data integrity check failed; try again')
   }
   const pack = parse(text)
   await moveFile(part, files.data)
-  await writeText(files.meta, JSON.stringify(meta))
+  await writeTextFile(files.meta, JSON.stringify(meta))
   return pack
 }

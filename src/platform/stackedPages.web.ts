@@ -1,25 +1,25 @@
 import { afterNextPaint } from './afterNextPaint'
-import { pageChanged } from './doubleTap'
+import { notePageChange } from './doubleTap'
 import { createSignal } from './signal'
 
 /**
  * Styles of the pages in a stack, which lie on top of each other. Covered ones keep their layout, so that a tap can
  * show one at once: the router, whose update re-renders a lot, is only told after that frame.
  */
-export const IN_FRONT = { contentVisibility: 'visible', visibility: 'inherit', zIndex: 0 } as const
-export const COVERED = { contentVisibility: 'hidden', visibility: 'inherit', zIndex: -1 } as const
+export const FRONT_PAGE_STYLE = { contentVisibility: 'visible', visibility: 'inherit', zIndex: 0 } as const
+export const COVERED_PAGE_STYLE = { contentVisibility: 'hidden', visibility: 'inherit', zIndex: -1 } as const
 /**
  * For a page that hasn't been opened yet: measuring something in it costs the browser far less than on a covered page.
  * React only writes values that change, so each of them differs from those of the page in front.
  */
-export const BUILT_AHEAD = { contentVisibility: 'initial', visibility: 'hidden', zIndex: -1 } as const
+export const PREPARED_PAGE_STYLE = { contentVisibility: 'initial', visibility: 'hidden', zIndex: -1 } as const
 /** Older browsers still draw the covered pages, beneath the one in front. Those mustn't take the focus. */
 export const DRAWS_COVERED_PAGES = !CSS.supports('content-visibility', 'hidden')
 
-function place(id: string, style: typeof IN_FRONT | typeof COVERED): boolean {
+function place(id: string, style: typeof FRONT_PAGE_STYLE | typeof COVERED_PAGE_STYLE): boolean {
   const page = document.getElementById(id)
   if (page) Object.assign(page.style, style)
-  pageChanged()
+  notePageChange()
   return page !== null
 }
 
@@ -27,12 +27,12 @@ export const pageShown = createSignal()
 
 /** Shows a page that was built ahead; false if there is none. */
 export function showPage(id: string): boolean {
-  const stands = place(id, IN_FRONT)
+  const stands = place(id, FRONT_PAGE_STYLE)
   if (stands) pageShown.emit()
   return stands
 }
 
 export function leavePage(page: string, other: string, leave: () => void): () => void {
-  if (place(other, IN_FRONT)) place(page, COVERED)
+  if (place(other, FRONT_PAGE_STYLE)) place(page, COVERED_PAGE_STYLE)
   return afterNextPaint(leave)
 }

@@ -1,5 +1,5 @@
 import { afterNextPaint } from './afterNextPaint'
-import { pageChanged } from './doubleTap'
+import { notePageChange } from './doubleTap'
 import { storage } from './storage'
 
 let onStepBack: (() => void) | undefined
@@ -98,7 +98,7 @@ export function stepBack(): boolean {
   // This may end the document, along with anything not stored yet. A read waits until that is stored.
   afterNextPaint(() => void storage.get('').then(leave, leave))
   // Until then, the second tap of a double tap would step back again, even out of the app.
-  pageChanged()
+  notePageChange()
   return true
 }
 

@@ -1,5 +1,5 @@
 import { pref } from './pref'
-import { accepting, foldsAmong, isNotOff, isOn, oneOf, onOrOff } from './readers'
+import { accepting, isNotOff, isOn, oneOf, onOrOff, readFoldsOf } from './readers'
 import { ROSTER_SORTS } from './rosterSort'
 import { readSectionOrder } from './sectionOrder'
 import { DEFAULT_TRACKING, isTrackingMode } from './trackingMode'
@@ -85,7 +85,7 @@ export type TrackerPanel = (typeof TRACKER_PANELS)[number]
 export const trackerFolds = pref({
   key: 'trackerFolds',
   first: {},
-  read: foldsAmong(TRACKER_PANELS),
+  read: readFoldsOf(TRACKER_PANELS),
   synced: true,
   tidy: true,
 })

@@ -126,7 +126,7 @@ export function markLaunchDecided(home: string | null): void {
 }
 
 /** Makes the app go through its launch again, when the player retries after a crash. */
-export function forgetLaunch(): void {
+export function repeatLaunch(): void {
   launchDecided = false
 }
 

@@ -1,4 +1,4 @@
-import { type ContentPack, installContent, installLate, installRules } from '@/i18n/content'
+import { type ContentPack, installContent, installLateTexts, installRuleTexts } from '@/i18n/content'
 import { fetchNames, fetchRules } from '@/i18n/contentPack'
 import {
   chosenLanguagePref,
@@ -130,9 +130,9 @@ async function getLateTexts(): Promise<void> {
     ]),
   )
   lackingNames = null
-  installLate(() => {
+  installLateTexts(() => {
     if (names) installNames(names)
-    installRules(rules)
+    installRuleTexts(rules)
   })
 }
 

@@ -1,5 +1,5 @@
 import { expect, vi } from 'vitest'
-import { type Chance, type Move, playRandomCourses } from '@/platform/testing/courses'
+import { type Chance, type CourseMove, playRandomCourses } from '@/platform/testing/courses'
 import { createMemoryStore, type MemoryStore } from '@/platform/testing/memoryStore'
 import type { PrefRow } from './prefsSync'
 
@@ -64,7 +64,7 @@ function begin(chance: Chance): Table {
   return { devices, line, changes: 0, wanted: new Set() }
 }
 
-const chooses: Move<Table> = (table, chance) => {
+const chooses: CourseMove<Table> = (table, chance) => {
   const { name, storage } = chance.oneOf(table.devices)
   const value = `v${++table.changes}`
   table.wanted.delete(storage.texts.get(KEY) ?? '')
@@ -73,7 +73,7 @@ const chooses: Move<Table> = (table, chance) => {
   return `${name} chooses ${value}`
 }
 
-const syncs: Move<Table> = async ({ devices, line }, chance) => {
+const syncs: CourseMove<Table> = async ({ devices, line }, chance) => {
   Object.assign(line, { isOnline: !chance.oneIn(4), hears: !chance.oneIn(4) })
   const { name, sync } = chance.oneOf(devices)
   await sync()

@@ -1,7 +1,7 @@
 import { backend } from '@/backend/client'
 import type { TextStore } from '@/platform/textStore'
-import { instant } from '@/sync/times'
-import { AGREED_KEY, SYNCED_PREF_KEYS } from './syncedKeys'
+import { instantOf } from '@/sync/times'
+import { AGREED_PREFS_KEY, SYNCED_PREF_KEYS } from './syncedKeys'
 
 type PrefsStorage = Pick<TextStore, 'edit'>
 
@@ -100,7 +100,7 @@ export function mergeOne(
     return value === local ? { meta: agreed } : { take: value, meta: agreed }
   }
   // The service once had a newer one, so it was restored from a backup.
-  const isOutdated = row !== undefined && instant(row.updated_at) < instant(meta?.at)
+  const isOutdated = row !== undefined && instantOf(row.updated_at) < instantOf(meta?.at)
   // Don't send what another user has chosen until it is changed on this device.
   if (meta && meta.v === local && !isOutdated && (row || local === null || !meta.at)) return {}
   // If neither side has a value, nothing is agreed on, so that the first value to come counts, whatever its time.
@@ -132,7 +132,7 @@ function readMeta(text: string | null | undefined, user: string): Meta {
  * would count as old.
  */
 function timeOfRun(rows: readonly PrefRow[]): string {
-  const newest = rows.reduce((latest, row) => Math.max(latest, instant(row.updated_at) || 0), 0)
+  const newest = rows.reduce((latest, row) => Math.max(latest, instantOf(row.updated_at) || 0), 0)
   return new Date(Math.max(Date.now(), newest + 1)).toISOString()
 }
 
@@ -144,12 +144,12 @@ async function mergeRows(storage: PrefsStorage, userId: string, found: readonly 
   const rows = new Map(found.map((row) => [row.key, row]))
   const taken: string[] = []
   const toSend: [key: string, value: string | null][] = []
-  await storage.edit([AGREED_KEY, ...SYNCED_PREF_KEYS], ([metaText, ...texts]) => {
+  await storage.edit([AGREED_PREFS_KEY, ...SYNCED_PREF_KEYS], ([metaText, ...texts]) => {
     if (user !== userId) return []
     const { keys: meta, sent } = readMeta(metaText, userId)
     // A value that this device itself has sent isn't new, even if the answer was lost.
     for (const row of found)
-      if (sent && instant(row.updated_at) === instant(sent))
+      if (sent && instantOf(row.updated_at) === instantOf(sent))
         meta[row.key] = { v: rowValue(row), at: row.updated_at }
     const changes: [key: string, text: string | null][] = []
     SYNCED_PREF_KEYS.forEach((key, at) => {
@@ -163,7 +163,7 @@ async function mergeRows(storage: PrefsStorage, userId: string, found: readonly 
     })
     const next: Meta = { user: userId, keys: meta, sent: toSend.length ? now : sent }
     const nextText = JSON.stringify(next)
-    return nextText === metaText ? changes : [...changes, [AGREED_KEY, nextText]]
+    return nextText === metaText ? changes : [...changes, [AGREED_PREFS_KEY, nextText]]
   })
   return { taken, toSend }
 }
@@ -185,9 +185,9 @@ async function run(reason: string): Promise<void> {
     { onConflict: 'user_id,key' },
   )
   if (write.error) return console.warn('prefs sync write', reason, write.error.message)
-  await storage.edit([AGREED_KEY], ([metaText]) => {
+  await storage.edit([AGREED_PREFS_KEY], ([metaText]) => {
     const { keys, sent } = readMeta(metaText, userId)
     for (const [key, value] of toSend) keys[key] = { v: value, at: now }
-    return [[AGREED_KEY, JSON.stringify({ user: userId, keys, sent: sent === now ? undefined : sent })]]
+    return [[AGREED_PREFS_KEY, JSON.stringify({ user: userId, keys, sent: sent === now ? undefined : sent })]]
   })
 }

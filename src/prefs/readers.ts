@@ -33,7 +33,7 @@ export function readObject(text: Stored): Record<string, unknown> {
 /** Which parts of a screen are folded. */
 export type Folds = Readonly<Record<string, boolean | undefined>>
 
-export const foldsAmong =
+export const readFoldsOf =
   (keys: readonly string[]) =>
   (text: Stored): Folds => {
     const stored = readObject(text)

@@ -1,5 +1,14 @@
 import { everyField } from '@/basics/fields'
-import { asRecord, asText, asWhole, finite, isMapOf, isRecord, isRecords, keepOnly } from '@/basics/readers'
+import {
+  asRecord,
+  asText,
+  asWholeNumber,
+  finite,
+  isMapOf,
+  isRecord,
+  isRecords,
+  keepOnly,
+} from '@/basics/readers'
 import { pref } from './pref'
 import { readObject } from './readers'
 
@@ -61,7 +70,7 @@ export interface ThreatState {
   defender: SideSetup
   phase: 'shooting' | 'fight'
   situation: ThreatSituation
-  /** The other attackers, in their order. */
+  /** The other attackers, in display order. */
   others: AttackerSlot[]
   /** Position of the edited attacker among all of them. */
   attackerAt: number
@@ -145,7 +154,7 @@ function readSide(value: unknown): SideSetup | undefined {
     unitUid: asText(side.unitUid),
     factionId: asText(side.factionId),
     unitId: asText(side.unitId),
-    tierIndex: asWhole(side.tierIndex),
+    tierIndex: asWholeNumber(side.tierIndex),
     comp: isLoadout(comp) ? comp : undefined,
     detachmentNames: Array.isArray(detachments) ? texts(detachments) : undefined,
     enhancementName: typeof picked === 'string' ? picked : undefined,

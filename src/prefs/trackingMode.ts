@@ -9,7 +9,7 @@ export const TRACKING_LABEL: Record<TrackingMode, string> = {
 }
 
 /** A battle, which stores its tracking mode only if it is tracked by hand. */
-export interface Tracked {
+export interface TrackedBattle {
   tracking?: string
 }
 
@@ -24,4 +24,5 @@ export function trackingToOffer(draft: unknown, preferred: unknown): TrackingMod
 export const trackingForSession = (mode: unknown): 'manual' | undefined =>
   mode === 'manual' ? 'manual' : undefined
 
-export const isManualTracking = (battle: Tracked | null | undefined): boolean => battle?.tracking === 'manual'
+export const isManualTracking = (battle: TrackedBattle | null | undefined): boolean =>
+  battle?.tracking === 'manual'

@@ -7,7 +7,7 @@ import { Screen } from '@/ui/Screen'
 import { useGoBack } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
 import { useEditionData } from '@/w40k/data/downloads'
-import { GO_TO_EDITION, useEditionId } from '@/w40k/data/edition'
+import { GO_TO_EDITION_LABELS, useEditionId } from '@/w40k/data/edition'
 import { type DownloadedEdition, PRESENT_EDITION } from '@/w40k/data/editionIds'
 import { useBackToPresentEdition } from './backToPresentEdition'
 import { LoadingPage } from './lazyPart'
@@ -36,7 +36,11 @@ export function EditionDataState({ edition }: { edition: DownloadedEdition }) {
         </Panel>
       )}
       {isOnScreen ? (
-        <AccentButton variant="outline" title={tr(GO_TO_EDITION[PRESENT_EDITION])} onPress={leaveEdition} />
+        <AccentButton
+          variant="outline"
+          title={tr(GO_TO_EDITION_LABELS[PRESENT_EDITION])}
+          onPress={leaveEdition}
+        />
       ) : (
         <AccentButton variant="outline" title={tr('Back')} onPress={goBack} />
       )}

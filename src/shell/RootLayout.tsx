@@ -26,7 +26,7 @@ import { FactionThemeProvider, ThemeOfPage, useFactionTheme } from '@/theme/Them
 import { Palette } from '@/theme/tokens'
 import { PageOpeningProvider } from '@/ui/pageOpening'
 import { BattleEngineProvider } from '@/w40k/battle/BattleEngineProvider'
-import { BattlesProvider, battles, waitingBattlesRead } from '@/w40k/battle/BattlesProvider'
+import { BattlesProvider, battles, whenWaitingBattlesLoaded } from '@/w40k/battle/BattlesProvider'
 import { EditionProvider } from '@/w40k/data/edition'
 import { PRESENT_EDITION } from '@/w40k/data/editionIds'
 import { olderPhotoKeys } from '@/w40k/data/olderPhotoKeys'
@@ -34,7 +34,7 @@ import { fetchFactions } from '@/w40k/data/packedFactions'
 import { getUnit } from '@/w40k/data/registry'
 import { KeywordsOfEdition } from '@/w40k/datasheets/KeywordsOfEdition'
 import { onRosterEvent } from '@/w40k/lists/events'
-import { ListsOfPage, RostersProvider, useRosters, whenListsLoaded } from '@/w40k/lists/RostersProvider'
+import { PageListsProvider, RostersProvider, useRosters, whenListsLoaded } from '@/w40k/lists/RostersProvider'
 // Imported for their side effects before the router, the preferences and the first datasheet: otherwise these modules
 // would run later, or never.
 import '@/app-services/install/offer'
@@ -58,7 +58,7 @@ import { partAtStart } from './pagesAhead'
 import { DamageNotice, PagesWithSaveNotice } from './StorageNotices'
 import { SubmissionsWatch } from './SubmissionsWatch'
 import { TwoVersionsNotice } from './TwoVersionsNotice'
-import { useInFront } from './useInFront'
+import { useIsPageInFront } from './useIsPageInFront'
 import { useShortRouteSearch } from './useShortRouteSearch'
 
 export { ErrorScreen as ErrorBoundary } from './ErrorScreen'
@@ -76,7 +76,7 @@ const readDatasheets = async () => {
 async function readStoresAtStart(): Promise<void> {
   await Promise.all([loadCachedAccount(), whenPrefsLoaded()])
   // A browser has no splash screen to wait behind: the battles come a moment later, unless one waits at the HQ's top.
-  await Promise.all([whenListsLoaded(), isWebApp ? waitingBattlesRead() : whenLoaded(battles.data)])
+  await Promise.all([whenListsLoaded(), isWebApp ? whenWaitingBattlesLoaded() : whenLoaded(battles.data)])
 }
 
 const SPLASH_AT_MOST_MS = 8000
@@ -238,12 +238,12 @@ export function AppChrome({ children }: { children: ReactNode }) {
 }
 
 function Page({ children }: { children: ReactNode }) {
-  const inFront = useInFront()
+  const inFront = useIsPageInFront()
   return (
     <ThemeOfPage covered={!inFront}>
-      <ListsOfPage covered={!inFront}>
+      <PageListsProvider covered={!inFront}>
         <PageOpeningProvider inFront={inFront}>{children}</PageOpeningProvider>
-      </ListsOfPage>
+      </PageListsProvider>
     </ThemeOfPage>
   )
 }

@@ -6,10 +6,10 @@ import { createPageCovered, PageCoveredContext } from '@/ui/pageCovered'
 import { PageOpeningProvider } from '@/ui/pageOpening'
 import { SectionHomeContext } from '@/ui/sectionHome'
 import { PageStack } from './PageStack'
-import { useInFront } from './useInFront'
+import { useIsPageInFront } from './useIsPageInFront'
 
 function Page({ children }: { children: ReactNode }) {
-  const covered = !useInFront()
+  const covered = !useIsPageInFront()
   const [cover] = useState(() => createPageCovered(covered))
   useLayoutEffect(() => cover.setState({ covered }), [cover, covered])
   return (

@@ -6,9 +6,14 @@ import {
   useLayoutEffect,
   useRef,
 } from 'react'
-import { markHolder } from '@/platform/browser/layers'
-import { PRESSABLES, saveFocus } from '@/platform/keyboardFocus.web'
-import { BUILT_AHEAD, COVERED, DRAWS_COVERED_PAGES, IN_FRONT } from '@/platform/stackedPages.web'
+import { markStackingParent } from '@/platform/browser/layers'
+import { PRESSABLE_SELECTOR, saveFocus } from '@/platform/keyboardFocus.web'
+import {
+  COVERED_PAGE_STYLE,
+  DRAWS_COVERED_PAGES,
+  FRONT_PAGE_STYLE,
+  PREPARED_PAGE_STYLE,
+} from '@/platform/stackedPages.web'
 
 interface StackedPageProps {
   id: string
@@ -24,9 +29,9 @@ export function StackedPage({ id, inFront, isAhead, children }: StackedPageProps
   const pressed = useRef<Element>(null)
   // The page that opens may take the focus before this one hears that it is covered.
   const follow = ({ target, currentTarget }: FocusEvent) => {
-    if (target.matches(PRESSABLES) && currentTarget.contains(target)) pressed.current = target
+    if (target.matches(PRESSABLE_SELECTOR) && currentTarget.contains(target)) pressed.current = target
   }
-  useLayoutEffect(() => markHolder(page.current), [])
+  useLayoutEffect(() => markStackingParent(page.current), [])
   useEffect(() => (inFront ? undefined : saveFocus(pressed.current, page.current)), [inFront])
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: it only hears what happens to others
@@ -48,6 +53,6 @@ const PAGE: CSSProperties = {
   display: 'flex',
   flexDirection: 'column',
 }
-const FRONT_PAGE = { ...PAGE, ...IN_FRONT }
-const COVERED_PAGE = { ...PAGE, ...COVERED }
-const PAGE_AHEAD = { ...PAGE, ...BUILT_AHEAD }
+const FRONT_PAGE = { ...PAGE, ...FRONT_PAGE_STYLE }
+const COVERED_PAGE = { ...PAGE, ...COVERED_PAGE_STYLE }
+const PAGE_AHEAD = { ...PAGE, ...PREPARED_PAGE_STYLE }

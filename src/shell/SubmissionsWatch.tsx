@@ -24,7 +24,7 @@ export function SubmissionsWatch() {
       syncSubmissions(data)
       return data
     }
-    /** Tells the player if the lock that has just refused their edit is gone by now. */
+    /** Tells the player if the lock that refused their edit has been lifted since. */
     const tellIfFree = async ({ name, events = [] }: EditRefusal) => {
       const registrations = await read()
       const holds = ({ eventId, locked }: Registration) =>

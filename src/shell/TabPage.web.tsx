@@ -1,6 +1,11 @@
 import { useNavigationState } from 'expo-router/react-navigation'
 import { type CSSProperties, type ReactNode, useState } from 'react'
-import { BUILT_AHEAD, COVERED, DRAWS_COVERED_PAGES, IN_FRONT } from '@/platform/stackedPages.web'
+import {
+  COVERED_PAGE_STYLE,
+  DRAWS_COVERED_PAGES,
+  FRONT_PAGE_STYLE,
+  PREPARED_PAGE_STYLE,
+} from '@/platform/stackedPages.web'
 import { PageOpeningProvider } from '@/ui/pageOpening'
 
 interface TabPageProps {
@@ -23,6 +28,6 @@ export function TabPage({ id, children }: TabPageProps) {
 }
 
 const PAGE: CSSProperties = { flex: 1, minHeight: 0, display: 'flex', flexDirection: 'column' }
-const FRONT_PAGE = { ...PAGE, ...IN_FRONT }
-const COVERED_PAGE = { ...PAGE, ...COVERED }
-const PAGE_AHEAD = { ...PAGE, ...BUILT_AHEAD }
+const FRONT_PAGE = { ...PAGE, ...FRONT_PAGE_STYLE }
+const COVERED_PAGE = { ...PAGE, ...COVERED_PAGE_STYLE }
+const PAGE_AHEAD = { ...PAGE, ...PREPARED_PAGE_STYLE }

@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
 import { useStore } from 'zustand'
-import { startReminder } from '@/app-services/tips/reminder'
+import { startTipReminder } from '@/app-services/tips/reminder'
 import { UpdateNotice } from '@/app-services/updates/UpdateNotice'
 import { UpdateRequiredGate } from '@/app-services/updates/UpdateRequiredGate'
 import { cacheAppForOffline } from '@/platform/appUpdates'
@@ -16,7 +16,7 @@ export default function LateServices() {
   }, [isInUse])
   useEffect(() => {
     cacheAppForOffline()
-    startReminder()
+    startTipReminder()
     void loadRulesRef()
   }, [])
   return (

@@ -5,9 +5,9 @@ import { readAllPages } from '@/backend/readAllPages'
 import { withSessionRetry } from '@/backend/session'
 import type { PulledRow, SyncedItem, VersionRow } from './records'
 import { createRefusals, pushOneByOne, TRANSIENT_STATUSES } from './refusals'
-import type { HeldRow } from './seen'
+import type { FindHeldRow } from './seen'
 import type { ItemCloud } from './syncedStore'
-import { instant } from './times'
+import { instantOf } from './times'
 
 /** The cloud table for one kind of item: one row per item, with the whole item in `data`. */
 interface CloudTableConfig<T> {
@@ -37,7 +37,8 @@ function newestOfEach<T extends SyncedItem>(items: readonly T[]): T[] {
   const newest = new Map<string, T>()
   for (const item of items) {
     const known = newest.get(item.id)
-    if (!known || (instant(item.updatedAt) || 0) >= (instant(known.updatedAt) || 0)) newest.set(item.id, item)
+    if (!known || (instantOf(item.updatedAt) || 0) >= (instantOf(known.updatedAt) || 0))
+      newest.set(item.id, item)
   }
   return [...newest.values()]
 }
@@ -104,7 +105,7 @@ export function createCloudTable<T extends SyncedItem>({
   }
 
   /** All rows of the user. For items that the device already holds, only the version is fetched. */
-  async function readNews(userId: string, held: HeldRow) {
+  async function readNews(userId: string, held: FindHeldRow) {
     const versions = await readRows<VersionRow>(userId, 'id, updated_at, deleted')
     if (versions.error) return versions
     const known = new Map(versions.data.flatMap((row) => held(row) ?? []).map((row) => [row.id, row]))

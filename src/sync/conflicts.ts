@@ -2,25 +2,27 @@ import type { ItemKind } from './itemKind'
 import { mergeItem, versionOf } from './merge'
 import { heldBy } from './pendingDeletes'
 import type { PendingDelete, PulledRow, SyncedItem } from './records'
-import { textOf } from './savedItems'
-import { fingerprintOf, type Seen, type SeenVersion, sameTime } from './seen'
-import { instant, nextAfter } from './times'
+import { itemJson } from './savedItems'
+import { fingerprintOf, isSameTime, type SeenVersion, type SeenVersions } from './seen'
+import { earliestTimeAfter, instantOf } from './times'
 
 interface Here<T> {
   items: readonly T[]
   pending: readonly PendingDelete[]
-  seen: Seen
+  seen: SeenVersions
 }
 
 /** An item's content without its times, to recognise the same change when two devices have made it independently. */
-const contentOf = (item: object): string => textOf({ ...item, updatedAt: undefined, editedAt: undefined })
+const contentOf = (item: object): string => itemJson({ ...item, updatedAt: undefined, editedAt: undefined })
 
 /**
  * Whether a row holds another device's change, rather than an old version or this device's own push whose answer was
  * lost.
  */
 function isNews(row: PulledRow, { version, sent }: SeenVersion): boolean {
-  return !(instant(versionOf(row)) <= instant(version)) && !(sent && sent === fingerprintOf(Object(row.data)))
+  return (
+    !(instantOf(versionOf(row)) <= instantOf(version)) && !(sent && sent === fingerprintOf(Object(row.data)))
+  )
 }
 
 /**
@@ -31,11 +33,11 @@ const isFirst = ({ createdAt, updatedAt }: SyncedItem): boolean =>
   createdAt !== undefined && createdAt === updatedAt
 
 /** The versions in the cloud, as known after reading these rows; returns `before` if nothing is new. */
-export function seenIn(rows: readonly PulledRow[], before: Seen): Seen {
+export function seenFromRows(rows: readonly PulledRow[], before: SeenVersions): SeenVersions {
   const seen = new Map(
     rows.map((row) => {
       const known = before.get(row.id)
-      const later = known?.version && instant(known.version) >= instant(versionOf(row))
+      const later = known?.version && instantOf(known.version) >= instantOf(versionOf(row))
       return [row.id, later ? known : { version: versionOf(row) }]
     }),
   )
@@ -59,7 +61,7 @@ export function lostVersions<T extends SyncedItem>(
     const mine = here.get(row.id)
     const theirs = row.deleted ? undefined : kind.read(row.data)
     if (!mine) return theirs && heldBy(pending, row) ? [theirs] : []
-    if (sameTime(mine.updatedAt, known.version)) return []
+    if (isSameTime(mine.updatedAt, known.version)) return []
     if (theirs && contentOf(theirs) === contentOf(mine)) return []
     const left = mergeItem(kind, mine, row, true)
     if (!theirs) return left ? [] : [mine]
@@ -73,7 +75,7 @@ export function lostVersions<T extends SyncedItem>(
  * earliest time after the surviving version: nobody has edited the item now, and later edits on other devices have to
  * win.
  */
-export function withRests<T extends SyncedItem>(
+export function withLostParts<T extends SyncedItem>(
   { withRest }: Pick<ItemKind<T, string>, 'withRest'>,
   items: T[],
   lost: readonly T[],
@@ -83,7 +85,7 @@ export function withRests<T extends SyncedItem>(
   return items.map((item) => {
     const other = gone.get(item.id)
     const whole = other ? withRest(item, other) : item
-    return whole === item ? item : { ...whole, updatedAt: nextAfter(item.updatedAt) }
+    return whole === item ? item : { ...whole, updatedAt: earliestTimeAfter(item.updatedAt) }
   })
 }
 
@@ -91,7 +93,7 @@ export function withRests<T extends SyncedItem>(
  * If the lost version of an item must stay as it is (`isHeld`) and the surviving one needn't, the lost one is kept
  * instead.
  */
-export function withHeld<T extends SyncedItem>(
+export function withHeldVersions<T extends SyncedItem>(
   { isHeld = () => false }: Pick<ItemKind<T, string>, 'isHeld'>,
   items: T[],
   lost: readonly T[],
@@ -103,7 +105,7 @@ export function withHeld<T extends SyncedItem>(
   if (!yielding.size) return { items, lost }
   return {
     items: items.map((item) =>
-      yielding.has(item.id) ? { ...held.get(item.id)!, updatedAt: nextAfter(item.updatedAt) } : item,
+      yielding.has(item.id) ? { ...held.get(item.id)!, updatedAt: earliestTimeAfter(item.updatedAt) } : item,
     ),
     lost: lost.map((item) => yielding.get(item.id) ?? item),
   }

@@ -4,4 +4,4 @@ import { createStore } from 'zustand/vanilla'
 export const damage = createStore(() => ({ isFound: false }))
 
 export const noteDamage = (): void => damage.setState({ isFound: true })
-export const ackDamage = (): void => damage.setState({ isFound: false })
+export const acknowledgeDamage = (): void => damage.setState({ isFound: false })

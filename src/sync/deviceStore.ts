@@ -6,10 +6,10 @@ import type { TextStore } from '@/platform/textStore'
 import { onOtherWindow, tellOtherWindows } from '@/platform/windows'
 import { noteDamage } from './damage'
 import { extraNames, type ItemKind } from './itemKind'
-import { changeRows, mergeItems, withoutOld } from './merge'
+import { changesAsRows, mergeItems, withoutOldRows } from './merge'
 import { addPending, deletionOf, dropPending, serializePending } from './pendingDeletes'
 import type { PendingDelete, PulledRow, SyncedItem } from './records'
-import { readSaved, serializeItems, sideKey } from './savedItems'
+import { readSavedItems, serializeItems, sideKey } from './savedItems'
 import { type SeenVersion, serializeSeen, withSeen } from './seen'
 import {
   adoptedExtras,
@@ -20,8 +20,8 @@ import {
   openShelf,
   type Shelf,
 } from './shelf'
-import { ANON, answerAnon, declinedIds, mayBeAdopted, storeDeclined } from './signedOut'
-import { onForeground, stampAfter } from './times'
+import { ANON, answerAnon, declinedIds, isLateSignedOutChange, storeDeclined } from './signedOut'
+import { editTimeAfter, onForeground } from './times'
 
 export interface StoreData<T, Extra extends string> extends Shelf<T, Extra> {
   /** Whose items these are: the previous user's until the current user's have been read. */
@@ -116,7 +116,7 @@ export function createDeviceStore<T extends SyncedItem, Extra extends string>(
   /** Replaces an item with the version that `next` makes of it; `time` is later than the present version's. */
   function replace(id: string, next: (item: T, time: string) => T): void {
     const before = get(id)
-    const after = before && next(before, stampAfter(before.updatedAt))
+    const after = before && next(before, editTimeAfter(before.updatedAt))
     if (!after || after === before) return
     change({ items: data.getState().items.map((item) => (item === before ? after : item)) })
   }
@@ -178,9 +178,12 @@ export function createDeviceStore<T extends SyncedItem, Extra extends string>(
       return
     }
     const { at } = message as WindowMessage<T>
-    const put = mayBeAdopted(identity, at) ? queue.renew : queue.put
+    const put = isLateSignedOutChange(identity, at) ? queue.renew : queue.put
     if (settled.length) change({ pending: dropPending(data.getState().pending, settled) }, true, put)
-    const rows = [...withoutOld(changeRows(changed), known), ...changeRows([], [...gone, ...deleted])]
+    const rows = [
+      ...withoutOldRows(changesAsRows(changed), known),
+      ...changesAsRows([], [...gone, ...deleted]),
+    ]
     // Of two versions with the same time, the other window's wins.
     const items = merged(rows, here)
     change(
@@ -246,7 +249,7 @@ export function createDeviceStore<T extends SyncedItem, Extra extends string>(
         declinedKey,
         ...names.map((name) => anonKeys.extras[name]),
       ])
-      const anon = readSaved(anonText, kind.read)
+      const anon = readSavedItems(anonText, kind.read)
       const aside = anon.needsSideCopy && (await sideKey(storage, anonKeys.items))
       if (data.getState().identity !== identity) return
       const { take, stay, declined } = answerAnon(yes, anon.items, declinedIds(declinedText))
@@ -260,7 +263,7 @@ export function createDeviceStore<T extends SyncedItem, Extra extends string>(
         stay,
         (name) => anonExtras[names.indexOf(name)],
       )
-      change({ items: merged(changeRows(take)), extras })
+      change({ items: merged(changesAsRows(take)), extras })
       if (aside) queue.put(aside, anonText)
       for (const [key, text] of leftWithAnon(anonKeys, stay)) queue.put(key, text)
     } catch (error) {

@@ -3,15 +3,15 @@ import { playRandomCourses } from '@/platform/testing/courses'
 import type { createSyncedStore } from './syncedStore'
 import { accountWith } from './testing/devices'
 import { type Edited, editIn, editsOf, noEdits } from './testing/edits'
-import { KINDS } from './testing/kinds'
+import { ITEM_KINDS } from './testing/kinds'
 
-type Item = ReturnType<(typeof KINDS)[number]['make']>
+type Item = ReturnType<(typeof ITEM_KINDS)[number]['make']>
 type Store = ReturnType<typeof createSyncedStore<Item, string>>
 
-for (const [at, { title, make }] of KINDS.entries()) {
+for (const [at, { title, make }] of ITEM_KINDS.entries()) {
   const account = await accountWith(
     async () => ({ ...(await import('./syncedStore')), ...(await import('./testing/kinds')) }),
-    ({ createSyncedStore, KINDS }, storage, cloud): Store =>
+    ({ createSyncedStore, ITEM_KINDS: KINDS }, storage, cloud): Store =>
       createSyncedStore<Item, string>(storage, KINDS[at]!.kind, cloud),
   )
 

@@ -1,9 +1,9 @@
 import type { ItemKind } from './itemKind'
 import { deleteMayRemove, heldBy } from './pendingDeletes'
 import type { PendingDelete, PulledRow, SyncedItem } from './records'
-import { textOf } from './savedItems'
-import { isConflictCopyId, type Seen } from './seen'
-import { instant, nextAfter } from './times'
+import { itemJson } from './savedItems'
+import { isConflictCopyId, type SeenVersions } from './seen'
+import { earliestTimeAfter, instantOf } from './times'
 
 type MergedKind<T extends SyncedItem> = Pick<ItemKind<T, string>, 'read' | 'stampAside' | 'outlives'>
 
@@ -21,20 +21,23 @@ function recordIn(row: PulledRow): Record<string, unknown> {
 /** The time of the version that a row holds. */
 export function versionOf(row: PulledRow): string {
   const version = row.deleted ? undefined : textIn(dataOf(row).updatedAt)
-  return version === undefined || instant(version) < instant(row.updated_at) ? row.updated_at : version
+  return version === undefined || instantOf(version) < instantOf(row.updated_at) ? row.updated_at : version
 }
 
 /**
  * Ids of the items that are older in the cloud than on this device. The cloud may even have lost the newer version, if
  * the server was restored from a backup.
  */
-export function outdatedIn(rows: readonly PulledRow[], items: readonly SyncedItem[]): ReadonlySet<string> {
-  const versions = new Map(items.map(({ id, updatedAt }) => [id, instant(updatedAt)]))
-  return new Set(rows.filter((row) => versions.get(row.id)! > instant(versionOf(row))).map(({ id }) => id))
+export function outdatedInCloud(
+  rows: readonly PulledRow[],
+  items: readonly SyncedItem[],
+): ReadonlySet<string> {
+  const versions = new Map(items.map(({ id, updatedAt }) => [id, instantOf(updatedAt)]))
+  return new Set(rows.filter((row) => versions.get(row.id)! > instantOf(versionOf(row))).map(({ id }) => id))
 }
 
 /** Converts changes that didn't come from the cloud, such as another window's, into cloud rows. */
-export const changeRows = (
+export const changesAsRows = (
   changed: readonly SyncedItem[],
   deleted: readonly PendingDelete[] = [],
 ): PulledRow[] => [
@@ -46,8 +49,8 @@ export const changeRows = (
  * Leaves out rows older than the last known version. Otherwise a deleted item would come back if another window had
  * read it before the deletion.
  */
-export const withoutOld = (rows: readonly PulledRow[], seen: Seen): PulledRow[] =>
-  rows.filter((row) => !(instant(seen.get(row.id)?.version) > instant(versionOf(row))))
+export const withoutOldRows = (rows: readonly PulledRow[], seen: SeenVersions): PulledRow[] =>
+  rows.filter((row) => !(instantOf(seen.get(row.id)?.version) > instantOf(versionOf(row))))
 
 /**
  * What remains of an item after merging a row: the newer version wins, and a deletion also wins a tie. `yields` says
@@ -63,16 +66,16 @@ export function mergeItem<T extends SyncedItem>(
   if (!row.deleted) {
     // A row whose data isn't a record contains no item.
     if (theirs !== row.data || Array.isArray(theirs)) return mine
-    const [here, there] = [instant(mine?.updatedAt), instant(textIn(theirs.updatedAt))]
-    const taken = !mine || there > here || (yields && there === here && textOf(mine) !== textOf(theirs))
+    const [here, there] = [instantOf(mine?.updatedAt), instantOf(textIn(theirs.updatedAt))]
+    const taken = !mine || there > here || (yields && there === here && itemJson(mine) !== itemJson(theirs))
     return (taken && read(recordIn(row))) || mine
   }
-  if (!mine || !(instant(row.updated_at) >= instant(mine.updatedAt))) return mine
+  if (!mine || !(instantOf(row.updated_at) >= instantOf(mine.updatedAt))) return mine
   const from = textIn(theirs.from)
   if (deleteMayRemove(mine, from) && !outlives?.(mine, from)) return undefined
   // With a new time, the item is sent again and survives the deletion on the other devices too. The time is as early as
   // possible, so that an edit made elsewhere since is later.
-  const updatedAt = nextAfter(row.updated_at)
+  const updatedAt = earliestTimeAfter(row.updated_at)
   return stampAside ? stampAside(mine, updatedAt) : { ...mine, updatedAt }
 }
 

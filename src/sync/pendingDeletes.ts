@@ -1,12 +1,12 @@
 import type { PendingDelete, PulledRow, SyncedItem } from './records'
 import { readArray } from './savedItems'
-import { instant, nextAfter } from './times'
+import { earliestTimeAfter, instantOf } from './times'
 
 export const deletionOf = ({ id, updatedAt }: SyncedItem): PendingDelete => ({
   id,
   // If the clock is behind, the deletion is stamped just after the item, so that it loses to unseen edits and to the
   // item's return.
-  at: nextAfter(updatedAt, Date.now()),
+  at: earliestTimeAfter(updatedAt, Date.now()),
   from: updatedAt,
 })
 
@@ -43,13 +43,13 @@ type Version = Pick<SyncedItem, 'updatedAt' | 'locked'>
  * one.
  */
 export function deleteMayRemove(item: Version, from?: string): boolean {
-  return item.locked !== true || (!!from && instant(from) >= instant(item.updatedAt))
+  return item.locked !== true || (!!from && instantOf(from) >= instantOf(item.updatedAt))
 }
 
 /** Whether the deletion outweighs the cloud's copy; a tie goes to the deletion. */
 export function pendingHolds(entry: PendingDelete, copy?: Version | null): boolean {
   const item = copy ?? {}
-  return deleteMayRemove(item, entry.from) && instant(entry.at) >= instant(item.updatedAt)
+  return deleteMayRemove(item, entry.from) && instantOf(entry.at) >= instantOf(item.updatedAt)
 }
 
 export function heldBy(pending: readonly PendingDelete[], row: PulledRow): PendingDelete | undefined {

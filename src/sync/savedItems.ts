@@ -1,7 +1,7 @@
 import { storable } from '@/backend/storable'
 import { memoize } from '@/basics/memoize'
 import type { TextStore } from '@/platform/textStore'
-import { wholeEntries } from './tornText'
+import { intactEntries } from './tornText'
 
 function readJson(text: string | null | undefined): unknown {
   try {
@@ -30,10 +30,13 @@ export interface SavedItems<T> {
  * Reads a stored array of items; `read` returns undefined for an entry that isn't one. If the text is damaged, the
  * intact items are still read.
  */
-export function readSaved<T>(text: string | null, read: (value: unknown) => T | undefined): SavedItems<T> {
+export function readSavedItems<T>(
+  text: string | null,
+  read: (value: unknown) => T | undefined,
+): SavedItems<T> {
   const stored = readJson(text)
   const isWhole = Array.isArray(stored)
-  const entries: unknown[] = isWhole ? stored : stored === undefined ? wholeEntries(text ?? '') : []
+  const entries: unknown[] = isWhole ? stored : stored === undefined ? intactEntries(text ?? '') : []
   const found = entries.map(read)
   const items = found.filter((item) => item !== undefined)
   return {
@@ -54,9 +57,9 @@ export async function sideKey(storage: Pick<TextStore, 'keys'>, key: string): Pr
 /**
  * An item as JSON, without characters that the cloud can't store, so that the text is the same for the cloud's copy.
  */
-export const textOf = memoize((item: object) => storable(JSON.stringify(item)))
+export const itemJson = memoize((item: object) => storable(JSON.stringify(item)))
 
 /**
  * The items as one JSON array. Each item's text is cached, so that it isn't serialised again when only others change.
  */
-export const serializeItems = (items: readonly object[]): string => `[${items.map(textOf).join()}]`
+export const serializeItems = (items: readonly object[]): string => `[${items.map(itemJson).join()}]`

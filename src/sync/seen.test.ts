@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { conflictCopyId, isConflictCopyId, unsent } from './seen'
+import { conflictCopyId, isConflictCopyId, unsentItems } from './seen'
 
 const at = (time: string) => `2026-01-01T${time}:00.000Z`
 
@@ -19,7 +19,7 @@ test('only what is newer than the version last seen is sent', () => {
     { id: 'odd', updatedAt: 'soon' },
     { id: 'new' },
   ]
-  expect(unsent(items, seen).map(({ id }) => id)).toEqual(['newer', 'unanswered', 'new'])
+  expect(unsentItems(items, seen).map(({ id }) => id)).toEqual(['newer', 'unanswered', 'new'])
 })
 
 test('a version kept as a separate copy is recognised by its id, even if an older app made the id from its time alone', () => {

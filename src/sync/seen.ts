@@ -1,6 +1,6 @@
 import type { PulledRow, SyncedItem, VersionRow } from './records'
-import { readArray, textOf } from './savedItems'
-import { instant } from './times'
+import { itemJson, readArray } from './savedItems'
+import { instantOf } from './times'
 
 /** The version of an item that the cloud holds, as far as this device knows. */
 export interface SeenVersion {
@@ -18,7 +18,7 @@ export const fingerprintOf = (item: object): string => `${(item as SyncedItem).u
 
 function sumOf(item: object): number {
   let sum = 0
-  for (const character of textOf(item)) sum = (Math.imul(sum, 31) + character.charCodeAt(0)) | 0
+  for (const character of itemJson(item)) sum = (Math.imul(sum, 31) + character.charCodeAt(0)) | 0
   return sum
 }
 
@@ -27,7 +27,7 @@ function sumOf(item: object): number {
  * made.
  */
 export const conflictCopyId = (item: SyncedItem): string =>
-  `${item.id}-${(instant(item.updatedAt) || 0).toString(36)}${(sumOf(item) >>> 0).toString(36)}`
+  `${item.id}-${(instantOf(item.updatedAt) || 0).toString(36)}${(sumOf(item) >>> 0).toString(36)}`
 
 /**
  * Whether this is the id of that version's separate copy. Older apps made the id from the time alone, with which the
@@ -41,7 +41,7 @@ export const isConflictCopyOf = (item: SyncedItem, other: SyncedItem): boolean =
   item.id.startsWith(`${other.id}-`)
 
 /** Keyed by item id. */
-export type Seen = ReadonlyMap<string, SeenVersion>
+export type SeenVersions = ReadonlyMap<string, SeenVersion>
 
 const isTime = (value: unknown) => value === undefined || typeof value === 'string'
 
@@ -51,49 +51,53 @@ function isEntry(value: unknown): value is [string, SeenVersion] {
   return isTime(version) && isTime(sent)
 }
 
-export const readSeen = (text: string | null | undefined): Seen => new Map(readArray(text).filter(isEntry))
+export const readSeen = (text: string | null | undefined): SeenVersions =>
+  new Map(readArray(text).filter(isEntry))
 
-export const serializeSeen = (seen: Seen): string => JSON.stringify([...seen])
+export const serializeSeen = (seen: SeenVersions): string => JSON.stringify([...seen])
 
 /** Adds newer knowledge about the cloud's versions; ignores entries older than what is already known. */
-export function withSeen(seen: Seen, more: readonly (readonly [id: string, SeenVersion])[]): Seen {
-  const news = more.filter(([id, { version }]) => !(instant(seen.get(id)?.version) > instant(version)))
+export function withSeen(
+  seen: SeenVersions,
+  more: readonly (readonly [id: string, SeenVersion])[],
+): SeenVersions {
+  const news = more.filter(([id, { version }]) => !(instantOf(seen.get(id)?.version) > instantOf(version)))
   return news.length ? new Map([...seen, ...news]) : seen
 }
 
-export const sameTime = (a: string | undefined, b: string | undefined): boolean =>
-  a === b || instant(a) === instant(b)
+export const isSameTime = (a: string | undefined, b: string | undefined): boolean =>
+  a === b || instantOf(a) === instantOf(b)
 
 /**
  * The items to send: those newer than the version last seen in the cloud, and the `outdated` ones, of which the cloud
  * has only an older version now.
  */
-export function unsent<T extends SyncedItem>(
+export function unsentItems<T extends SyncedItem>(
   items: readonly T[],
-  seen: Seen,
+  seen: SeenVersions,
   outdated: ReadonlySet<string> = new Set(),
 ): T[] {
   return items.filter(({ id, updatedAt }) => {
     const known = seen.get(id)?.version
     if (known === undefined || outdated.has(id)) return true
-    return updatedAt !== known && !(instant(updatedAt) <= instant(known))
+    return updatedAt !== known && !(instantOf(updatedAt) <= instantOf(known))
   })
 }
 
 /** The full row for a version, if the device already holds exactly that version. */
-export type HeldRow = (version: VersionRow) => PulledRow | undefined
+export type FindHeldRow = (version: VersionRow) => PulledRow | undefined
 
 /**
  * Finds the versions that needn't be downloaded. An item's own time isn't proof enough: another device may have made a
  * different version at the same time. The details of a deletion only matter for items that still exist here.
  */
-export function heldRows(items: readonly SyncedItem[], seen: Seen): HeldRow {
+export function heldRows(items: readonly SyncedItem[], seen: SeenVersions): FindHeldRow {
   const here = new Map(items.map((item) => [item.id, item]))
   return (row) => {
     const item = here.get(row.id)
     if (row.deleted) return item ? undefined : { ...row, data: {} }
     const isSame =
-      sameTime(item?.updatedAt, row.updated_at) && sameTime(seen.get(row.id)?.version, row.updated_at)
+      isSameTime(item?.updatedAt, row.updated_at) && isSameTime(seen.get(row.id)?.version, row.updated_at)
     return item && isSame ? { ...row, data: item } : undefined
   }
 }

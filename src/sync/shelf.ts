@@ -2,11 +2,11 @@ import { genId } from '@/basics/ids'
 import type { QueuedText, TextQueue } from '@/platform/textQueue'
 import type { TextStore } from '@/platform/textStore'
 import { extraNames, type ItemKind, type ShelfKeys } from './itemKind'
-import { changeRows, mergeItems } from './merge'
+import { changesAsRows, mergeItems } from './merge'
 import { addPending, readPending, serializePending } from './pendingDeletes'
 import type { PendingDelete, SyncedItem } from './records'
-import { readArray, readSaved, serializeItems, sideKey } from './savedItems'
-import { readSeen, type Seen } from './seen'
+import { readArray, readSavedItems, serializeItems, sideKey } from './savedItems'
+import { readSeen, type SeenVersions } from './seen'
 import { ANON, type AnonOffer, adoptsWithoutAsking, anonDecision, declinedIds } from './signedOut'
 
 /** Short texts that a store keeps beside its items, such as the id of the active one. */
@@ -17,7 +17,7 @@ export interface Shelf<T, Extra extends string> {
   items: T[]
   extras: Extras<Extra>
   pending: PendingDelete[]
-  seen: Seen
+  seen: SeenVersions
   /** Names of the copies made of conflicting edits; cleared once the player has been told. */
   setApart: readonly string[]
   /** Items made while signed out, which the account may take in. */
@@ -70,11 +70,11 @@ const EXTRAS = '.extras'
 export const lateExtrasKey = (lateKey: string): string => lateKey.replace(':', `${EXTRAS}:`)
 const isOfExtras = (lateKey: string) => lateKey.includes(`${EXTRAS}:`)
 
-export const waitingKeys = (name: string) => `${name}.waiting.v1.`
+export const waitingKeyPrefix = (name: string) => `${name}.waiting.v1.`
 
 /** A new key for a battle that is set aside while another one is played. */
 export const newWaitingKey = (name: string, identity: string): string =>
-  `${waitingKeys(name)}${genId()}:${identity}`
+  `${waitingKeyPrefix(name)}${genId()}:${identity}`
 
 type Kept<T> = Pick<Shelf<T, string>, 'items' | 'pending'>
 
@@ -84,7 +84,7 @@ function withLate<T extends SyncedItem>(
   stored: Kept<T>,
   late: Kept<T>,
 ): Kept<T> {
-  const joined = mergeItems(kind, stored, changeRows(late.items, late.pending))
+  const joined = mergeItems(kind, stored, changesAsRows(late.items, late.pending))
   const known = new Set(stored.items.map(({ id }) => id))
   const items = [...joined.filter(({ id }) => !known.has(id)), ...joined.filter(({ id }) => known.has(id))]
   return { items, pending: late.pending.reduce(addPending, stored.pending) }
@@ -151,7 +151,7 @@ export async function openShelf<T extends SyncedItem, Extra extends string>(
   }
 
   const moved = text(keys.items) === null && text(oldKeys?.items) !== null
-  const saved = readSaved(text(moved ? oldKeys?.items : keys.items), kind.read)
+  const saved = readSavedItems(text(moved ? oldKeys?.items : keys.items), kind.read)
   if (moved) changes.push(...keysIn(oldKeys).map((key) => [key, null] as const))
   if (saved.needsSideCopy) await keepAside(keys.items, saved.text)
   let shelf: Shelf<T, Extra> = {
@@ -192,7 +192,7 @@ export async function openShelf<T extends SyncedItem, Extra extends string>(
     const taken: T[] = []
     for (const key of late) {
       if (!text(key) || isOfExtras(key) || !key.endsWith(`:${owner}`)) continue
-      const { items, needsSideCopy } = readSaved(text(key), kind.read)
+      const { items, needsSideCopy } = readSavedItems(text(key), kind.read)
       if (needsSideCopy) await keepAside(key, text(key))
       changes.push([key, null])
       taken.push(...items)
@@ -203,7 +203,7 @@ export async function openShelf<T extends SyncedItem, Extra extends string>(
   if (own.items.length || own.pending.length) shelf = { ...shelf, ...withLate(kind, shelf, own) }
 
   if (identity !== ANON && keys.declined) {
-    const anon = readSaved(text(anonKeys.items), kind.read)
+    const anon = readSavedItems(text(anonKeys.items), kind.read)
     if (anon.needsSideCopy) await keepAside(anonKeys.items, anon.text)
     const lateAnon = await takeLate(ANON)
     if (lateAnon.length) {

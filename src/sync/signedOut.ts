@@ -11,12 +11,12 @@ const LATE_MS = 2000
  * adopted the items by now. Changes that arrive on time are stored here too, since the other window may close before it
  * has saved them.
  */
-export const mayBeAdopted = (identity: string | null, toldAt = Date.now()): boolean =>
+export const isLateSignedOutChange = (identity: string | null, toldAt = Date.now()): boolean =>
   identity === ANON && Math.abs(Date.now() - toldAt) > LATE_MS
 
 /** Accounts that were already in use when they signed in on this device. */
 const inUse = new Set<string>()
-export const noteInUse = (identity: string): void => void inUse.add(identity)
+export const noteAccountInUse = (identity: string): void => void inUse.add(identity)
 
 /**
  * Whether an account takes in signed-out items without asking. Not if it is in use elsewhere: a friend who signs in for

@@ -4,8 +4,8 @@ import { damage } from './damage'
 import { createDeviceStore } from './deviceStore'
 import { ANON } from './signedOut'
 import { createSyncedStore } from './syncedStore'
-import { offline } from './testing/cloud'
-import { KINDS } from './testing/kinds'
+import { offlineCloud } from './testing/cloud'
+import { ITEM_KINDS } from './testing/kinds'
 
 const foreground = vi.hoisted(() => new Set<() => void>())
 vi.mock('@/backend/client', () => ({ backend: {} }))
@@ -45,7 +45,7 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-describe.each(KINDS)('$title', ({ kind, make }) => {
+describe.each(ITEM_KINDS)('$title', ({ kind, make }) => {
   const text = (...items: unknown[]) => JSON.stringify(items)
   const saved = (...ids: string[]) => text(...ids.map((id) => make({ id })))
   const { items: anonKey } = kind.keys('anon')
@@ -56,7 +56,7 @@ describe.each(KINDS)('$title', ({ kind, make }) => {
    * Starts the app with what a device has stored. Kills the app that ran before, unless this one is a second window
    * (`beside`).
    */
-  async function start(storage: MemoryStore, identity = 'anon', beside = false, cloud = offline) {
+  async function start(storage: MemoryStore, identity = 'anon', beside = false, cloud = offlineCloud) {
     if (!beside) quit()
     const store = createSyncedStore(storage, kind, cloud)
     quit = store.stop
@@ -205,7 +205,7 @@ describe.each(KINDS)('$title', ({ kind, make }) => {
     })
 
     test('an item made before the stored ones have loaded is kept', async () => {
-      const store = createSyncedStore(stored(), kind, offline)
+      const store = createSyncedStore(stored(), kind, offlineCloud)
       stops.push(store.stop)
       store.follow('ann', null)
       store.change({ items: [make({ id: 'made' })] })
@@ -241,7 +241,7 @@ describe.each(KINDS)('$title', ({ kind, make }) => {
       const storage = createMemoryStore({ [ann.items]: saved('a') })
       const first = await start(storage, 'ann')
       const tombstone = { id: 'a', data: {}, updated_at: '2026-02-01T00:00:00.000Z', deleted: true }
-      const second = await start(storage, 'ann', true, { ...offline, pull: async () => [tombstone] })
+      const second = await start(storage, 'ann', true, { ...offlineCloud, pull: async () => [tombstone] })
       expect([second.ids(), first.ids(), first.state().pending]).toEqual([[], [], []])
     })
 
@@ -253,8 +253,8 @@ describe.each(KINDS)('$title', ({ kind, make }) => {
         await new Promise((resolve) => setTimeout(resolve, 1000))
         return [row]
       }
-      const slow = await start(storage, 'ann', false, { ...offline, pull })
-      const quick = await start(storage, 'ann', true, { ...offline, pull: async () => [tombstone] })
+      const slow = await start(storage, 'ann', false, { ...offlineCloud, pull })
+      const quick = await start(storage, 'ann', true, { ...offlineCloud, pull: async () => [tombstone] })
       await vi.advanceTimersByTimeAsync(1000)
       expect([slow.ids(), quick.ids()]).toEqual([[], []])
     })
@@ -345,20 +345,22 @@ describe.each(KINDS)('$title', ({ kind, make }) => {
 })
 
 test('a window ignores the messages of another kind of store', async () => {
-  const [lists, notes] = KINDS.map(({ kind }) => createSyncedStore(createMemoryStore(), kind, offline))
+  const [lists, notes] = ITEM_KINDS.map(({ kind }) =>
+    createSyncedStore(createMemoryStore(), kind, offlineCloud),
+  )
   stops.push(lists!.stop, notes!.stop)
   for (const store of [lists!, notes!]) store.follow('anon', null)
   await vi.advanceTimersByTimeAsync(0)
-  lists!.change({ items: [KINDS[0]!.make({ id: 'list' })] })
+  lists!.change({ items: [ITEM_KINDS[0]!.make({ id: 'list' })] })
   expect(notes!.data.getState().items).toEqual([])
 })
 
 test('after a pull, subscribers find what another device has changed', async () => {
-  const { kind, make } = KINDS[1]!
+  const { kind, make } = ITEM_KINDS[1]!
   const [mine, theirs] = [make({ id: 'a' }), make({ id: 'a', name: 'corrected', updatedAt: '2026-02-01' })]
   const storage = createMemoryStore({ [kind.keys('ann').items]: JSON.stringify([mine]) })
   const row = { id: 'a', data: theirs, updated_at: '2026-02-01', deleted: false }
-  const notes = createSyncedStore(storage, kind, { ...offline, pull: async () => [row] })
+  const notes = createSyncedStore(storage, kind, { ...offlineCloud, pull: async () => [row] })
   stops.push(notes.stop)
   const found: unknown[] = []
   notes.onPulled(() => found.push(...notes.data.getState().items.map(({ name }) => name)))
@@ -377,10 +379,14 @@ test('after a pull, subscribers find what another device has changed', async () 
 })
 
 test('an item that another window sends while this one is reading the account counts as known here too', async () => {
-  const { kind, make } = KINDS[1]!
+  const { kind, make } = ITEM_KINDS[1]!
   let answer: (rows: []) => void = () => {}
-  const slow = { ...offline, pull: () => new Promise<[]>((resolve) => (answer = resolve)) }
-  const quick = { ...offline, pull: async () => [], push: async () => ({ landed: ['a'], settled: true }) }
+  const slow = { ...offlineCloud, pull: () => new Promise<[]>((resolve) => (answer = resolve)) }
+  const quick = {
+    ...offlineCloud,
+    pull: async () => [],
+    push: async () => ({ landed: ['a'], settled: true }),
+  }
   const storage = createMemoryStore()
   const [here, other] = [slow, quick].map((cloud) => createSyncedStore(storage, kind, cloud))
   for (const store of [here!, other!]) {
@@ -420,14 +426,14 @@ test('a store that keeps its items on the device alone uses keys without a user 
 test('signed out, an item deleted in one window is not brought back by an earlier change from another', async () => {
   const storage = createMemoryStore()
   const open = async () => {
-    const store = createDeviceStore(storage, KINDS[1]!.kind)
+    const store = createDeviceStore(storage, ITEM_KINDS[1]!.kind)
     stops.push(store.stop)
     store.follow(ANON)
     await vi.advanceTimersByTimeAsync(0)
     return store
   }
   const [one, other] = [await open(), await open()]
-  one.change({ items: [KINDS[1]!.make({ id: 'a' })] })
+  one.change({ items: [ITEM_KINDS[1]!.make({ id: 'a' })] })
   // The first window announces its change once more when it has been stored.
   other.remove(other.get('a')!)
   await vi.advanceTimersByTimeAsync(100)

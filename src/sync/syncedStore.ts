@@ -1,23 +1,23 @@
 import { createSignal } from '@/platform/signal'
 import type { TextStore } from '@/platform/textStore'
-import { lostVersions, seenIn, withHeld, withRests } from './conflicts'
+import { lostVersions, seenFromRows, withHeldVersions, withLostParts } from './conflicts'
 import { noteDataOnDevice } from './dataOnDevice'
 import { createDeviceStore, type DeviceStore } from './deviceStore'
 import type { ItemKind } from './itemKind'
 import { onBeforeSignOut } from './lastChanges'
-import { outdatedIn, withoutOld } from './merge'
+import { outdatedInCloud, withoutOldRows } from './merge'
 import { dropPending, pendingToFlush } from './pendingDeletes'
 import type { PendingDelete, PulledRow, SyncedItem } from './records'
 import {
   conflictCopyId,
+  type FindHeldRow,
   fingerprintOf,
-  type HeldRow,
   heldRows,
   isConflictCopyId,
-  type Seen,
+  isSameTime,
   type SeenVersion,
-  sameTime,
-  unsent,
+  type SeenVersions,
+  unsentItems,
   withSeen,
 } from './seen'
 import { ANON } from './signedOut'
@@ -33,14 +33,14 @@ export interface PushAnswer {
 /** One kind of item in the cloud. No method throws: a failure is reported in the result. */
 export interface ItemCloud<T> {
   /** All rows of the user, or null if the cloud can't be read. Rows that `held` provides needn't be downloaded. */
-  pull(userId: string, held?: HeldRow): Promise<PulledRow[] | null>
+  pull(userId: string, held?: FindHeldRow): Promise<PulledRow[] | null>
   /** The time of the item's present version, or null when it is not known. */
   version(userId: string, id: string): Promise<string | null>
   /**
    * Sends items, each only over the version that this device has seen. If they are refused, `accepted`, an item that
    * the cloud has accepted before, is sent to find out whether their content is the reason.
    */
-  push(userId: string, items: readonly T[], seen?: Seen, accepted?: T): Promise<PushAnswer>
+  push(userId: string, items: readonly T[], seen?: SeenVersions, accepted?: T): Promise<PushAnswer>
   /**
    * Marks the row as deleted, unless it is newer than `upTo`: the next sync decides whether the deletion wins against a
    * version that this device hasn't seen. True if the cloud has done it.
@@ -68,7 +68,7 @@ export function followCloud<T extends SyncedItem, Extra extends string>(
   let pushing: Promise<boolean> = Promise.resolve(true)
   const pulled = createSignal()
   /** The versions known to be in the cloud when the last pull began. */
-  let asked: Seen = new Map()
+  let asked: SeenVersions = new Map()
 
   const runner = createSyncRunner<PulledRow[], AfterPull>({
     pull(userId) {
@@ -79,15 +79,19 @@ export function followCloud<T extends SyncedItem, Extra extends string>(
     merge(_, rows) {
       const { pending, seen, setApart } = data.getState()
       const rivals = kind.setApart || kind.withRest ? lostVersions(kind, data.getState(), rows) : []
-      const { items: merged, lost } = withHeld(kind, device.merged(withoutOld(rows, seen), rivals), rivals)
+      const { items: merged, lost } = withHeldVersions(
+        kind,
+        device.merged(withoutOldRows(rows, seen), rivals),
+        rivals,
+      )
       const { tombstone, won, gone } = pendingToFlush(rows, pending, merged)
       // Leave out versions that another device has already saved as a copy: the player may have deleted that copy
       // there.
       const kept = lost
         .filter((item) => ![...merged, ...rows].some(({ id }) => isConflictCopyId(id, item)))
         .flatMap((item) => kind.setApart?.(item, conflictCopyId(item)) ?? [])
-      const items = withRests(kind, merged, lost)
-      const known = seenIn(rows, seen)
+      const items = withLostParts(kind, merged, lost)
+      const known = seenFromRows(rows, seen)
       device.change({
         // Pass on the same array if nothing is new; otherwise each pull would write all items.
         items: kept.length ? [...kept, ...items] : items,
@@ -103,7 +107,7 @@ export function followCloud<T extends SyncedItem, Extra extends string>(
       const updatedAt = new Map(rows.map((row) => [row.id, row.updated_at]))
       return {
         deletions: tombstone.map((entry) => ({ entry, upTo: updatedAt.get(entry.id) })),
-        outdated: outdatedIn(rows, items),
+        outdated: outdatedInCloud(rows, items),
       }
     },
     async push(userId, { deletions, outdated }, current) {
@@ -127,7 +131,7 @@ export function followCloud<T extends SyncedItem, Extra extends string>(
   /** Whether an earlier version of a changed item was sent and hasn't been answered. */
   function hasUnheard(): boolean {
     const { items, seen } = data.getState()
-    return unsent(items, seen).some((item) => {
+    return unsentItems(items, seen).some((item) => {
       const { sent } = seen.get(item.id) ?? {}
       return sent !== undefined && sent !== fingerprintOf(item)
     })
@@ -144,7 +148,7 @@ export function followCloud<T extends SyncedItem, Extra extends string>(
   async function sendChanges(userId: string, outdated?: ReadonlySet<string>): Promise<boolean> {
     const { identity, items, seen } = data.getState()
     if (identity !== userId) return true
-    const changed = unsent(items, seen, outdated)
+    const changed = unsentItems(items, seen, outdated)
     if (!changed.length) return true
     const see = (some: readonly T[], next: (item: T) => SeenVersion) => {
       const now = data.getState()
@@ -169,7 +173,7 @@ export function followCloud<T extends SyncedItem, Extra extends string>(
   const endLastChanges = onBeforeSignOut(async () => {
     const isSent = () => {
       const { identity, items, seen } = data.getState()
-      return identity === ANON || !unsent(items, seen).length
+      return identity === ANON || !unsentItems(items, seen).length
     }
     const userId = user
     if (!isSent() && userId && runner.isSynced(userId)) await pushChanges(userId)
@@ -247,7 +251,7 @@ export function followCloud<T extends SyncedItem, Extra extends string>(
     watch: (id: string): (() => void) =>
       runner.watch(async (userId) => {
         const version = await cloud.version(userId, id)
-        return version !== null && !sameTime(version, data.getState().seen.get(id)?.version)
+        return version !== null && !isSameTime(version, data.getState().seen.get(id)?.version)
       }),
     stop(): void {
       runner.stop()

@@ -4,11 +4,11 @@ export const SYNC_RETRY_MS = [5000, 15_000, 60_000, 300_000] as const
 export const RESYNC_AFTER_MS = 30_000
 
 /** A missing time counts as the epoch; an invalid one gives NaN, so that every comparison with it is false. */
-export const instant = (time: string | null | undefined): number => (time ? Date.parse(time) : 0)
+export const instantOf = (time: string | null | undefined): number => (time ? Date.parse(time) : 0)
 
 /** The current time, or `by` ms after the version if the clock is behind. */
 function timeAfter(version: string | undefined, now: number, by: number): string {
-  const before = instant(version)
+  const before = instantOf(version)
   return new Date(before >= now ? before + by : now).toISOString()
 }
 
@@ -16,11 +16,11 @@ function timeAfter(version: string | undefined, now: number, by: number): string
  * The time for a player's change of an item. If the clock is behind, a random amount is added to the previous version's
  * time, so that another device doesn't get the same time for a different change.
  */
-export const stampAfter = (version: string | undefined): string =>
+export const editTimeAfter = (version: string | undefined): string =>
   timeAfter(version, Date.now(), 2 + Math.floor(Math.random() * 1000))
 
 /** The earliest time after a version, for whatever should lose to players' changes: deletions and automatic changes. */
-export const nextAfter = (version: string | undefined, now = 0): string => timeAfter(version, now, 1)
+export const earliestTimeAfter = (version: string | undefined, now = 0): string => timeAfter(version, now, 1)
 
 export function syncRetryDelay(attempt: number): number {
   const index = Math.min(Math.max(Math.trunc(Number(attempt)) || 0, 0), SYNC_RETRY_MS.length - 1)

@@ -54,7 +54,7 @@ function trailing(text: string, from: number): unknown[] {
   return []
 }
 
-export function wholeEntries(text: string): unknown[] {
+export function intactEntries(text: string): unknown[] {
   if (!text.startsWith('[')) return []
   const { entries, end } = leading(text)
   // The comma right after the last intact entry begins the damaged one, so skip it.

@@ -9,7 +9,7 @@ import { connect, signUp } from '../../server/testing'
 import { createCloudTable } from './cloudTable'
 import { sendUnsentChanges } from './lastChanges'
 import { createSyncedStore, type ItemCloud } from './syncedStore'
-import { KINDS } from './testing/kinds'
+import { ITEM_KINDS } from './testing/kinds'
 
 /** Phones of one user share the backend's session and nothing else. */
 const session = vi.hoisted(() => ({ client: null as unknown as SupabaseClient }))
@@ -54,7 +54,7 @@ const APART = ['edited (other version)']
 
 const at = (clock: string) => vi.setSystemTime(new Date(`2026-03-01T${clock}:00.000Z`))
 
-describe.each(KINDS)('$title', ({ kind, table, make }) => {
+describe.each(ITEM_KINDS)('$title', ({ kind, table, make }) => {
   type Item = ReturnType<typeof make>
   const made = (id: string) => {
     const now = new Date().toISOString()

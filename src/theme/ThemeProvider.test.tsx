@@ -58,9 +58,9 @@ const Named = memo(({ name }: { name: string }) => {
   return null
 })
 
-let page: { wear: ReturnType<typeof app.useWearAhead>; theme: ThemeState; draws: number }
+let page: { wear: ReturnType<typeof app.usePageThemeAhead>; theme: ThemeState; draws: number }
 const PageReader = memo(() => {
-  page = { wear: app.useWearAhead(), theme: app.useFactionTheme(), draws: (page?.draws ?? 0) + 1 }
+  page = { wear: app.usePageThemeAhead(), theme: app.useFactionTheme(), draws: (page?.draws ?? 0) + 1 }
   return null
 })
 

@@ -220,7 +220,7 @@ const setters = {
 
 /** Lets a covered page set, for itself alone, the faction that it will set for the app once it is in front. */
 const WearAhead = createContext((_faction: FactionTheme) => {})
-export const useWearAhead = () => use(WearAhead)
+export const usePageThemeAhead = () => use(WearAhead)
 
 const isSame = (one: ThemeState, other: ThemeState) =>
   shallow({ ...one, faction: null }, { ...other, faction: null }) && shallow(one.faction, other.faction)

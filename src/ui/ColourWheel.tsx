@@ -7,7 +7,7 @@ import { dragArea } from '@/platform/touchArea'
 import { type Hsv, hexToHsv, hsvToHex } from '@/theme/colour'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
-import { barFraction, barStep, barValue, LEAST_VALUE, wheelColour, wheelStep } from './colourWheelRules'
+import { barFraction, barStep, barValue, LEAST_BRIGHTNESS, wheelColour, wheelStep } from './colourWheelRules'
 import { Text } from './Text'
 import { ThemedGradient } from './ThemedGradient'
 
@@ -104,7 +104,7 @@ export function ColorWheel({ color, onChange, size = 232, onDragStart, onDragEnd
         {...arrowKeys((right, up) => emit({ v: barStep(latest.current.v, right + up) }))}
       >
         <ThemedGradient
-          colors={[hsvToHex(h, s, LEAST_VALUE), hsvToHex(h, s, 1)]}
+          colors={[hsvToHex(h, s, LEAST_BRIGHTNESS), hsvToHex(h, s, 1)]}
           start={{ x: 0, y: 0 }}
           end={{ x: 1, y: 0 }}
           style={StyleSheet.absoluteFill}

@@ -11,7 +11,7 @@ import {
 } from 'react-native'
 import { hexToRgba } from '@/theme/colour'
 import { Palette } from '@/theme/tokens'
-import { type BandedImageSource, coverFit, placeOf } from './coverFit'
+import { type BandedImageSource, coverFit, coverStyleOf } from './coverFit'
 import { ThemedGradient } from './ThemedGradient'
 
 export type CoverSource = ImageSourcePropType | BandedImageSource
@@ -33,11 +33,11 @@ export function CoverImage({ source, style }: CoverImageProps) {
 
 function OwnImage({ source, style }: CoverImageProps & { source: BandedImageSource }) {
   const { uri, width, height, band, onError } = source
-  const { size, onLayout } = useSize()
+  const { size, onLayout } = useMeasuredSize()
   const fit = size && coverFit(width, height, size.width, size.height, band)
   return (
     <View style={[style, styles.clip]} onLayout={onLayout}>
-      {fit && <Image source={{ uri }} resizeMode="cover" style={placeOf(fit)} onError={onError} />}
+      {fit && <Image source={{ uri }} resizeMode="cover" style={coverStyleOf(fit)} onError={onError} />}
       {/* Darkens the left side, where the texts are: the player's picture may be too bright. */}
       <ThemedGradient
         colors={SHADE.map((opacity) => hexToRgba(Palette.scrim, opacity))}
@@ -57,7 +57,7 @@ const LEFT = { x: 0, y: 0 }
 const RIGHT = { x: 1, y: 0 }
 
 /** The last measured size of a view. */
-export function useSize() {
+export function useMeasuredSize() {
   const [size, setSize] = useState<{ width: number; height: number }>()
   const onLayout = ({ nativeEvent: { layout } }: LayoutChangeEvent) =>
     setSize((last) =>

@@ -8,7 +8,7 @@ import { glowStyle, Palette, Radius, Spacing, scaledType, Type, themedSheet } fr
 import { BackButton } from './BackButton'
 import { CoverImage, type CoverSource } from './CoverImage'
 import { BANNER_ASPECT, type BandedImageSource } from './coverFit'
-import { useHeight } from './measured'
+import { useHeightProps } from './measured'
 import { Text } from './Text'
 import { ThemedGradient } from './ThemedGradient'
 import { settleStep, TITLE_SCALES, TITLE_STEPS } from './titleSteps'
@@ -217,7 +217,7 @@ const Copy = ({ title, font, onHeight }: CopyProps) => (
     accessibilityElementsHidden
     aria-hidden
     importantForAccessibility="no-hide-descendants"
-    {...useHeight(onHeight)}
+    {...useHeightProps(onHeight)}
   >
     {title}
   </Text>

@@ -26,7 +26,7 @@ export function Field({ value, label, multiline, numeric, onCommit, style, ...in
       accessibilityLabel={label}
       multiline={multiline}
       textAlignVertical={multiline ? 'top' : undefined}
-      {...(numeric && NUMERIC)}
+      {...(numeric && NUMERIC_INPUT)}
       onBlur={onCommit && (() => onCommit(value))}
       style={[styles.field, multiline && styles.multiline, style]}
     />
@@ -34,7 +34,11 @@ export function Field({ value, label, multiline, numeric, onCommit, style, ...in
 }
 
 /** Input props for typing a whole number. */
-export const NUMERIC = { keyboardType: 'number-pad', returnKeyType: 'done', selectTextOnFocus: true } as const
+export const NUMERIC_INPUT = {
+  keyboardType: 'number-pad',
+  returnKeyType: 'done',
+  selectTextOnFocus: true,
+} as const
 
 const styles = themedSheet(() => ({
   field: { fontSize: 14 },

@@ -3,7 +3,7 @@ import { View } from 'react-native'
 import { joinWithColon, tr } from '@/i18n/tr'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { FontFamily, Spacing, themedSheet } from '@/theme/tokens'
-import { NUMERIC } from './Field'
+import { NUMERIC_INPUT } from './Field'
 import { StepButton } from './StepButton'
 import { Text } from './Text'
 import { TextField } from './TextField'
@@ -67,7 +67,7 @@ function OpenStepper(props: ModelStepperProps & { accessibilityLabel: string }) 
         onPress={() => change(count - 1)}
       />
       <TextField
-        {...NUMERIC}
+        {...NUMERIC_INPUT}
         accessibilityLabel={accessibilityLabel}
         value={typed}
         onChangeText={(text) => setTyped(text.replace(/\D/g, '').slice(0, 3))}

@@ -13,12 +13,12 @@ import { nativeDriver } from '@/platform/nativeDriver'
 import { dragArea } from '@/platform/touchArea'
 import {
   DOUBLE_TAP_MS,
-  FITTED,
-  type Grip,
+  FITTED_VIEW,
+  type FrameSize,
   gripOf,
   moveView,
+  type PinchGrip,
   renderScaleFor,
-  type Size,
   settleView,
   type ZoomView,
 } from './pinch'
@@ -30,15 +30,15 @@ interface PinchZoomProps {
 
 /** Two fingers zoom, one or two move, a double tap shows the whole again. */
 export function PinchZoom({ children, style }: PinchZoomProps) {
-  const [frame, setFrame] = useState<Size>()
+  const [frame, setFrame] = useState<FrameSize>()
   const [renderScale, setRenderScale] = useState(1)
   const [shown] = useState(() => ({
     scale: new Animated.Value(1),
     x: new Animated.Value(0),
     y: new Animated.Value(0),
   }))
-  const view = useRef<ZoomView>(FITTED)
-  const grip = useRef<Grip>(gripOf([], FITTED))
+  const view = useRef<ZoomView>(FITTED_VIEW)
+  const grip = useRef<PinchGrip>(gripOf([], FITTED_VIEW))
   const lastTapAt = useRef(0)
   const latest = useRef({ frame, renderScale })
   latest.current = { frame, renderScale }
@@ -75,7 +75,7 @@ export function PinchZoom({ children, style }: PinchZoomProps) {
       const now = Date.now()
       if (now - lastTapAt.current < DOUBLE_TAP_MS) {
         lastTapAt.current = 0
-        view.current = FITTED
+        view.current = FITTED_VIEW
         settle()
         return
       }
@@ -103,7 +103,7 @@ export function PinchZoom({ children, style }: PinchZoomProps) {
 
   // After a phone is turned, the visible part may lie outside the frame.
   useLayoutEffect(() => {
-    if (frame && view.current !== FITTED) settle()
+    if (frame && view.current !== FITTED_VIEW) settle()
   }, [frame, settle])
 
   const measure = ({ nativeEvent }: LayoutChangeEvent) => {

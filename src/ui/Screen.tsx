@@ -9,7 +9,7 @@ import {
 } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { dismissKeyboard } from '@/platform/keyboardFocus'
-import { pageContent } from '@/platform/longPage'
+import { longPageStyle } from '@/platform/longPage'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { BottomTabInset, MaxContentWidth, paletteFor, Spacing, SplitContentWidth } from '@/theme/tokens'
@@ -92,7 +92,7 @@ export function Screen(props: ScreenProps) {
             style={styles.area}
             contentContainerStyle={[
               styles.scrolled,
-              pageContent,
+              longPageStyle,
               {
                 paddingBottom:
                   footerShown && !footerComesLater

@@ -1,6 +1,6 @@
 import { type ReactNode, type Ref, useEffect, useMemo, useRef } from 'react'
 import { ScrollView, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native'
-import { dismissKeyboard, noFocusRing, visitPane } from '@/platform/keyboardFocus'
+import { dismissKeyboard, moveFocusIntoPane, noFocusRing } from '@/platform/keyboardFocus'
 import { splitLayout } from '@/theme/appearance'
 import { hexToRgba } from '@/theme/colour'
 import { useAppearance, useThemeRepaint } from '@/theme/ThemeProvider'
@@ -49,7 +49,7 @@ export function SplitView(props: SplitViewProps) {
  */
 export function FocusedDetail({ label, children }: { label: string; children: ReactNode }) {
   const pane = useRef<View>(null)
-  useEffect(() => visitPane(pane.current), [])
+  useEffect(() => moveFocusIntoPane(pane.current), [])
   return (
     <View ref={pane} role="group" aria-label={label} tabIndex={-1} style={[styles.pane, noFocusRing]}>
       {children}

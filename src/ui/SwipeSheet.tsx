@@ -31,7 +31,7 @@ import { dragArea, scrollArea } from '@/platform/touchArea'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { FADE_MS, OverlayLeavingContext } from './FadingLayer'
-import { ASSUMED_HEIGHT, closesSheet, closeTime, isScrolled, onceCloser, startsDrag } from './sheetDrag'
+import { ASSUMED_HEIGHT, closeDuration, closesSheet, isScrolled, onceCloser, startsDrag } from './sheetDrag'
 
 const FALLBACK_MS = 80
 const LEAVE_MS = FADE_MS + 60
@@ -85,7 +85,7 @@ function useSwipeDismiss(onClose: () => void, height: number, scrolled?: Scrolle
       onPanResponderRelease(_, drag) {
         if (scrolled?.current || !closesSheet(drag)) return springBack()
         const { height } = latest.current
-        slideAway(translateY, height, closeTime(height, drag), () => latest.current.onClose())
+        slideAway(translateY, height, closeDuration(height, drag), () => latest.current.onClose())
       },
       onPanResponderTerminate: springBack,
       onPanResponderTerminationRequest: () => true,

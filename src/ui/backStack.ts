@@ -1,4 +1,4 @@
-import { pageChanged } from '@/platform/doubleTap'
+import { notePageChange } from '@/platform/doubleTap'
 import { onSystemBack } from '@/platform/systemBack'
 
 interface Taker {
@@ -21,10 +21,10 @@ export function runBackAction(): void {
 export function onBackAction(action: () => void): () => void {
   const layer = { goBack: action }
   takers.push(layer)
-  pageChanged()
+  notePageChange()
   const giveBack = listen(layer)
   return () => {
-    pageChanged()
+    notePageChange()
     giveBack()
   }
 }

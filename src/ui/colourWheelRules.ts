@@ -1,7 +1,7 @@
 import type { Hsv } from '@/theme/colour'
 
 /** The bar offers no colour darker than this. */
-export const LEAST_VALUE = 0.25
+export const LEAST_BRIGHTNESS = 0.25
 
 /** Hue and saturation at a point of the wheel, the point counted from the wheel's top left. */
 export function wheelColour(x: number, y: number, size: number): Pick<Hsv, 'h' | 's'> {
@@ -27,7 +27,7 @@ export const barStep = (value: number, steps: number): number =>
   barValue(barFraction(value) + steps * KEY_PART, 1)
 
 export const barValue = (x: number, width: number): number =>
-  LEAST_VALUE + Math.min(Math.max(x / width, 0), 1) * (1 - LEAST_VALUE)
+  LEAST_BRIGHTNESS + Math.min(Math.max(x / width, 0), 1) * (1 - LEAST_BRIGHTNESS)
 
 /** The place of a value on the bar: 0 at its start, 1 at its end, below 0 for colours that are too dark. */
-export const barFraction = (value: number): number => (value - LEAST_VALUE) / (1 - LEAST_VALUE)
+export const barFraction = (value: number): number => (value - LEAST_BRIGHTNESS) / (1 - LEAST_BRIGHTNESS)

@@ -50,7 +50,7 @@ export function coverFit(
 }
 
 /** The style that draws a picture there. */
-export const placeOf = ({ left, top, width, height }: CoverFit) =>
+export const coverStyleOf = ({ left, top, width, height }: CoverFit) =>
   ({ position: 'absolute', left, top, width, height }) as const
 
 export function needsBand(width: number, height: number): boolean {

@@ -38,32 +38,32 @@ export function useOwnPicture(key: string | null | undefined): BandedImageSource
   return usePicture(key)
 }
 
-export interface Art {
+export interface FactionArt {
   image?: CoverSource
   /** The picture is the player's own. */
   own: boolean
 }
 
-function useArt(key: string | null | undefined, shipped: () => CoverSource | undefined): Art {
+function useArt(key: string | null | undefined, shipped: () => CoverSource | undefined): FactionArt {
   useThemeRepaint()
   const own = useOwnPicture(key)
   return own ? { image: own, own: true } : { image: shipped(), own: false }
 }
 
-export const useFactionArt = (factionId?: string | null): Art =>
+export const useFactionArt = (factionId?: string | null): FactionArt =>
   useArt(factionId && factionArtKey(factionId), () => getFactionBanner(factionId))
 
-export const useFeatureArt = (feature: string): Art =>
+export const useFeatureArt = (feature: string): FactionArt =>
   useArt(featureArtKey(feature), () => getFeatureBanner(feature))
 
-export const useSystemArt = (systemId: string, otherwise?: CoverSource): Art =>
+export const useSystemArt = (systemId: string, otherwise?: CoverSource): FactionArt =>
   useArt(systemArtKey(systemId), () => getSystemBanner(systemId) ?? otherwise)
 
 /** A list's cover, or else its faction's art; without a list, the art of `factionId`. */
 export function useListArt(
   list: { id: string; factionId: string } | null | undefined,
   factionId?: string | null,
-): Art {
+): FactionArt {
   const cover = useOwnPicture(list && listCoverKey(list.id))
   const art = useFactionArt(list?.factionId ?? factionId)
   return cover ? { image: cover, own: true } : art

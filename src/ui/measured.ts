@@ -4,7 +4,7 @@ import type { LayoutChangeEvent, Text } from 'react-native'
 /**
  * Returns props for an element whose height `tell` gets: before it is first painted, and whenever its layout changes.
  */
-export function useHeight(tell: (height: number) => void) {
+export function useHeightProps(tell: (height: number) => void) {
   const latest = useRef(tell)
   latest.current = tell
   return {

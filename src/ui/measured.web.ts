@@ -59,7 +59,7 @@ export function useMeasured(element: RefObject<HTMLElement | null>, measure: Mea
 /**
  * Returns props for an element whose height `tell` gets: before it is first painted, and whenever its layout changes.
  */
-export function useHeight(tell: (height: number) => void) {
+export function useHeightProps(tell: (height: number) => void) {
   const latest = useRef(tell)
   latest.current = tell
   const ref = useRef<HTMLElement>(null)

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { FITTED, gripOf, moveView, renderScaleFor, settleView } from './pinch'
+import { FITTED_VIEW, gripOf, moveView, renderScaleFor, settleView } from './pinch'
 
 const frame = { width: 300, height: 200 }
 const fingers = (...places: number[]) => places.map((pageX) => ({ pageX, pageY: 100 }))
@@ -9,8 +9,8 @@ test.each([
   ['spreading far', 10, 300, 7.5, 6],
   ['closing', 200, 100, 0.8, 1],
 ])('%s two fingers zooms within bounds and settles within narrower ones', (_, from, to, live, settled) => {
-  const grip = gripOf(fingers(150 - from / 2, 150 + from / 2), FITTED)
-  const view = moveView(grip, fingers(150 - to / 2, 150 + to / 2), FITTED)
+  const grip = gripOf(fingers(150 - from / 2, 150 + from / 2), FITTED_VIEW)
+  const view = moveView(grip, fingers(150 - to / 2, 150 + to / 2), FITTED_VIEW)
   expect(view.scale).toBeCloseTo(live)
   expect(settleView(view, frame).scale).toBeCloseTo(settled)
 })

@@ -12,7 +12,7 @@ export interface Finger {
   pageY: number
 }
 
-export interface Size {
+export interface FrameSize {
   width: number
   height: number
 }
@@ -24,7 +24,7 @@ export interface ZoomView {
 }
 
 /** The positions of the fingers and the view at the moment when the number of fingers last changed. */
-export interface Grip {
+export interface PinchGrip {
   fingers: number
   view: ZoomView
   x: number
@@ -32,7 +32,7 @@ export interface Grip {
   spread: number
 }
 
-export const FITTED: ZoomView = { scale: 1, x: 0, y: 0 }
+export const FITTED_VIEW: ZoomView = { scale: 1, x: 0, y: 0 }
 
 const held = (value: number, { least, most }: { least: number; most: number }) =>
   Math.min(Math.max(value, least), most)
@@ -49,14 +49,14 @@ function hold(touches: readonly Finger[]) {
   }
 }
 
-export const gripOf = (touches: readonly Finger[], view: ZoomView): Grip => ({
+export const gripOf = (touches: readonly Finger[], view: ZoomView): PinchGrip => ({
   fingers: touches.length,
   view,
   ...hold(touches),
 })
 
 /** The view after the fingers moved; a single finger moves nothing while the view fits its frame. */
-export function moveView(grip: Grip, touches: readonly Finger[], now: ZoomView): ZoomView {
+export function moveView(grip: PinchGrip, touches: readonly Finger[], now: ZoomView): ZoomView {
   const { x, y, spread } = hold(touches)
   const moved = { x: grip.view.x + x - grip.x, y: grip.view.y + y - grip.y }
   if (touches.length >= 2) {
@@ -66,7 +66,7 @@ export function moveView(grip: Grip, touches: readonly Finger[], now: ZoomView):
 }
 
 /** The nearest view whose zoom is allowed and whose edges do not come inside the frame. */
-export function settleView(view: ZoomView, frame: Size): ZoomView {
+export function settleView(view: ZoomView, frame: FrameSize): ZoomView {
   const scale = held(view.scale, SETTLED_SCALE)
   const within = (offset: number, side: number) => {
     const most = (side * (scale - 1)) / 2

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { closesSheet, closeTime, isScrolled, onceCloser, startsDrag } from './sheetDrag'
+import { closeDuration, closesSheet, isScrolled, onceCloser, startsDrag } from './sheetDrag'
 
 test.each([
   ['a quick flick', { dx: 0, dy: 30, vy: 0.76 }, true],
@@ -21,9 +21,9 @@ test.each([
 })
 
 test('the sheet slides out at the speed of the finger, within bounds', () => {
-  expect(closeTime(400, { dx: 0, dy: 200, vy: 0.1 })).toBe(320)
-  expect(closeTime(400, { dx: 0, dy: 200, vy: 2 })).toBe(120)
-  expect(closeTime(400, { dx: 0, dy: 200, vy: 1 })).toBe(200)
+  expect(closeDuration(400, { dx: 0, dy: 200, vy: 0.1 })).toBe(320)
+  expect(closeDuration(400, { dx: 0, dy: 200, vy: 2 })).toBe(120)
+  expect(closeDuration(400, { dx: 0, dy: 200, vy: 1 })).toBe(200)
 })
 
 test('a list that was scrolled by more than 2 keeps its sheet open', () => {

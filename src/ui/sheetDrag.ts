@@ -10,7 +10,7 @@ const SCROLLED_OFFSET = 2
 /** A sheet's height until it has been measured. */
 export const ASSUMED_HEIGHT = 520
 
-export interface Drag {
+export interface SheetDrag {
   dx: number
   dy: number
   /** Speed downward. */
@@ -18,12 +18,13 @@ export interface Drag {
 }
 
 /** Whether a moving touch is taken over from the control that it began on. */
-export const startsDrag = ({ dx, dy }: Drag): boolean => dy > START_DISTANCE && Math.abs(dy) > Math.abs(dx)
+export const startsDrag = ({ dx, dy }: SheetDrag): boolean =>
+  dy > START_DISTANCE && Math.abs(dy) > Math.abs(dx)
 
-export const closesSheet = ({ dy, vy }: Drag): boolean => dy > CLOSE_DISTANCE || vy > CLOSE_SPEED
+export const closesSheet = ({ dy, vy }: SheetDrag): boolean => dy > CLOSE_DISTANCE || vy > CLOSE_SPEED
 
 /** How long the sheet takes to slide out of sight after it was let go. */
-export function closeTime(height: number, { dy, vy }: Drag): number {
+export function closeDuration(height: number, { dy, vy }: SheetDrag): number {
   const time = Math.max(0, height - dy) / Math.max(Math.abs(vy), SLOWEST_CLOSE_SPEED)
   return Math.min(Math.max(time, CLOSE_TIME.least), CLOSE_TIME.most)
 }

@@ -1,12 +1,12 @@
 import { useCallback, useLayoutEffect } from 'react'
 import { listTheme } from '@/theme/factionThemes'
-import { useFactionTheme, useWearAhead } from '@/theme/ThemeProvider'
+import { useFactionTheme, usePageThemeAhead } from '@/theme/ThemeProvider'
 import { useFocusEffect } from '@/ui/useFocusEffect'
 
 /** While the page is in front, the app wears the colours of this faction, or of a list that has its own. */
 export function usePageFaction(factionId: string | undefined, listColour?: string): void {
   const { setFaction } = useFactionTheme()
-  const wearAhead = useWearAhead()
+  const wearAhead = usePageThemeAhead()
   const wear = useCallback(() => {
     if (factionId) wearAhead(listTheme(factionId, listColour))
   }, [factionId, listColour, wearAhead])

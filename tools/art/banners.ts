@@ -13,7 +13,7 @@ import {
   HH3_FACTION_THEMES,
 } from '../../src/theme/factionThemes'
 import { HH3_MOTIFS } from './hh3Motifs'
-import { type Ink, MOTIFS, type Motif } from './motifs'
+import { type BannerColours, MOTIFS, type Motif } from './motifs'
 import { render } from './render'
 import { dice } from './shapes'
 
@@ -21,7 +21,7 @@ const WIDTH = 1080
 const HEIGHT = 396
 const FOLDER = fileURLToPath(new URL('../../assets/banners/', import.meta.url))
 
-function inkOf(accent: string, bright: string): Ink {
+function inkOf(accent: string, bright: string): BannerColours {
   const { h, s } = hexToHsv(accent)
   return { accent, bright, light: hsvToHex(h, s * 0.22, 1), dark: hsvToHex(h, Math.min(1, s * 1.1), 0.1) }
 }

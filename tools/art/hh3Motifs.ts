@@ -1,18 +1,18 @@
-import { type Ink, MOTIFS, type Motif } from './motifs'
+import { type BannerColours, MOTIFS, type Motif } from './motifs'
 import {
-  around,
   disc,
   gear,
   line,
   type Point,
   path,
+  pointOnCircle,
   polygon,
   regular,
   repeat,
   ring,
+  rotated,
   spiral,
   star,
-  turned,
   wave,
 } from './shapes'
 
@@ -20,7 +20,7 @@ import {
 
 const eye: Point = [750, 198]
 
-const wing = (ink: Ink, side: 1 | -1) =>
+const wing = (ink: BannerColours, side: 1 | -1) =>
   repeat(8, (i) =>
     path(
       `M750 ${150 + i * 16}Q${750 + side * (190 - i * 10)} ${40 + i * 26} ${750 + side * (330 - i * 32)} ${96 + i * 26}Q${750 + side * 150} ${130 + i * 20} 750 ${168 + i * 16}Z`,
@@ -29,7 +29,7 @@ const wing = (ink: Ink, side: 1 | -1) =>
     ),
   )
 
-const lightning = (at: Point, size: number, ink: Ink) => {
+const lightning = (at: Point, size: number, ink: BannerColours) => {
   const [x, y] = at
   return polygon(
     [
@@ -49,7 +49,7 @@ const lightning = (at: Point, size: number, ink: Ink) => {
 const own: Readonly<Record<string, Motif>> = {
   'legiones-astartes': (ink) =>
     repeat(9, (i) =>
-      turned(
+      rotated(
         polygon(
           [
             [742, 60],
@@ -138,8 +138,8 @@ const own: Readonly<Record<string, Motif>> = {
     polygon(star([750, 200], 5, 96, 42), ink.light, 0.85) +
     repeat(18, (i) => {
       const side = i % 2 ? 1 : -1
-      const at = around([750, 200], 216, side * (36 + Math.floor(i / 2) * 15))
-      return turned(
+      const at = pointOnCircle([750, 200], 216, side * (36 + Math.floor(i / 2) * 15))
+      return rotated(
         `<ellipse cx="${at[0]}" cy="${at[1]}" rx="10" ry="27" fill="${ink.bright}" fill-opacity="0.7"/>`,
         side * (10 + Math.floor(i / 2) * 15),
         at,
@@ -181,7 +181,7 @@ const own: Readonly<Record<string, Motif>> = {
   'solar-auxilia': (ink) =>
     disc([760, 210], 100, ink.bright, 0.75) +
     repeat(24, (i) =>
-      turned(
+      rotated(
         polygon(
           [
             [752, 92],
@@ -267,7 +267,7 @@ const own: Readonly<Record<string, Motif>> = {
 
   'shattered-legions': (ink, roll) =>
     repeat(20, (i) => {
-      const at = around(eye, roll(40, 250), i * 18)
+      const at = pointOnCircle(eye, roll(40, 250), i * 18)
       return polygon(
         regular(at, 3 + (i % 3), roll(18, 60), roll(0, 120)),
         i % 3 ? ink.accent : ink.light,

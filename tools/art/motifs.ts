@@ -1,35 +1,35 @@
 import {
-  around,
   disc,
   gear,
   line,
   type Point,
   path,
+  pointOnCircle,
   polygon,
-  type Roll,
+  type RandomBetween,
   regular,
   repeat,
   ring,
+  rotated,
   spiral,
   star,
-  turned,
   wave,
 } from './shapes'
 
 /** The colours of one banner: the accent, its bright form, a near white and a near black of its hue. */
-export interface Ink {
+export interface BannerColours {
   accent: string
   bright: string
   light: string
   dark: string
 }
 
-export type Motif = (ink: Ink, roll: Roll) => string
+export type Motif = (ink: BannerColours, roll: RandomBetween) => string
 
 /** The focal point: right of the middle, beside the title. */
 const eye: Point = [750, 198]
 
-const towers = (ink: Ink, roll: Roll, spiked: boolean) =>
+const towers = (ink: BannerColours, roll: RandomBetween, spiked: boolean) =>
   repeat(22, (index) => {
     const x = 250 + index * 40
     const width = roll(26, 52)
@@ -58,25 +58,27 @@ const feather = ([x, y]: Point, length: number, width: number) =>
 export const MOTIFS: Readonly<Record<string, Motif>> = {
   'adepta-sororitas': (ink) =>
     repeat(16, (i) =>
-      turned(
+      rotated(
         path('M750 72Q778 118 750 160Q722 118 750 72Z', i % 2 ? ink.bright : ink.accent, 0.75),
         i * 22.5,
         eye,
       ),
     ) +
-    repeat(8, (i) => turned(path('M750 146Q764 168 750 190Q736 168 750 146Z', ink.light, 0.8), i * 45, eye)) +
+    repeat(8, (i) =>
+      rotated(path('M750 146Q764 168 750 190Q736 168 750 146Z', ink.light, 0.8), i * 45, eye),
+    ) +
     ring(eye, 134, ink.bright, 5, 0.8) +
     ring(eye, 168, ink.accent, 12, 0.6) +
-    repeat(24, (i) => disc(around(eye, 168, i * 15), 4, ink.light, 0.8)) +
+    repeat(24, (i) => disc(pointOnCircle(eye, 168, i * 15), 4, ink.light, 0.8)) +
     ring(eye, 230, ink.accent, 2, 0.5),
 
   'adeptus-custodes': (ink) =>
     repeat(36, (i) =>
       polygon(
         [
-          around(eye, 78, i * 10 - 2.6),
-          around(eye, i % 3 ? 260 : 620, i * 10),
-          around(eye, 78, i * 10 + 2.6),
+          pointOnCircle(eye, 78, i * 10 - 2.6),
+          pointOnCircle(eye, i % 3 ? 260 : 620, i * 10),
+          pointOnCircle(eye, 78, i * 10 + 2.6),
         ],
         i % 3 ? ink.accent : ink.bright,
         i % 3 ? 0.5 : 0.65,
@@ -104,7 +106,7 @@ export const MOTIFS: Readonly<Record<string, Motif>> = {
     ) +
     repeat(5, (i) => {
       const at: Point = [590 + i * 92, 252 - i * 40]
-      return turned(
+      return rotated(
         `<ellipse cx="${at[0]}" cy="${at[1]}" rx="${12 + i * 3}" ry="${20 + i * 5}" fill="${ink.accent}" stroke="${ink.light}" stroke-width="3"/>`,
         52,
         at,
@@ -154,7 +156,7 @@ export const MOTIFS: Readonly<Record<string, Motif>> = {
     [0, 1, 2]
       .map((row) =>
         repeat(11 - row * 2, (i) =>
-          turned(
+          rotated(
             path(
               feather([600, 330], 430 - row * 120 - i * 9, 26 - row * 4),
               [ink.accent, ink.bright, ink.light][row] ?? ink.accent,
@@ -203,11 +205,11 @@ export const MOTIFS: Readonly<Record<string, Motif>> = {
       const reach = roll(130, 360)
       return polygon(
         [
-          around(eye, 52, angle - 7),
-          around(eye, reach * 0.6, angle - roll(3, 8)),
-          around(eye, reach, angle),
-          around(eye, reach * 0.5, angle + roll(3, 8)),
-          around(eye, 52, angle + 7),
+          pointOnCircle(eye, 52, angle - 7),
+          pointOnCircle(eye, reach * 0.6, angle - roll(3, 8)),
+          pointOnCircle(eye, reach, angle),
+          pointOnCircle(eye, reach * 0.5, angle + roll(3, 8)),
+          pointOnCircle(eye, 52, angle + 7),
         ],
         i % 3 ? ink.accent : ink.bright,
         0.8,
@@ -256,7 +258,7 @@ export const MOTIFS: Readonly<Record<string, Motif>> = {
     ring(eye, 132, ink.light, 6, 0.85, 'stroke-dasharray="178 29.3" stroke-dashoffset="-14"') +
     ring(eye, 92, ink.bright, 2, 0.8) +
     repeat(4, (i) =>
-      turned(
+      rotated(
         polygon(
           [
             [746, 36],
@@ -303,7 +305,7 @@ export const MOTIFS: Readonly<Record<string, Motif>> = {
 
   'genestealer-cults': (ink) =>
     repeat(7, (i) =>
-      turned(
+      rotated(
         path('M750 30C860 60 900 170 842 262C858 176 826 98 736 78Z', i % 2 ? ink.accent : ink.bright, 0.62),
         i * 51.4,
         eye,
@@ -316,7 +318,11 @@ export const MOTIFS: Readonly<Record<string, Motif>> = {
     ring(eye, 176, ink.bright, 3, 0.8) +
     ring(eye, 158, ink.bright, 1.5, 0.7) +
     repeat(28, (i) =>
-      turned(line(`M750 26v${8 + (i % 3) * 3}m-5 0h${i % 2 ? 10 : 5}`, ink.light, 2.5, 0.8), i * 12.857, eye),
+      rotated(
+        line(`M750 26v${8 + (i % 3) * 3}m-5 0h${i % 2 ? 10 : 5}`, ink.light, 2.5, 0.8),
+        i * 12.857,
+        eye,
+      ),
     ) +
     [0, 1, 2]
       .map((i) => {
@@ -332,7 +338,7 @@ export const MOTIFS: Readonly<Record<string, Motif>> = {
     repeat(9, (i) => {
       const size = 26 * 1.42 ** i
       const turn = i * 5
-      return turned(
+      return rotated(
         `<rect x="${750 - size * 1.3}" y="${198 - size * 0.72}" width="${size * 2.6}" height="${size * 1.44}" fill="none" stroke="${i % 2 ? ink.bright : ink.accent}" stroke-width="${2 + i * 1.6}" stroke-opacity="${0.85 - i * 0.05}"/>`,
         turn,
         eye,
@@ -534,7 +540,7 @@ export const MOTIFS: Readonly<Record<string, Motif>> = {
 
   'thousand-sons': (ink, roll) =>
     repeat(60, () => disc([roll(380, 1080), roll(0, 260)], roll(0.8, 3), ink.light, 0.8)) +
-    repeat(24, (i) => turned(line('M770 10v64', ink.bright, 4, 0.5), i * 15, [770, 150])) +
+    repeat(24, (i) => rotated(line('M770 10v64', ink.bright, 4, 0.5), i * 15, [770, 150])) +
     disc([770, 150], 54, ink.light, 0.8) +
     [
       [560, 150, 150],
@@ -601,7 +607,7 @@ export const MOTIFS: Readonly<Record<string, Motif>> = {
     repeat(7, (i) =>
       ring([700, 210], 46 + i * 58, i === 3 ? ink.light : ink.bright, i === 3 ? 5 : 2, 0.8 - i * 0.08),
     ) +
-    repeat(72, (i) => turned(line(`M700 -10v${i % 6 ? 8 : 18}`, ink.bright, 2, 0.7), i * 5, [700, 210])) +
+    repeat(72, (i) => rotated(line(`M700 -10v${i % 6 ? 8 : 18}`, ink.bright, 2, 0.7), i * 5, [700, 210])) +
     path('M700 210L1060 30A402 402 0 0 1 1090 300Z', ink.accent, 0.32) +
     line('M700 210L900 128', ink.light, 4, 1, 'stroke-dasharray="14 8"') +
     disc([700, 210], 17, ink.light, 1) +

@@ -1,9 +1,9 @@
 // Small builders of SVG shapes, and a random generator that gives the same numbers on every run.
 
 export type Point = readonly [x: number, y: number]
-export type Roll = (from: number, to: number) => number
+export type RandomBetween = (from: number, to: number) => number
 
-export function dice(seed: string): Roll {
+export function dice(seed: string): RandomBetween {
   let state = [...seed].reduce((sum, char) => Math.imul(sum ^ char.charCodeAt(0), 16777619), 2166136261)
   return (from, to) => {
     state = (state + 0x6d2b79f5) | 0
@@ -18,7 +18,7 @@ export const repeat = (count: number, shape: (index: number) => string): string 
 
 const n = (value: number) => String(Math.round(value * 10) / 10)
 
-export const around = (center: Point, radius: number, degrees: number): Point => {
+export const pointOnCircle = (center: Point, radius: number, degrees: number): Point => {
   const angle = ((degrees - 90) * Math.PI) / 180
   return [center[0] + radius * Math.cos(angle), center[1] + radius * Math.sin(angle)]
 }
@@ -38,25 +38,25 @@ export const disc = ([x, y]: Point, radius: number, fill: string, opacity = 1): 
 export const ring = ([x, y]: Point, radius: number, colour: string, width: number, opacity = 1, more = '') =>
   `<circle cx="${n(x)}" cy="${n(y)}" r="${n(radius)}" fill="none" stroke="${colour}" stroke-width="${width}" stroke-opacity="${opacity}" ${more}/>`
 
-export const turned = (shape: string, degrees: number, [x, y]: Point): string =>
+export const rotated = (shape: string, degrees: number, [x, y]: Point): string =>
   `<g transform="rotate(${n(degrees)} ${n(x)} ${n(y)})">${shape}</g>`
 
 /** A star or a regular polygon: every second point lies at the inner radius. */
 export const star = (center: Point, points: number, outer: number, inner: number, turn = 0): Point[] =>
   Array.from({ length: points * 2 }, (_, index) =>
-    around(center, index % 2 ? inner : outer, turn + (index * 180) / points),
+    pointOnCircle(center, index % 2 ? inner : outer, turn + (index * 180) / points),
   )
 
 export const regular = (center: Point, sides: number, radius: number, turn = 0): Point[] =>
-  Array.from({ length: sides }, (_, index) => around(center, radius, turn + (index * 360) / sides))
+  Array.from({ length: sides }, (_, index) => pointOnCircle(center, radius, turn + (index * 360) / sides))
 
 export function gear(center: Point, teeth: number, radius: number, hole: number): string {
   const step = 360 / teeth
   const rim = Array.from({ length: teeth }, (_, index) => index * step).flatMap((angle) => [
-    around(center, radius * 0.86, angle - step * 0.3),
-    around(center, radius, angle - step * 0.18),
-    around(center, radius, angle + step * 0.18),
-    around(center, radius * 0.86, angle + step * 0.3),
+    pointOnCircle(center, radius * 0.86, angle - step * 0.3),
+    pointOnCircle(center, radius, angle - step * 0.18),
+    pointOnCircle(center, radius, angle + step * 0.18),
+    pointOnCircle(center, radius * 0.86, angle + step * 0.3),
   ])
   const [x, y] = center
   const outline = `M${rim.map((point) => point.map(n).join(' ')).join('L')}Z`
@@ -68,7 +68,7 @@ export function spiral(center: Point, turns: number, radius: number, start: numb
   const steps = Math.ceil(turns * 40)
   const points = Array.from({ length: steps + 1 }, (_, index) => {
     const part = index / steps
-    return around(center, radius * part ** 1.3, start + part * turns * 360)
+    return pointOnCircle(center, radius * part ** 1.3, start + part * turns * 360)
   })
   return `M${points.map((point) => point.map(n).join(' ')).join('L')}`
 }

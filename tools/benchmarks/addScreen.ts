@@ -1,18 +1,18 @@
 // `npx tsx tools/benchmarks/addScreen.ts`: the catalog of the largest faction for a list of 25 units, on a processor
 // that is 4 times slower. Run it on the built app (`node tools/workshop/buildWeb.mjs --test`).
 import type { Page } from 'playwright-core'
-import { IN_SIGHT, measureList, storedList, timed, timedTap } from './taps'
+import { IS_VISIBLE, measureList, storedList, timeEffect, timeTap } from './taps'
 
 const UNITS = 25
 
-const ROWS = `count(//*[starts-with(@data-testid,"add-")][${IN_SIGHT}]) > 5`
+const ROWS = `count(//*[starts-with(@data-testid,"add-")][${IS_VISIBLE}]) > 5`
 
 const list = storedList((units) => units.slice(50, 50 + UNITS))
 const addButton = (page: Page) => page.getByText('+ ADD UNIT')
 
 void measureList(list, addButton, async ({ page, note }) => {
   const open = async (what: string) => {
-    note(what, await timedTap(page, ROWS, addButton(page)))
+    note(what, await timeTap(page, ROWS, addButton(page)))
     await page.waitForTimeout(1500)
   }
   await open('opening')
@@ -25,7 +25,7 @@ void measureList(list, addButton, async ({ page, note }) => {
     const plus = page
       .locator('[data-testid^="add-"] [aria-label^="Add "]:not([aria-disabled="true"])')
       .first()
-    note('add', await timedTap(page, changed, plus))
+    note('add', await timeTap(page, changed, plus))
     await page.waitForTimeout(800)
   }
   const field = page.getByRole('textbox', { name: 'Search' })
@@ -36,7 +36,7 @@ void measureList(list, addButton, async ({ page, note }) => {
     ['second letter', 'e'],
     ['third letter', 't'],
   ] as const) {
-    note(what, await timed(page, 'keydown', '//body', () => page.keyboard.press(letter)))
+    note(what, await timeEffect(page, 'keydown', '//body', () => page.keyboard.press(letter)))
     await page.waitForTimeout(800)
   }
   await page.addInitScript('globalThis.requestIdleCallback = () => {}')

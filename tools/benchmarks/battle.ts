@@ -1,4 +1,4 @@
-import { readSaved } from '@/sync/savedItems'
+import { readSavedItems } from '@/sync/savedItems'
 import { type Battle, NO_SESSION } from '@/w40k/battle/engine/battle'
 import { IDLE_LINK } from '@/w40k/battle/engine/link'
 import { turnOperations } from '@/w40k/battle/engine/turns'
@@ -102,5 +102,5 @@ const log = JSON.stringify(
   })),
 )
 timeEach(`loading 300 battles (${Math.round(log.length / 1024)} kB)`, 1, () =>
-  readSaved(log, migrateBattleRecord),
+  readSavedItems(log, migrateBattleRecord),
 )

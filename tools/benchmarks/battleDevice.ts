@@ -16,7 +16,7 @@ export const list = storedList((units) => ids.map((wanted) => units.find(({ id }
 const side = { primary: 0, secondary: 0, cp: 10 }
 
 /** The texts that a device stores for a battle between two such lists. */
-export const battleTexts = (fields: object) => ({
+export const storedBattleTexts = (fields: object) => ({
   'quorvel.battleSession.v1:anon': JSON.stringify({
     startedAt: list.createdAt,
     rosterId: list.id,
@@ -52,4 +52,4 @@ export const button = (page: Page, name: string | RegExp) =>
   page.getByRole('button', { name, exact: true }).first()
 
 /** XPath condition: this text is on the page. */
-export const shows = (text: string) => `count(//*[text()="${text}"]) > 0`
+export const showsText = (text: string) => `count(//*[text()="${text}"]) > 0`

@@ -1,6 +1,6 @@
 // `npx tsx tools/benchmarks/battleLog.ts`: a log of 500 games, one of them with 1,000 moves, on a processor that is
 // 4 times slower. Run it on the built app (`node tools/workshop/buildWeb.mjs --test`).
-import { measureList, storedList, timedTap } from './taps'
+import { measureList, storedList, timeTap } from './taps'
 
 const GAMES = 500
 const MOVES = 1000
@@ -59,12 +59,12 @@ void measureList(
       const target = page.getByRole('button', { name }).last()
       await target.scrollIntoViewIfNeeded()
       await page.waitForTimeout(1500)
-      note(what, await timedTap(page, done, target))
+      note(what, await timeTap(page, done, target))
     }
     await tap('open the log', shown(`${GAMES} GAMES`), `See All ${GAMES} Games`)
     const first = page.getByTestId('battle-row').filter({ hasText: 'vs Player 0' }).last()
     await page.waitForTimeout(1500)
-    note('open a report', await timedTap(page, shown('Battle Summary'), first))
+    note('open a report', await timeTap(page, shown('Battle Summary'), first))
     await tap('unfold its moves', shown('Every move the tracker'), 'Full Report')
   },
   { path: '/', texts },

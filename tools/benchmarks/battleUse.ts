@@ -1,8 +1,8 @@
 import { type Battle, NO_SESSION } from '@/w40k/battle/engine/battle'
-import { OPERATIONS, VIEWS } from '@/w40k/battle/engine/features'
+import { BATTLE_OPERATIONS, BATTLE_QUERIES } from '@/w40k/battle/engine/features'
 import { IDLE_LINK } from '@/w40k/battle/engine/link'
-import { phaseRowViews } from '@/w40k/battle/engine/phaseRows'
-import { shownRowViews } from '@/w40k/battle/engine/shownRows'
+import { phaseRowQueries } from '@/w40k/battle/engine/phaseRows'
+import { shownRowQueries } from '@/w40k/battle/engine/shownRows'
 import type { BattleSession, CpLogEntry } from '@/w40k/battle/records'
 import { cardChoicesFor, preBattleChoicesFor } from '@/w40k/battle/rules/choices/armyChoices'
 import { hideRow, moveRow, NO_PRIORITIES } from '@/w40k/battle/rules/rows/rowPriorities'
@@ -62,8 +62,8 @@ const start: BattleSession = {
   cpLog: Array.from({ length: 1000 }, (_, at) => entry(at)),
 }
 const battleOf = (session: BattleSession): Battle => ({ session, roster, link: IDLE_LINK })
-const rows = phaseRowViews.triggers(battleOf(start))
-const list = shownRowViews.priorityList(battleOf(start)).acting
+const rows = phaseRowQueries.triggers(battleOf(start))
+const list = shownRowQueries.priorityList(battleOf(start)).acting
 const priorities = rows.reduce(
   (next, row, at) => (at % 4 ? moveRow(next, list, rows, at, 0) : hideRow(next, list, row)),
   { ...NO_PRIORITIES, on: true },
@@ -76,26 +76,27 @@ const changed = (turn: number) => {
 }
 const verdicts = (battle: Battle) => {
   for (const stratagem of stratagems) {
-    VIEWS.stratagemState(battle)(stratagem, undefined, undefined, 'me')
-    VIEWS.stratagemState(battle)(stratagem, undefined, undefined, 'opponent')
-    VIEWS.stratagemSpent(battle)(stratagem)
+    BATTLE_QUERIES.stratagemState(battle)(stratagem, undefined, undefined, 'me')
+    BATTLE_QUERIES.stratagemState(battle)(stratagem, undefined, undefined, 'opponent')
+    BATTLE_QUERIES.stratagemSpent(battle)(stratagem)
   }
 }
 const abilities = (battle: Battle) => {
-  for (const { uid } of units) VIEWS.unitAbilityUsed(battle)('me', uid, 'Roar', 'Once per battle, roar.')
+  for (const { uid } of units)
+    BATTLE_QUERIES.unitAbilityUsed(battle)('me', uid, 'Roar', 'Once per battle, roar.')
 }
 verdicts(changed(0))
 timeEach(`verdicts on ${stratagems.length} stratagems for both sides`, 20, (turn) => verdicts(changed(turn)))
 timeEach('limited abilities of 30 units', 20, (turn) => abilities(changed(turn)))
-timeEach(`${rows.length} rows gathered`, 20, (turn) => phaseRowViews.triggers(changed(turn)))
-timeEach('the same rows gathered and ranked', 20, (turn) => shownRowViews.triggers(changed(turn)))
+timeEach(`${rows.length} rows gathered`, 20, (turn) => phaseRowQueries.triggers(changed(turn)))
+timeEach('the same rows gathered and ranked', 20, (turn) => shownRowQueries.triggers(changed(turn)))
 timeEach('all lists of the phase, with verdicts and abilities', 20, (turn) => {
   const battle = changed(turn)
-  shownRowViews.hiddenRows(battle)
+  shownRowQueries.hiddenRows(battle)
   verdicts(battle)
   abilities(battle)
 })
 timeEach('spending a stratagem', 20, (turn) =>
-  OPERATIONS.spendStratagem(changed(turn), 'Command Re-roll', 0, false, 'Nobody'),
+  BATTLE_OPERATIONS.spendStratagem(changed(turn), 'Command Re-roll', 0, false, 'Nobody'),
 )
-timeEach('the units that can be marked', 20, (turn) => VIEWS.markableUnits(changed(turn)))
+timeEach('the units that can be marked', 20, (turn) => BATTLE_QUERIES.markableUnits(changed(turn)))

@@ -10,7 +10,7 @@ const UNITS = 25
 export const LEGION = 'sons-of-horus'
 
 /** Takes the first option of every other group. */
-export function armed(unit: HH3Unit): HH3FillConfig {
+export function armedConfig(unit: HH3Unit): HH3FillConfig {
   const offers = offeredGroups(unit, undefined, { legion: LEGION }).filter((_, at) => at % 2 === 0)
   return {
     choices: Object.fromEntries(
@@ -26,7 +26,7 @@ function fillAll(data: HH3Data, force: HH3Roster, detKey: string, size: number):
     const choice = units[(unitCount(filled) * 7) % Math.max(1, units.length)]
     if (!choice || unitCount(filled) >= size) continue
     filled = fillSlot(data, filled, detKey, slotKey, choice.factionId, choice.unitId)
-    filled = setFillConfig(filled, detKey, slotKey, armed(choice.unit))
+    filled = setFillConfig(filled, detKey, slotKey, armedConfig(choice.unit))
   }
   return filled
 }

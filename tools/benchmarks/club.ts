@@ -1,7 +1,7 @@
 // `npx tsx --tsconfig tools/tsconfig.json tools/benchmarks/club.ts`: a club with 300 members and 60 house armies, opened
 // from the hub, on a processor that is 4 times slower. Run it on the built app (`node tools/workshop/buildWeb.mjs --test`).
 import { archiveRoster } from '../../src/w40k/lists/archive'
-import { measureList, storedList, timedTap } from './taps'
+import { measureList, storedList, timeTap } from './taps'
 
 const army = storedList((units) => units.slice(0, 20))
 const archived = archiveRoster({ ...army, edition: '11e' } as never, 2000)
@@ -17,7 +17,7 @@ void measureList(
         capture: true,
       }),
     )
-    const whole = await timedTap(page, shown('MEMBERS 300'), page.getByRole('button', { name: /^Dice Dojo/ }))
+    const whole = await timeTap(page, shown('MEMBERS 300'), page.getByRole('button', { name: /^Dice Dojo/ }))
     const data = await page.evaluate(() => {
       const ends = performance
         .getEntriesByType('resource')
@@ -28,11 +28,11 @@ void measureList(
     const tab = async (name: string, done: string) => {
       await page.waitForTimeout(1500)
       const chosen = `count(//*[@role="tab" and @aria-selected="true"]//*[text()="${name}"]) > 0`
-      note(`${name}: the tab answers`, await timedTap(page, chosen, page.getByRole('tab', { name })))
+      note(`${name}: the tab answers`, await timeTap(page, chosen, page.getByRole('tab', { name })))
       await page.waitForTimeout(1000)
       await page.getByRole('tab', { name: 'ABOUT' }).click()
       await page.waitForTimeout(1000)
-      note(`${name}: its rows`, await timedTap(page, done, page.getByRole('tab', { name })))
+      note(`${name}: its rows`, await timeTap(page, done, page.getByRole('tab', { name })))
     }
     await tab('MEMBERS 300', shown('Member 003'))
     await tab('ARMIES 60', shown('Army 2'))

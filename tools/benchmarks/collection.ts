@@ -2,7 +2,7 @@
 // on a processor that is 4 times slower. Run it on the built app (`node tools/workshop/buildWeb.mjs --test`).
 import { collectionOf, owned } from '../../src/collection/testing'
 import { getFactionData } from '../../src/w40k/data/registry'
-import { measureList, storedList, timedTap } from './taps'
+import { measureList, storedList, timeTap } from './taps'
 
 const entries = ['space-marines', 'orks', 'tyranids', 'necrons', 'aeldari', 'chaos-space-marines'].flatMap(
   (factionId) =>
@@ -20,10 +20,10 @@ void measureList(
     const models = await page.getByTestId('shelf-total').locator('div').first().innerText()
     const more = page.getByRole('button', { name: 'One more' }).first()
     const done = `count(${total}) > 0 and not(${total}/*[.="${models}"])`
-    note('one more', await timedTap(page, done, more))
+    note('one more', await timeTap(page, done, more))
     const wish = page.getByRole('button', { name: /wishlist$/ }).first()
     const wished = 'count(//*[starts-with(text(), "Wished ×") or starts-with(text(), "WISHED ×")]) > 0'
-    note('wish', await timedTap(page, wished, wish))
+    note('wish', await timeTap(page, wished, wish))
   },
   { path: '/collection/add?faction=space-marines', texts: { 'quorvel.collection.v1:anon': collection } },
 )

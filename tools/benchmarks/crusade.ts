@@ -1,7 +1,7 @@
 // `npx tsx tools/benchmarks/crusade.ts`: a Crusade force of 40 units beside 300 logged battles, and its list in the
 // editor, on a processor that is 4 times slower. Run it on the built app (`node tools/workshop/buildWeb.mjs --test`).
 import { crusadeCard, crusadeForce } from '../../src/w40k/lists/testing'
-import { measureList, storedList, timedTap } from './taps'
+import { measureList, storedList, timeTap } from './taps'
 
 const plain = storedList((units) => {
   const character = units.find(({ keywords }) => keywords.includes('Character'))!
@@ -42,7 +42,7 @@ void measureList(
     const tap = async (what: string, done: string, name: string | RegExp) => {
       await page.waitForTimeout(800)
       const target = page.getByRole('button', { name }).last()
-      note(what, await timedTap(page, done, target))
+      note(what, await timeTap(page, done, target))
     }
     await tap('the force', shown(fourth.name), /^List/)
     await tap('a muster', shown('Pick the units'), 'Muster an Army')

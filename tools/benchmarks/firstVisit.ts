@@ -7,7 +7,7 @@ import { startServer } from '../../server/server'
 import { connect, signUp } from '../../server/testing'
 import { encodeRosterShare } from '../../src/w40k/lists/shareCode'
 import { findChromium } from '../workshop/chromium.mjs'
-import { slowLine } from './slowLine'
+import { startSlowProxy } from './slowLine'
 import { storedList } from './taps'
 
 const LINE = { mbit: 1.6, latencyMs: 150 }
@@ -67,7 +67,7 @@ const stands = (shown: string) =>
   )
 
 async function visit(browser: Browser, { url }: Server, name: string, path: string, shown: string) {
-  const line = await slowLine(url, LINE)
+  const line = await startSlowProxy(url, LINE)
   const context = await browser.newContext({ viewport: { width: 390, height: 844 } })
   const page = await context.newPage()
   const start = performance.now()

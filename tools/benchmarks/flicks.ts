@@ -1,6 +1,6 @@
-// `npx tsx tools/benchmarks/flicks.ts`: what ten flicks through 20 lists cost the page's main thread. The rows lead to
-// the editor, which is built ahead at a touch. Run it on the built app (`node tools/workshop/buildWeb.mjs --test`);
-// with AGAINST=name it compares that to another test build.
+// `npx tsx tools/benchmarks/flicks.ts`: measures the main-thread time of ten flicks through 20 lists. Touching a row
+// already starts rendering the editor that it leads to. Run it on the built app (`node tools/workshop/buildWeb.mjs
+// --test`); with AGAINST=name it compares the time to that of another test build.
 import type { Page } from 'playwright-core'
 import { measureList, storedList } from './taps'
 
@@ -24,7 +24,7 @@ async function flick(page: Page, upwards: boolean) {
     void finger.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints: at(way) })
   }
   await finger.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
-  // Wait until the scrolling has ended, and what was built ahead has been removed.
+  // Wait until the scrolling has ended, and the editor that was rendered ahead has been removed.
   await page.waitForTimeout(2000)
   await finger.detach()
 }

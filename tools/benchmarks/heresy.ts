@@ -5,14 +5,14 @@ import { saveUndo, sessionHead } from '@/battle/undoHistory'
 import { readHH3Session } from '@/hh3/battle/readSession'
 import type { HH3Data } from '@/hh3/data/records'
 import { bigHeresyBattle } from './bigHeresyBattle'
-import { IN_SIGHT, measureList, type Run, timedTap } from './taps'
+import { type BenchmarkRun, IS_VISIBLE, measureList, timeTap } from './taps'
 
 const data: HH3Data = JSON.parse(readFileSync('server/files/data/hh3.json', 'utf8'))
 const { session, steps } = bigHeresyBattle(data)
 const text = JSON.stringify(readHH3Session(session, true))
 console.log(`the battle is a text of ${Math.round(text.length / 1024)} KB`)
 
-async function taps({ page, note }: Run) {
+async function taps({ page, note }: BenchmarkRun) {
   const named = (name: string | RegExp) => page.getByRole('button', { name, exact: true }).first()
   for (let step = 0; step < 3; step++) {
     await page.waitForTimeout(1000)
@@ -20,16 +20,16 @@ async function taps({ page, note }: Run) {
       .getByText(/^(?:VP .*)?(?:Start|Movement|Shooting|Assault|End)(?: Phase)? · /)
       .innerText()
     const moved = `count(//*[text()="${now}"]) = 0`
-    note('Next Sub-Phase', await timedTap(page, moved, named('Next Sub-Phase')))
+    note('Next Sub-Phase', await timeTap(page, moved, named('Next Sub-Phase')))
   }
   const unit = named(/In good order$/)
   await unit.scrollIntoViewIfNeeded()
   await page.waitForTimeout(1000)
-  note('a unit opens', await timedTap(page, `count(//*[@data-testid="picker"][${IN_SIGHT}]) > 0`, unit))
+  note('a unit opens', await timeTap(page, `count(//*[@data-testid="picker"][${IS_VISIBLE}]) > 0`, unit))
   await page.waitForTimeout(1000)
   note(
     'a status',
-    await timedTap(page, 'count(//*[text()="HELD" or text()="Held"]) > 0', named(/^Suppressed/)),
+    await timeTap(page, 'count(//*[text()="HELD" or text()="Held"]) > 0', named(/^Suppressed/)),
   )
 }
 

@@ -7,7 +7,7 @@ import { addDetachment } from '@/hh3/lists/detachments'
 import { SHARED_LIST } from '@/hh3/lists/pack'
 import { clearSlot, fillSlot } from '@/hh3/lists/slotFilling'
 import { bigForce } from './bigForce'
-import { IN_SIGHT, measureList, timed, timedTap } from './taps'
+import { IS_VISIBLE, measureList, timeEffect, timeTap } from './taps'
 
 const data: HH3Data = JSON.parse(
   readFileSync(new URL('../../server/files/data/hh3.json', import.meta.url), 'utf8'),
@@ -33,12 +33,12 @@ void measureList(
     const tap = async (what: string, done: string, target: ReturnType<Page['locator']>) => {
       await target.scrollIntoViewIfNeeded()
       await page.waitForTimeout(800)
-      note(what, await timedTap(page, done, target))
+      note(what, await timeTap(page, done, target))
     }
     const row = (text: string) => slots(page).filter({ hasText: text }).getByRole('button').first()
     await tap(
       'open the unit with the most options',
-      `count(//*[@data-testid="unit-points"][${IN_SIGHT}]) > 0`,
+      `count(//*[@data-testid="unit-points"][${IS_VISIBLE}]) > 0`,
       slots(page).getByRole('button').first(),
     )
     const option = page.getByRole('radio', { checked: false }).nth(2)
@@ -51,18 +51,18 @@ void measureList(
     await page.goBack()
     await tap(
       'open the Lord of War picker',
-      `count(//*[starts-with(text(), "Choose Lord of War")][${IN_SIGHT}]) > 0`,
+      `count(//*[starts-with(text(), "Choose Lord of War")][${IS_VISIBLE}]) > 0`,
       row('Lord of War'),
     )
     await page.waitForTimeout(500)
     const search = page.getByRole('textbox', { name: 'Search' })
     await search.focus()
     const typed = 'count(//*[@aria-label="Clear search"]) > 0'
-    note('a letter of the search', await timed(page, 'keydown', typed, () => search.press('k')))
+    note('a letter of the search', await timeEffect(page, 'keydown', typed, () => search.press('k')))
     await page.waitForTimeout(1000)
     const shown = await page.getByText(/eligible units?$/).innerText()
     const other = `not(//*[.="${shown}"])`
-    note('what the next one finds', await timed(page, 'keydown', other, () => search.press('n')))
+    note('what the next one finds', await timeEffect(page, 'keydown', other, () => search.press('n')))
   },
   { path: '/hh3/force/force', texts },
 )

@@ -2,7 +2,7 @@
 
 import { readRecord } from '@/hh3/battle/log/records'
 import type { HH3BattleRecord } from '@/hh3/battle/records'
-import { readSaved, serializeItems } from '@/sync/savedItems'
+import { readSavedItems, serializeItems } from '@/sync/savedItems'
 import { time } from './time'
 
 const unit = {
@@ -28,7 +28,7 @@ const game = (place: number): HH3BattleRecord => ({
 
 const stored = JSON.stringify(Array.from({ length: 500 }, (_, place) => game(place)))
 
-const { items } = time('opening the log', () => readSaved(stored, readRecord))
+const { items } = time('opening the log', () => readSavedItems(stored, readRecord))
 const noted = (place: number) =>
   items.map((record, at) => (at === place ? { ...record, notes: 'A sad day' } : record))
 time('saving the first note', () => serializeItems(noted(3)))

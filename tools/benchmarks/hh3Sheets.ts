@@ -3,7 +3,7 @@
 import { readFileSync } from 'node:fs'
 import type { HH3Data } from '@/hh3/data/records'
 import { bigForce } from './bigForce'
-import { measureList, timed, timedTap } from './taps'
+import { measureList, timeEffect, timeTap } from './taps'
 
 const data: HH3Data = JSON.parse(
   readFileSync(new URL('../../server/files/data/hh3.json', import.meta.url), 'utf8'),
@@ -21,13 +21,13 @@ async function measure() {
       for (const letters of ['p', 'pr']) {
         note(
           `search "${letters}"`,
-          await timed(page, 'keydown', '//body', () => page.keyboard.press(letters.at(-1)!)),
+          await timeEffect(page, 'keydown', '//body', () => page.keyboard.press(letters.at(-1)!)),
         )
         await page.waitForTimeout(500)
       }
       const praetor = page.getByRole('button', { name: /^Praetor\b/ }).first()
       const opened = 'count(//*[@data-testid="unit-points"]) > 0'
-      note('the datasheet with the most options', await timedTap(page, opened, praetor))
+      note('the datasheet with the most options', await timeTap(page, opened, praetor))
     },
     { path: '/hh3/faction/legiones-astartes', texts },
   )
@@ -37,7 +37,7 @@ async function measure() {
     async ({ page, note }) => {
       const unit = page.getByRole('button', { name: /^Chaplain/ }).first()
       const opened = 'count(//*[@data-testid="unit-points"]) > 0'
-      note('the datasheet of a unit in its force', await timedTap(page, opened, unit))
+      note('the datasheet of a unit in its force', await timeTap(page, opened, unit))
     },
     { path: '/hh3/datasheets', texts },
   )

@@ -1,7 +1,7 @@
 // `npx tsx tools/benchmarks/killTeam.ts`: the first opening of the Kill Team section and its search, on a processor
 // that is 4 times slower. Run it on the built app (`node tools/workshop/buildWeb.mjs --test`).
 import type { Page } from 'playwright-core'
-import { measureList, storedList, timed, timedTap } from './taps'
+import { measureList, storedList, timeEffect, timeTap } from './taps'
 
 const card = (page: Page) => page.getByRole('button', { name: 'Switch to Kill Team' })
 
@@ -9,20 +9,23 @@ void measureList(
   storedList(() => []),
   card,
   async ({ page, note }) => {
-    note('opening', await timedTap(page, '//*[text()="Build a Roster"]', card(page)))
+    note('opening', await timeTap(page, '//*[text()="Build a Roster"]', card(page)))
     await page.waitForTimeout(1500)
     const tab = page.getByRole('tab', { name: 'Rosters' })
-    note('the teams', await timedTap(page, '//*[text()="Angels of Death"]', tab))
+    note('the teams', await timeTap(page, '//*[text()="Angels of Death"]', tab))
     await page.waitForTimeout(1500)
     const field = page.getByRole('textbox', { name: 'Search' })
     await field.focus()
     await page.waitForTimeout(500)
     for (const letter of ['s', 'a', 'p']) {
-      note(`letter "${letter}"`, await timed(page, 'keydown', '//body', () => page.keyboard.press(letter)))
+      note(
+        `letter "${letter}"`,
+        await timeEffect(page, 'keydown', '//body', () => page.keyboard.press(letter)),
+      )
       await page.waitForTimeout(800)
     }
     const team = page.getByRole('button', { name: /datacard/ }).first()
-    note('a team', await timedTap(page, '//*[text()="Composition"]', team))
+    note('a team', await timeTap(page, '//*[text()="Composition"]', team))
   },
   { path: '/' },
 )

@@ -8,7 +8,7 @@ import { ktTeam } from '@/killteam/data/teams'
 import { GAMES_MAX } from '@/killteam/lists/records'
 import { addOperative, newRoster } from '@/killteam/lists/roster'
 import { testGame } from '@/killteam/testing'
-import { IN_SIGHT, measureList, type Run, timedTap } from './taps'
+import { type BenchmarkRun, IS_VISIBLE, measureList, timeTap } from './taps'
 
 const team = ktTeam('blooded')!
 /** All operatives except those that take two places. */
@@ -59,16 +59,16 @@ const passing = {
 }
 
 const tapper =
-  ({ page, note }: Run) =>
+  ({ page, note }: BenchmarkRun) =>
   async (what: string, done: string, target: Locator) => {
     await target.scrollIntoViewIfNeeded()
     await page.waitForTimeout(1500)
-    note(what, await timedTap(page, done, target))
+    note(what, await timeTap(page, done, target))
     await page.waitForTimeout(1000)
   }
 const shows = (text: string) => `count(//*[text()="${text}"]) > 0`
 
-async function editor(run: Run) {
+async function editor(run: BenchmarkRun) {
   const { page } = run
   const tap = tapper(run)
   const named = (name: string | RegExp) => page.getByRole('button', { name, exact: true })
@@ -88,7 +88,7 @@ async function editor(run: Run) {
   )
 }
 
-async function tracker(run: Run) {
+async function tracker(run: BenchmarkRun) {
   const { page } = run
   const tap = tapper(run)
   const named = (name: string | RegExp) => page.getByRole('button', { name, exact: true })
@@ -103,14 +103,14 @@ async function tracker(run: Run) {
   )
   await tap('a datacard', shows('APL Change'), named(/^Traitor Gunner/).first())
   await named('Close').last().click()
-  await tap('an activation', `count(//*[@role="dialog"][${IN_SIGHT}]) > 0`, named(/^Activate: /).first())
+  await tap('an activation', `count(//*[@role="dialog"][${IS_VISIBLE}]) > 0`, named(/^Activate: /).first())
   await page.keyboard.press('Escape')
   await tap('the end of an activation', shows('Their Turn to Activate'), named('End Activation'))
   await tap('their activation', shows('Your Turn to Activate'), named('They Activated'))
 }
 
 /** Taps through the steps. The sheet of reminders would cover the page, but those in `seen` don't come up again. */
-async function steps(run: Run) {
+async function steps(run: BenchmarkRun) {
   const { page } = run
   const tap = tapper(run)
   const named = (name: string) => page.getByRole('button', { name, exact: true })
@@ -121,7 +121,7 @@ async function steps(run: Run) {
 }
 
 const first = rosters[0]!
-const inBattle = (act: (run: Run) => Promise<void>, now: object) =>
+const inBattle = (act: (run: BenchmarkRun) => Promise<void>, now: object) =>
   measureList(first, (page) => page.getByText('Victory Points'), act, {
     path: '/killteam/battle',
     texts: { ...texts, 'quorvel.killteam.battle.v1': JSON.stringify(now) },

@@ -2,8 +2,8 @@
 // 300 ledger rows a player. Run it on the built app (`node tools/workshop/buildWeb.mjs --test`).
 import { fileURLToPath } from 'node:url'
 import { type Browser, chromium } from 'playwright-core'
-import { SETTLED, writeTexts } from '../../e2e/deviceTexts'
-import { linkedPhone } from '../../e2e/linkedBattle'
+import { SETTLED, writeStoredTexts } from '../../e2e/deviceTexts'
+import { linkedPhoneTexts } from '../../e2e/linkedBattle'
 import { startServer } from '../../server/server'
 import type { Side } from '../../src/battle/sides'
 import type { CpLogEntry } from '../../src/w40k/battle/records'
@@ -34,9 +34,9 @@ async function join(browser: Browser, baseURL: string, name: string, other: stri
   })
   const page = await context.newPage()
   await page.goto('/favicon.ico')
-  await page.evaluate(writeTexts, {
+  await page.evaluate(writeStoredTexts, {
     ...SETTLED,
-    ...linkedPhone(name, other, firstTurn, { round: 5, cpLog: rows(name) }),
+    ...linkedPhoneTexts(name, other, firstTurn, { round: 5, cpLog: rows(name) }),
   })
   await page.addInitScript('globalThis.__name = (named) => named')
   await page.goto('/battle/track')

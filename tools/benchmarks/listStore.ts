@@ -2,14 +2,14 @@
 // times as long): loading 300 lists 21 ms; writing them after the first edit 17 ms, after each further one 0.4 ms,
 // since only the changed list is serialized again. One edit sends 6 of the 1,716 kB.
 
-import { readSaved, serializeItems } from '@/sync/savedItems'
+import { readSavedItems, serializeItems } from '@/sync/savedItems'
 import { readRoster } from '@/w40k/lists/savedLists'
-import { storedText } from './manyLists'
+import { storedListsText } from './manyLists'
 import { time } from './time'
 
 declare const print: (text: string) => void
 
-const { items } = time('loading 300 lists', () => readSaved(storedText, readRoster))
+const { items } = time('loading 300 lists', () => readSavedItems(storedListsText, readRoster))
 const edited = (turn: number) =>
   items.map((list, at) => (at === turn ? { ...list, name: `turn ${turn}` } : list))
 time('saving the first edit', () => serializeItems(edited(0)))
@@ -17,4 +17,4 @@ time('saving 100 further ones', () => {
   for (let turn = 1; turn <= 100; turn++) serializeItems(edited(turn))
 })
 const sent = serializeItems([edited(0)[0]!]).length
-print(`kept on the device: ${Math.round(storedText.length / 1024)} kB; sent for one edit: ${sent} bytes`)
+print(`kept on the device: ${Math.round(storedListsText.length / 1024)} kB; sent for one edit: ${sent} bytes`)

@@ -4,16 +4,16 @@ import { migrateRosterToBook } from '@/w40k/lists/migrateRoster'
 import type { Roster } from '@/w40k/lists/records'
 import { matchesUnit } from '@/w40k/lists/unitSearch'
 import { sortRosters } from '../../src/lists/listSort'
-import { faction, storedText } from './manyLists'
+import { faction, storedListsText } from './manyLists'
 import { time } from './time'
 
 declare const print: (text: string) => void
 
-print(`300 lists of 25 units, ${Math.round(storedText.length / 1024)} kB`)
+print(`300 lists of 25 units, ${Math.round(storedListsText.length / 1024)} kB`)
 
 let rosters: Roster[] = []
 time('parsing all lists', () => {
-  rosters = JSON.parse(storedText)
+  rosters = JSON.parse(storedListsText)
 })
 time('bringing all up to the book', () => rosters.map((roster) => migrateRosterToBook(roster)))
 time('sorting all by points, the first time', () => sortRosters(rosters, 'points', rosterPoints))

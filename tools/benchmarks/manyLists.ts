@@ -21,4 +21,4 @@ const list = (id: number): Roster => ({
 })
 
 /** The text that the device of a player with 300 lists of 25 units stores. */
-export const storedText = JSON.stringify(Array.from({ length: 300 }, (_, id) => list(id)))
+export const storedListsText = JSON.stringify(Array.from({ length: 300 }, (_, id) => list(id)))

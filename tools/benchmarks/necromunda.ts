@@ -5,7 +5,7 @@ import type { Locator } from 'playwright-core'
 import { NECRO_SKILLS } from '@/necromunda/data/skills'
 import { settleBattle } from '@/necromunda/lists/gang'
 import { testBattle, testFighter, testGang, testOutcome } from '@/necromunda/testing'
-import { IN_SIGHT, measureList, type Run, timedTap } from './taps'
+import { type BenchmarkRun, IS_VISIBLE, measureList, timeTap } from './taps'
 
 const skills = NECRO_SKILLS.map(({ id }) => id)
 const weapon = { id: 'gun', name: 'Autogun', melee: false, short: '8"', long: '24"', ammo: '4+' }
@@ -37,33 +37,34 @@ const texts = {
 }
 
 const tapper =
-  ({ page, note }: Run) =>
+  ({ page, note }: BenchmarkRun) =>
   async (what: string, done: string, target: Locator) => {
     await target.scrollIntoViewIfNeeded()
     await page.waitForTimeout(1500)
-    note(what, await timedTap(page, done, target))
+    note(what, await timeTap(page, done, target))
     await page.waitForTimeout(1000)
   }
 /** XPath condition: the sheet of reminders covers the page. */
-const SHEET = `count(//*[@role="dialog"][${IN_SIGHT}]) > 0`
+const SHEET = `count(//*[@role="dialog"][${IS_VISIBLE}]) > 0`
 const shows = (text: string) => `count(//*[text()="${text}"]) > 0`
-const named = ({ page }: Run, name: string | RegExp) => page.getByRole('button', { name, exact: true })
+const named = ({ page }: BenchmarkRun, name: string | RegExp) =>
+  page.getByRole('button', { name, exact: true })
 
-async function fighter(run: Run) {
+async function fighter(run: BenchmarkRun) {
   const tap = tapper(run)
   await tap('value', shows('55 credits'), named(run, 'Value up'))
   await tap('experience', shows('114 XP'), named(run, 'XP up'))
   await tap('a role', '//*[@aria-pressed="true" and .="Pet"]', named(run, 'Pet'))
 }
 
-async function battle(run: Run) {
+async function battle(run: BenchmarkRun) {
   const tap = tapper(run)
   await tap('a wound', shows('0 / 1'), named(run, 'Fighter 3: Wounds down'))
   await tap('a condition', '//*[@aria-pressed="true" and .="Webbed"]', named(run, 'Webbed').first())
   await tap('an activation', SHEET, named(run, 'Activate: Fighter 2'))
 }
 
-async function statistics(run: Run) {
+async function statistics(run: BenchmarkRun) {
   const tap = tapper(run)
   await tap('the statistics', shows('1000 battles'), named(run, /^Statistics/))
 }

@@ -1,7 +1,7 @@
 // `npx tsx tools/benchmarks/paper.ts`: the picture and the printed reference of a list of 30 units, on a processor that
 // is 4 times slower. Run it on the built app (`node tools/workshop/buildWeb.mjs --test`).
 import type { Page } from 'playwright-core'
-import { measureList, storedList, timedTap } from './taps'
+import { measureList, storedList, timeTap } from './taps'
 
 const SQUADS = [
   'intercessor-squad',
@@ -33,7 +33,7 @@ void measureList(list, captain, async ({ page, note }) => {
   }
   const tap = async (what: string, name: string, done: string) => {
     const button = await row(name)
-    note(what, await timedTap(page, done, button))
+    note(what, await timeTap(page, done, button))
   }
   await tap('the pill', 'Pretty sheet', 'count(//*[text()="Drawing your list…"]) > 0')
   await page.locator('shared-picture').waitFor({ state: 'attached' })
@@ -47,5 +47,5 @@ void measureList(list, captain, async ({ page, note }) => {
   await (await row('Battle reference PDF')).click()
   await page.waitForTimeout(1500)
   const compact = page.getByRole('button', { name: 'Compact', exact: true })
-  note('the printed reference', await timedTap(page, 'count(//iframe) > 0', compact))
+  note('the printed reference', await timeTap(page, 'count(//iframe) > 0', compact))
 })

@@ -2,7 +2,7 @@ import { type Battle, NO_SESSION } from '@/w40k/battle/engine/battle'
 import { forcesOf } from '@/w40k/battle/engine/forces'
 import { IDLE_LINK } from '@/w40k/battle/engine/link'
 import { lossOperations } from '@/w40k/battle/engine/losses'
-import { phaseRowViews } from '@/w40k/battle/engine/phaseRows'
+import { phaseRowQueries } from '@/w40k/battle/engine/phaseRows'
 import type { BattleSession, CpLogEntry } from '@/w40k/battle/records'
 import { applySessionPatch } from '@/w40k/battle/rules/sessionPatch'
 import { PHASE_IDS } from '@/w40k/data/phases'
@@ -53,7 +53,7 @@ const use = (at: number): CpLogEntry => ({
 })
 
 const show = (battle: Battle) => {
-  for (const view of Object.values(phaseRowViews)) view(battle)
+  for (const view of Object.values(phaseRowQueries)) view(battle)
 }
 
 function measure(title: string, roster: Roster, armies: Partial<BattleSession>): void {

@@ -3,8 +3,8 @@
 // app (`node tools/workshop/buildWeb.mjs --test`).
 import type { Locator, Page } from 'playwright-core'
 import { copyPhotoKey, listCoverKey } from '../../src/basics/photoKeys'
-import { INDEX_KEY } from '../../src/photos/photoStore'
-import { measureList, type Place, storedList, timedTap } from './taps'
+import { PHOTO_INDEX_KEY } from '../../src/photos/photoStore'
+import { measureList, storedList, type TapPosition, timeTap } from './taps'
 
 const COUNT = 30
 const list = {
@@ -72,9 +72,9 @@ async function measure(title: string, small?: number[]) {
     list,
     (page) => page.getByText('Active Force').first(),
     async ({ page, note }) => {
-      const tap = async (what: string, done: string, target: Locator, place?: Place) => {
+      const tap = async (what: string, done: string, target: Locator, place?: TapPosition) => {
         await page.waitForTimeout(1200)
-        note(what, await timedTap(page, done, target, place))
+        note(what, await timeTap(page, done, target, place))
       }
       const tab = (name: string) => page.getByRole('tab', { name, exact: true })
       await tap('open the Lists tab', 'count(//*[@data-testid="list-card"]) > 4', tab('Lists'))
@@ -100,7 +100,7 @@ async function measure(title: string, small?: number[]) {
       path: '/',
       texts: {
         'quorvel.rosters.v1:anon': JSON.stringify([list, ...others]),
-        [INDEX_KEY]: JSON.stringify(index),
+        [PHOTO_INDEX_KEY]: JSON.stringify(index),
       },
       prepare: async (page: Page) => {
         if (small !== undefined) await page.evaluate(storePictures, { count: COUNT, edge: EDGE, small })

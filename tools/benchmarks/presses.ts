@@ -11,9 +11,9 @@ import { ktTeamRules } from '@/killteam/data/rules'
 import { ktTeam } from '@/killteam/data/teams'
 import { addOperative, newRoster } from '@/killteam/lists/roster'
 import { testFighter, testGang } from '@/necromunda/testing'
-import { battleTexts, button, list } from './battleDevice'
+import { button, list, storedBattleTexts } from './battleDevice'
 import { bigForce } from './bigForce'
-import { IN_SIGHT, measureList, type Run, timedTap } from './taps'
+import { type BenchmarkRun, IS_VISIBLE, measureList, timeTap } from './taps'
 
 const AGAIN = 3
 
@@ -44,7 +44,7 @@ const killTeamBattle = {
   initiative: 'us',
   turn: 'us',
 }
-const tracked = battleTexts({
+const tracked = storedBattleTexts({
   primaryMission: 'Immovable Object',
   opponentPrimaryMission: 'Unstoppable Force',
   round: 2,
@@ -64,7 +64,7 @@ interface Place {
 const named = (name: string | RegExp) => (page: Page) => button(page, name)
 const slot = (text: string) => (page: Page) =>
   page.getByTestId('slot').filter({ hasText: text }).getByRole('button').first()
-const there = (element: string) => `count(//*[${element}][${IN_SIGHT}]) > 0`
+const there = (element: string) => `count(//*[${element}][${IS_VISIBLE}]) > 0`
 const SHEET = there('@role="dialog"')
 
 const rosters = { 'quorvel.killteam.rosters.v1': JSON.stringify([roster]) }
@@ -135,13 +135,13 @@ const PLACES: Record<string, Place> = {
   },
 }
 
-async function pressAll({ page, note }: Run, name: string, opens: Place['opens']) {
+async function pressAll({ page, note }: BenchmarkRun, name: string, opens: Place['opens']) {
   const address = page.url()
   for (const [what, [target, done]] of Object.entries(opens)) {
     for (let press = 0; press <= AGAIN; press++) {
       await target(page).scrollIntoViewIfNeeded()
       await page.waitForTimeout(1000)
-      note(`${name}, ${what}, ${press ? 'again' : 'first'}`, await timedTap(page, done, target(page)))
+      note(`${name}, ${what}, ${press ? 'again' : 'first'}`, await timeTap(page, done, target(page)))
       await page.waitForTimeout(1000)
       if (page.url() !== address) await page.goBack()
       else if (await page.getByRole('dialog').count()) await page.keyboard.press('Escape')

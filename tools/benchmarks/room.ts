@@ -2,10 +2,10 @@
 // there, each of 30 units with its loadouts, on a processor that is 4 times slower. Run it on the built app
 // (`node tools/workshop/buildWeb.mjs --test`).
 import type { Page } from 'playwright-core'
-import { SETTLED, writeTexts } from '../../e2e/deviceTexts'
+import { SETTLED, writeStoredTexts } from '../../e2e/deviceTexts'
 import type { Datasheet } from '../../src/w40k/data/records'
 import { unitAsAdded } from '../../src/w40k/lists/loadout/asItComes'
-import { measureList, storedList, timedTap } from './taps'
+import { measureList, storedList, timeTap } from './taps'
 
 const UNITS = 30
 const place = { edition: '11e', factionId: 'space-marines' } as const
@@ -31,7 +31,7 @@ async function openRoom(page: Page) {
     .newContext({ baseURL: new URL(page.url()).origin, serviceWorkers: 'block' })
   const other = await context.newPage()
   await other.goto('/favicon.ico')
-  await other.evaluate(writeTexts, {
+  await other.evaluate(writeStoredTexts, {
     ...SETTLED,
     'quorvel.rosters.v1:anon': JSON.stringify([list]),
   })
@@ -57,7 +57,7 @@ void measureList(
     await page.getByLabel('ROOM CODE').fill(room.code)
     await page.waitForTimeout(1500)
     const synced = 'count(//*[text()="✓ Synced"]) > 0'
-    note('from the code to "✓ Synced"', await timedTap(page, synced, button(page, 'Join')))
+    note('from the code to "✓ Synced"', await timeTap(page, synced, button(page, 'Join')))
     await page.waitForTimeout(3000)
     const armies = sent.filter((text) => text.includes('"units"'))
     console.log(

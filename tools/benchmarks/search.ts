@@ -1,15 +1,15 @@
 // `npx tsx tools/benchmarks/search.ts`: the search over all armies, on a processor that is 4 times slower. Run it on
 // the built app (`node tools/workshop/buildWeb.mjs --test`).
 import type { Page } from 'playwright-core'
-import { measureList, type Run, storedList, timed, timedTap } from './taps'
+import { type BenchmarkRun, measureList, storedList, timeEffect, timeTap } from './taps'
 
 const tile = (page: Page) => page.getByText('Units, rules, stratagems')
 
-const measure = async ({ page, note }: Run) => {
+const measure = async ({ page, note }: BenchmarkRun) => {
   const field = page.getByRole('textbox', { name: 'Search' })
   const units = page.getByText(/^Units · /)
   const type = (letter: string, done: string) =>
-    timed(page, 'keydown', done, () => page.keyboard.press(letter))
+    timeEffect(page, 'keydown', done, () => page.keyboard.press(letter))
 
   await tile(page).click()
   await field.waitFor()
@@ -26,7 +26,7 @@ const measure = async ({ page, note }: Run) => {
   await page.waitForTimeout(1500)
   const showAll = page.getByText(/^Show All/).first()
   const folded = `not(//*[text()="${await showAll.textContent()}"])`
-  note('"Show All" for "fly"', await timedTap(page, folded, showAll))
+  note('"Show All" for "fly"', await timeTap(page, folded, showAll))
 }
 
 void measureList(

@@ -2,7 +2,7 @@
 // units, on a processor that is 4 times slower. Run it on the built app (`node tools/workshop/buildWeb.mjs --test`).
 import type { Page } from 'playwright-core'
 import { button, list } from './battleDevice'
-import { IN_SIGHT, measureList, type Run, timedTap } from './taps'
+import { type BenchmarkRun, IS_VISIBLE, measureList, timeTap } from './taps'
 
 const lists = Array.from({ length: 20 }, (_, n) => ({
   ...list,
@@ -11,19 +11,19 @@ const lists = Array.from({ length: 20 }, (_, n) => ({
   disposition: n % 2 ? 'Take and Hold' : 'Disruption',
 }))
 
-const seen = (text: string) => `count(//*[text()="${text}"][${IN_SIGHT}]) > 0`
+const seen = (text: string) => `count(//*[text()="${text}"][${IS_VISIBLE}]) > 0`
 const radio = (page: Page, name: string) => page.getByRole('radio', { name, exact: true })
 const checked = (name: string) =>
   `count(//*[@role="radio" and @aria-checked="true"][.//*[text()="${name}"]]) > 0`
-const SHEET = `count(//*[@role="dialog"][${IN_SIGHT}]) > 0`
+const SHEET = `count(//*[@role="dialog"][${IS_VISIBLE}]) > 0`
 /** XPath condition: the picker, which still contains the list that was tapped, is closing. */
 const LEAVING = `not(//*[@data-testid="picker"][contains(@style, "translateY(0px)")])`
 
-async function way({ page, note }: Run) {
+async function way({ page, note }: BenchmarkRun) {
   const tap = async (what: string, target: ReturnType<typeof button>, done: string) => {
     await target.scrollIntoViewIfNeeded()
     await page.waitForTimeout(1200)
-    note(what, await timedTap(page, done, target))
+    note(what, await timeTap(page, done, target))
   }
   const choose = (name: string) => tap(`choose "${name}"`, radio(page, name).first(), checked(name))
   let step = 1

@@ -1,4 +1,4 @@
-// A press in the simulators of Kill Team and Necromunda: 5,000 or 8,000 attacks played out.
+// Measures single calculations in the simulators of Kill Team and Necromunda, which play out 5,000 or 8,000 attacks.
 
 import { simulateFight, simulateShoot } from '@/killteam/threat/simulation'
 import { parseWeaponRules } from '@/killteam/threat/weaponRules'

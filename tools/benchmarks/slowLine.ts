@@ -8,7 +8,10 @@ const PIECE = 4096
  * A proxy that slows a server down to one connection, shared by all requests, and notes how much of each address has
  * been downloaded. The browser's own throttling leaves out the service worker.
  */
-export async function slowLine(target: string, { mbit, latencyMs }: { mbit: number; latencyMs: number }) {
+export async function startSlowProxy(
+  target: string,
+  { mbit, latencyMs }: { mbit: number; latencyMs: number },
+) {
   const bytesPerMs = (mbit * 1e6) / 8 / 1000
   const { hostname, port, host } = new URL(target)
   const came = new Map<string, number>()

@@ -2,7 +2,7 @@
 // tournaments, on a processor that is 4 times slower. Run it on the built app (`node tools/workshop/buildWeb.mjs --test`).
 import type { Page } from 'playwright-core'
 import { FactionList } from '../../src/theme/factionThemes'
-import { measureList, storedList, timed, timedTap } from './taps'
+import { measureList, storedList, timeEffect, timeTap } from './taps'
 
 const FACTIONS = FactionList.map(({ id }) => id)
 const faction = (n: number) => FACTIONS[n % FACTIONS.length]!
@@ -60,7 +60,7 @@ async function tap(page: Page, label: string, done: string): Promise<number> {
   const target = page.getByRole('button', { name: label, exact: true })
   await target.scrollIntoViewIfNeeded()
   await page.waitForTimeout(1500)
-  return timedTap(page, done, target)
+  return timeTap(page, done, target)
 }
 
 void measureList(
@@ -82,9 +82,9 @@ void measureList(
     const field = page.getByRole('textbox', { name: 'Search' })
     await field.click()
     await page.waitForTimeout(1500)
-    note('first letter', await timed(page, 'input', shown('Showing'), () => field.press('t')))
+    note('first letter', await timeEffect(page, 'input', shown('Showing'), () => field.press('t')))
     await page.waitForTimeout(1000)
-    note('next letter', await timed(page, 'input', shown('Showing'), () => field.press('o')))
+    note('next letter', await timeEffect(page, 'input', shown('Showing'), () => field.press('o')))
   },
   { path: '/' },
 )

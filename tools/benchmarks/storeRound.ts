@@ -3,7 +3,7 @@
 // (`node tools/workshop/buildWeb.mjs --test`).
 import { fileURLToPath } from 'node:url'
 import { chromium } from 'playwright-core'
-import { SETTLED, writeTexts } from '../../e2e/deviceTexts'
+import { SETTLED, writeStoredTexts } from '../../e2e/deviceTexts'
 import { startServer } from '../../server/server'
 import { connect, signUp } from '../../server/testing'
 import { findChromium } from '../workshop/chromium.mjs'
@@ -34,7 +34,7 @@ async function measure() {
     const context = await browser.newContext({ baseURL: server.url, serviceWorkers: 'block' })
     const page = await context.newPage()
     await page.goto('/favicon.ico')
-    await page.evaluate(writeTexts, SETTLED)
+    await page.evaluate(writeStoredTexts, SETTLED)
     if (signsIn) {
       await page.goto('/account')
       await page.getByLabel('Email', { exact: true }).fill(EMAIL)

@@ -1,6 +1,6 @@
 import { fileURLToPath } from 'node:url'
 import { type Browser, chromium, type Locator, type Page } from 'playwright-core'
-import { SETTLED, writeTexts } from '../../e2e/deviceTexts'
+import { SETTLED, writeStoredTexts } from '../../e2e/deviceTexts'
 import { startServer } from '../../server/server'
 import type { Datasheet } from '../../src/w40k/data/records'
 import { getFactionData } from '../../src/w40k/data/registry'
@@ -60,7 +60,7 @@ interface Watched {
 }
 
 /** The milliseconds from an event to the frame that shows its effect, for which `done` is an XPath condition. */
-export async function timed(
+export async function timeEffect(
   page: Page,
   type: string,
   done: string,
@@ -156,16 +156,21 @@ async function busyTime(page: Page, act: () => Promise<unknown>): Promise<number
 }
 
 /**
- * Like `timed`, but for a tap, from the moment the finger is lifted: handling the start of the touch is done by then.
+ * Like `timeEffect`, but for a tap, from the moment the finger is lifted: handling the start of the touch is done by then.
  */
-export async function timedTap(page: Page, done: string, target: Locator, position?: Place): Promise<number> {
+export async function timeTap(
+  page: Page,
+  done: string,
+  target: Locator,
+  position?: TapPosition,
+): Promise<number> {
   await target.click({ trial: true, position })
   const box = (await target.boundingBox())!
   const point = { x: box.x + (position?.x ?? box.width / 2), y: box.y + (position?.y ?? box.height / 2) }
   const finger = await page.context().newCDPSession(page)
-  const touch = (type: 'touchStart' | 'touchEnd', touchPoints: Place[]) =>
+  const touch = (type: 'touchStart' | 'touchEnd', touchPoints: TapPosition[]) =>
     finger.send('Input.dispatchTouchEvent', { type, touchPoints })
-  const time = await timed(page, 'click', done, async () => {
+  const time = await timeEffect(page, 'click', done, async () => {
     await touch('touchStart', [point])
     await page.waitForTimeout(REST_MS)
     await touch('touchEnd', [])
@@ -178,11 +183,11 @@ export async function timedTap(page: Page, done: string, target: Locator, positi
  * XPath condition: the element is visible. Pages and dialogs that are hidden, or built ahead, have elements in the
  * document, too.
  */
-export const IN_SIGHT =
+export const IS_VISIBLE =
   'not(ancestor::*[contains(@style, "visibility: hidden") or contains(@style, "display: none")])'
 
 /** On the target, from its upper left corner. */
-export interface Place {
+export interface TapPosition {
   x: number
   y: number
 }
@@ -212,7 +217,7 @@ export function storedList(choose: (units: readonly Datasheet[]) => Datasheet[])
   }
 }
 
-export interface Run {
+export interface BenchmarkRun {
   page: Page
   note: (what: string, time: number) => void
 }
@@ -244,7 +249,7 @@ async function install(browser: Browser, baseURL: string) {
 export async function measureList(
   list: { id: string },
   ready: (page: Page) => Locator,
-  act: (run: Run) => Promise<void>,
+  act: (run: BenchmarkRun) => Promise<void>,
   { path = `/roster/${list.id}`, texts = {}, prepare, fill }: Surroundings = {},
 ) {
   const servers = await Promise.all(
@@ -273,7 +278,7 @@ export async function measureList(
       origin: servers[build]!.url,
       storageTypes: 'indexeddb,local_storage',
     })
-    await page.evaluate(writeTexts, {
+    await page.evaluate(writeStoredTexts, {
       ...SETTLED,
       'quorvel.rosters.v1:anon': JSON.stringify([list]),
       ...texts,

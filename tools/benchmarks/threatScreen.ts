@@ -1,7 +1,7 @@
 // `npx tsx tools/benchmarks/threatScreen.ts`: the simulator with a led unit of ten against another, from two lists of 25
 // units, on a processor that is 4 times slower. Run it on the built app (`node tools/workshop/buildWeb.mjs --test`).
 import type { Page } from 'playwright-core'
-import { measureList, type Run, timedTap } from './taps'
+import { type BenchmarkRun, measureList, timeTap } from './taps'
 import { THREAT_LISTS } from './threatLists'
 
 const side = (rosterId: string) => ({
@@ -27,22 +27,22 @@ const text = (label: string) => `count(//*[text()="${label}"]) > 0`
 const on = (label: string) => `count(//*[@role="switch"][@aria-checked="true"][.//*[text()="${label}"]]) > 0`
 const switchOf = (page: Page, name: string | RegExp) => page.getByRole('switch', { name }).first()
 
-async function taps({ page, note }: Run) {
+async function taps({ page, note }: BenchmarkRun) {
   const banner = page.getByRole('button', { name: /^Threat Range/ })
-  note('the screen opens', await timedTap(page, text('Wipe'), banner))
+  note('the screen opens', await timeTap(page, text('Wipe'), banner))
   await page.waitForTimeout(2000)
   for (const name of ['Half Range', '+1 To Hit', 'Lethal Hits', 'Stationary']) {
     const target = switchOf(page, name)
     await target.scrollIntoViewIfNeeded()
     await page.waitForTimeout(700)
-    note('a switch, with all figures', await timedTap(page, on(name), target))
+    note('a switch, with all figures', await timeTap(page, on(name), target))
   }
   await page.goto('/threat-range?df=astra-militarum')
   const field = page.getByTestId('defender').getByRole('button', { name: /^Unit/ })
   await field.scrollIntoViewIfNeeded()
   await page.waitForTimeout(2500)
   const row = 'count(//*[@data-testid="picker"]//*[contains(text(), " model")]) > 5'
-  note('the unit picker', await timedTap(page, row, field))
+  note('the unit picker', await timeTap(page, row, field))
 }
 
 void measureList(THREAT_LISTS[0]!, (page) => page.getByRole('button', { name: /^Threat Range/ }), taps, {

@@ -2,8 +2,8 @@
 // 30 units, on a processor that is 4 times slower. Run it on the built app
 // (`node tools/workshop/buildWeb.mjs --test`).
 import type { Locator } from 'playwright-core'
-import { battleTexts, button, list, shows } from './battleDevice'
-import { IN_SIGHT, measureList, type Run, timedTap } from './taps'
+import { button, list, showsText, storedBattleTexts } from './battleDevice'
+import { type BenchmarkRun, IS_VISIBLE, measureList, timeTap } from './taps'
 
 const LEDGER_ROWS = 1000
 const longBattle = {
@@ -28,28 +28,28 @@ const longBattle = {
 const isOpen = (testId: string) => `count(//*[@data-testid="${testId}"]) > 0`
 const counts = (label: string, value: number) =>
   `count(//*[@aria-label="${label} up"]/../*[text()="${value}"]) > 0`
-const DATASHEET = `count(//*[text()="Profile"][${IN_SIGHT}]) > 0 and count(//*[@data-testid="army-sheet"][${IN_SIGHT}]) = 0`
+const DATASHEET = `count(//*[text()="Profile"][${IS_VISIBLE}]) > 0 and count(//*[@data-testid="army-sheet"][${IS_VISIBLE}]) = 0`
 const SHOOTING = 'count(//*[starts-with(@aria-label, "Go to the Shooting")][@aria-pressed="true"]) > 0'
 const UNFOLDED = 'count(//*[@data-testid="trigger-row"]//*[@aria-expanded="true"]) > 0'
 
 /** Taps once the page is at rest, and notes how long the answer takes. */
 const tapper =
-  ({ page, note }: Run) =>
+  ({ page, note }: BenchmarkRun) =>
   async (what: string, done: string, target: Locator | string) => {
     const tapped = typeof target === 'string' ? button(page, target) : target
     await tapped.scrollIntoViewIfNeeded()
     await page.waitForTimeout(1500)
-    note(what, await timedTap(page, done, tapped))
+    note(what, await timeTap(page, done, tapped))
     await page.waitForTimeout(2000)
   }
 
-function measure(title: string, fields: object, first: string, act: (run: Run) => Promise<void>) {
+function measure(title: string, fields: object, first: string, act: (run: BenchmarkRun) => Promise<void>) {
   console.log(title)
-  const texts = battleTexts({ ...longBattle, ...fields })
+  const texts = storedBattleTexts({ ...longBattle, ...fields })
   return measureList(list, (page) => button(page, first), act, { path: '/battle/track', texts })
 }
 
-async function automatic(run: Run) {
+async function automatic(run: BenchmarkRun) {
   const { page } = run
   const tap = tapper(run)
   await tap('"Next Phase"', SHOOTING, 'Next Phase')
@@ -57,31 +57,31 @@ async function automatic(run: Run) {
   if (await reminders.isVisible()) await reminders.getByRole('button', { name: 'LATER' }).click()
   await tap('+ on command points', counts('Anna, CP', 11), 'Anna, CP up')
   await tap('− on command points', `not(${counts('Anna, CP', 11)})`, 'Anna, CP down')
-  await tap('"SPEND"', shows('USED'), 'SPEND')
+  await tap('"SPEND"', showsText('USED'), 'SPEND')
   const row = page.getByTestId('trigger-row').first().getByRole('button').first()
   await tap('a row opens', UNFOLDED, row)
   await tap('a row closes', `not(${UNFOLDED})`, row)
-  await tap('a destroyed unit', shows('DESTROYED'), page.getByTestId('destroyed-row').first())
+  await tap('a destroyed unit', showsText('DESTROYED'), page.getByTestId('destroyed-row').first())
   await tap('a score', isOpen('side-sheet'), 'Immovable Object: score this round')
   await button(page, 'CANCEL').click()
-  await tap('another round', shows('Round Complete'), 'View round 4')
-  await tap('the round again', `not(${shows('Round Complete')})`, 'View round 5')
+  await tap('another round', showsText('Round Complete'), 'View round 4')
+  await tap('the round again', `not(${showsText('Round Complete')})`, 'View round 5')
   await tap('the army', isOpen('army-sheet'), page.getByRole('button', { name: /^Anna/ }).last())
   // Not the topmost unit, whose datasheet has been built ahead by now.
   await tap('a datasheet', DATASHEET, page.getByTestId('army-sheet').getByText('Intercessor').first())
 }
 
-async function manual(run: Run) {
+async function manual(run: BenchmarkRun) {
   const { page } = run
   const tap = tapper(run)
   await tap('+ on command points', counts('Anna, CP Gained', 1), 'Anna, CP Gained up')
   await tap('a score', isOpen('points-sheet'), 'Immovable Object: score this round')
   await tap('+ on a score', counts('VP', 1), 'VP up')
   await button(page, 'Done').click()
-  await tap('"End Turn"', shows('Ben’s Turn'), 'End Turn')
+  await tap('"End Turn"', showsText('Ben’s Turn'), 'End Turn')
   await tap('the whole log', isOpen('whole-log'), 'Show the whole event log')
   await button(page, 'CLOSE').click()
-  await tap('another round', shows('Round Complete'), 'View round 4')
+  await tap('another round', showsText('Round Complete'), 'View round 4')
 }
 
 void measure('Automatic', {}, 'Next Phase', automatic).then(() =>

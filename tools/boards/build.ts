@@ -9,7 +9,7 @@
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { PlateClass, TerrainCasting, TerrainLayout } from '@/w40k/boards/records'
-import { layoutOf, type Setting } from './layout'
+import { type LayoutContext, layoutOf } from './layout'
 import { PATROL_DEPLOYMENTS, PATROL_MAPS, PATROL_PARTS } from './patrolMaps'
 import { type Piece, partPieces, platePiece } from './pieces'
 import type { PrintedLayouts } from './source'
@@ -17,7 +17,7 @@ import type { PrintedLayouts } from './source'
 const DATA = join(import.meta.dirname, '../../src/w40k/boards/data')
 
 /** Details read off the printed cards, by the layout's id. */
-const KNOWN: Record<string, Setting['known']> = {
+const KNOWN: Record<string, LayoutContext['known']> = {
   'TH-TH-A': { page: 9, centre: [29.98, 22.02] },
   'TH-TH-B': { page: 10 },
   'TH-TH-C': { page: 11 },
@@ -33,7 +33,7 @@ const plates = new Map(
 const parts = new Map(
   Object.entries(source.partKinds).map(([kind, shape]) => [kind, partPieces(kind, shape)]),
 )
-const plate: Setting['plate'] = (printed) => plates.get(printed.class)!
+const plate: LayoutContext['plate'] = (printed) => plates.get(printed.class)!
 
 /** The outlines of pieces, by the hash under which the app looks them up. */
 const castingsOf = (pieces: Iterable<Piece>) =>

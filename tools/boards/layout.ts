@@ -5,11 +5,11 @@ import type { Point, Ring } from '@/w40k/boards/rings'
 import type { Disposition } from '@/w40k/data/missions'
 import { measuresOf } from './measures'
 import type { Piece } from './pieces'
-import type { Deployment, Placing, PrintedLayout } from './source'
+import type { Deployment, Placement, PrintedLayout } from './source'
 
 // Turns a printed layout into the app's record, whose y runs the other way.
 
-export interface Setting {
+export interface LayoutContext {
   board: readonly [long: number, short: number]
   deployment: Deployment & { edges?: readonly [defender: Edge, attacker: Edge] }
   plate: (plate: PrintedLayout['plates'][number]) => Piece
@@ -20,12 +20,12 @@ export interface Setting {
 
 const round = (value: number, digits = 2) => Number(value.toFixed(digits)) + 0
 
-export function layoutOf(printed: PrintedLayout, setting: Setting): TerrainLayout {
+export function layoutOf(printed: PrintedLayout, setting: LayoutContext): TerrainLayout {
   const { board, deployment, known } = setting
   const [long, short] = board
   const up = ([x, y]: Point): Point => [round(x), round(short - y)]
 
-  const poseOf = ({ x, y, rotation, mirrored }: Placing, [w, h]: Piece['size']): Pose => {
+  const poseOf = ({ x, y, rotation, mirrored }: Placement, [w, h]: Piece['size']): Pose => {
     const angle = (rotation * Math.PI) / 180
     const s = mirrored ? -1 : 1
     const [a, b] = [s * w * Math.cos(angle), -s * w * Math.sin(angle)]

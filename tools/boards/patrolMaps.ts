@@ -1,4 +1,4 @@
-import type { Deployment, PartKind, Placing, PrintedLayout, PrintedObjective, PrintedPlate } from './source'
+import type { Deployment, PartKind, Placement, PrintedLayout, PrintedObjective, PrintedPlate } from './source'
 
 /** A broken wall on a plate of its own. */
 export const PATROL_PARTS: Record<string, PartKind> = {
@@ -19,7 +19,7 @@ const [LONG, SHORT] = [44, 30]
 
 const turnedPoint = ([x, y]: readonly [number, number]) => [LONG - x, SHORT - y] as const
 
-const turned = <T extends Placing>(placing: T): T => ({
+const turned = <T extends Placement>(placing: T): T => ({
   ...placing,
   x: LONG - placing.x,
   y: SHORT - placing.y,
@@ -70,18 +70,18 @@ function zones(defender: Deployment['defender'], edges: readonly ['N' | 'E', 'S'
   return { defender, attacker: defender.map(turnedPoint), edges }
 }
 
-const at = (x: number, y: number, rotation = 0): Placing => ({ x, y, rotation })
+const at = (x: number, y: number, rotation = 0): Placement => ({ x, y, rotation })
 
 interface Half {
   /** Large plates with the ruins, a home and an expansion plate, two narrow ones. */
-  ruin: Placing
-  home: Placing
-  light: Placing
-  narrow: readonly [Placing, Placing]
+  ruin: Placement
+  home: Placement
+  light: Placement
+  narrow: readonly [Placement, Placement]
 }
 
 /** A point of a plate, from the plate's centre along its own axes. */
-function on({ x, y, rotation }: Placing, dx: number, dy: number, turn = 0): Placing {
+function on({ x, y, rotation }: Placement, dx: number, dy: number, turn = 0): Placement {
   const angle = (rotation * Math.PI) / 180
   return {
     x: x + dx * Math.cos(angle) - dy * Math.sin(angle),
@@ -97,7 +97,7 @@ function layout(variant: 'A' | 'B' | 'C', half: Half, centre: { x: number; y: nu
     ruin: turned(ruin),
     home: turned(home),
     light: turned(light),
-    narrow: narrow.map(turned) as [Placing, Placing],
+    narrow: narrow.map(turned) as [Placement, Placement],
   }
   const small = (side: Omit<Half, 'ruin'>): PrintedPlate[] => [
     { ...side.home, class: 'r6x4', terrain: 'dense', parts: [{ kind: 'L-wall', ...on(side.home, 0, 0) }] },

@@ -4,28 +4,28 @@ import type { Point } from '@/w40k/boards/rings'
 // Printed layouts as the source writes them: inches on a board that lies flat, from its top left, y downwards;
 // clockwise degrees; positions are centres.
 
-export interface Shape {
+export interface PieceShape {
   size: readonly [width: number, height: number]
   outline?: readonly Point[]
 }
 
-export interface PartKind extends Shape {
+export interface PartKind extends PieceShape {
   terrain: 'dense' | 'light'
   /** Centre lines of its walls. */
   walls?: readonly Point[]
 }
 
-export interface Placing {
+export interface Placement {
   x: number
   y: number
   rotation: number
   mirrored?: boolean
 }
 
-export interface PrintedPlate extends Placing {
+export interface PrintedPlate extends Placement {
   class: PlateClass
   terrain: 'dense' | 'light'
-  parts: readonly (Placing & { kind: string })[]
+  parts: readonly (Placement & { kind: string })[]
 }
 
 export interface Deployment {
@@ -62,7 +62,7 @@ export interface PrintedLayout {
 
 export interface PrintedLayouts {
   board: readonly [number, number]
-  plateClasses: Record<PlateClass, Shape>
+  plateClasses: Record<PlateClass, PieceShape>
   partKinds: Record<string, PartKind>
   deployments: Record<string, Deployment>
   layouts: readonly PrintedLayout[]

@@ -2,13 +2,13 @@ import { builtinEdition } from '@/w40k/data/builtin'
 import type { Faction } from '@/w40k/data/records'
 import { patrolBoxes } from '@/w40k/lists/formats/patrolBoxes'
 import { type PrintedFaction, readCards } from './source/cards'
-import { PATROLS, printedPatrols } from './source/patrols'
+import { PATROLS_ID, printedPatrols } from './source/patrols'
 
 /** The Combat Patrol boxes in the app's data, combined as if they were one more faction. */
-export function carriedPatrols(): Faction {
+export function builtinPatrols(): Faction {
   const boxes = patrolBoxes()
   return {
-    id: PATROLS,
+    id: PATROLS_ID,
     name: 'Combat Patrols',
     edition: '11e',
     hasDatasheets: true,
@@ -17,8 +17,8 @@ export function carriedPatrols(): Faction {
   }
 }
 
-export const carriedFactions = (): Faction[] => [...builtinEdition(() => {}).factions, carriedPatrols()]
+export const builtinFactions = (): Faction[] => [...builtinEdition(() => {}).factions, builtinPatrols()]
 
-/** The printed books, by faction id, with the Combat Patrol boxes under the id `PATROLS`. */
+/** The printed books, by faction id, with the Combat Patrol boxes under the id `PATROLS_ID`. */
 export const printedBooks = (dir: string): Map<string, PrintedFaction> =>
-  readCards(dir).set(PATROLS, printedPatrols(dir))
+  readCards(dir).set(PATROLS_ID, printedPatrols(dir))

@@ -3,10 +3,10 @@ import type { ChangeLine, FigureChange, NamesChange, RuleChange } from '@/w40k/d
 import type { Faction, WeaponProfile } from '@/w40k/data/records'
 import { weaponColumns } from '@/w40k/datasheets/weaponColumns'
 import { areOtherRules } from './ruleMatters'
-import { ruleKey, takeAlike, withoutArticle, withoutRemark } from './source/alike'
+import { ruleKey, takeMostAlike, withoutArticle, withoutRemark } from './source/alike'
 import type { PrintedDetachment, PrintedFaction, PrintedRule, PrintedSheet } from './source/cards'
-import { CORE_RULES, fold, foldPlural, normalizedSpelling } from './source/names'
-import { itemName, LEADS } from './source/printed'
+import { CORE_RULES_PATTERN, fold, foldPlural, normalizedSpelling } from './source/names'
+import { itemName, LEADER_ABILITY } from './source/printed'
 
 // Lists what a new codex changed on its faction's cards, by comparing them with the earlier ones.
 
@@ -31,7 +31,7 @@ function pairs<T extends { name: string }>(was: readonly T[], now: readonly T[])
   }))
   for (const pair of kept.filter((each) => !each.was)) {
     const sameFigures = left.filter(({ name }) => figuresIn(name) === figuresIn(pair.now.name))
-    const alike = takeAlike(
+    const alike = takeMostAlike(
       sameFigures.map(({ name }) => name),
       pair.now.name,
     )
@@ -142,7 +142,8 @@ function weapons(was: PrintedSheet, now: PrintedSheet): ChangeLine[] {
 /** Leaves out army rules, which are listed once for the whole army. */
 const abilities = ({ abilities: rules }: PrintedSheet) =>
   rules.filter(
-    ({ name, text }) => (text || CORE_RULES.test(name)) && !LEADS.test(name) && !FOLLOWS.test(name),
+    ({ name, text }) =>
+      (text || CORE_RULES_PATTERN.test(name)) && !LEADER_ABILITY.test(name) && !FOLLOWS.test(name),
   )
 
 // ---- Detachments ----

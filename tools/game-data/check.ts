@@ -10,19 +10,19 @@ import { ktRulesData } from '@/killteam/data/rules'
 import { killTeamData } from '@/killteam/data/teams'
 import { builtinEdition } from '@/w40k/data/builtin'
 import { openDifferences } from './acceptedDifferences'
-import { carriedFactions, carriedPatrols, printedBooks } from './books'
+import { builtinFactions, builtinPatrols, printedBooks } from './books'
 import { checkEdition, checkPatrols } from './breaches'
 import { folderOf, waitingTexts } from './checkedTexts'
 import { choicesWithoutOptions } from './choiceLists'
-import { carriedCrucibles, checkCrucibles } from './crucible'
-import { KINDS } from './differences'
-import { carriedEffectBreaches } from './effects/carried'
-import { lostIds } from './ids'
+import { builtinCrucibles, checkCrucibles } from './crucible'
+import { DIFFERENCE_KINDS } from './differences'
+import { builtinEffectBreaches } from './effects/carried'
+import { missingDatasheetIds } from './ids'
 import { inconsistencies } from './inconsistencies'
 import { killTeamBreaches } from './killteam/breaches'
 import { printedTexts } from './printedTexts'
-import { checkTables, pointsWithoutRow } from './ruleTables'
-import { type Wanted, wantedTexts } from './textSources'
+import { checkTables, commandPointsWithoutRow } from './ruleTables'
+import { type WantedText, wantedTexts } from './textSources'
 
 // The reader of the output may close the pipe early, as `head` does.
 process.stdout.on('error', () => process.exit())
@@ -31,14 +31,14 @@ const { factions } = builtinEdition(() => {})
 const breaches = [
   ...checkEdition(factions),
   ...checkTables(factions),
-  ...pointsWithoutRow(factions),
+  ...commandPointsWithoutRow(factions),
   ...inconsistencies(factions),
-  ...checkPatrols(carriedPatrols()),
+  ...checkPatrols(builtinPatrols()),
   ...choicesWithoutOptions(factions),
-  ...lostIds(factions),
-  ...checkCrucibles(carriedCrucibles(), factions),
+  ...missingDatasheetIds(factions),
+  ...checkCrucibles(builtinCrucibles(), factions),
   ...killTeamBreaches(killTeamData().teams, ktRulesData().teams),
-  ...carriedEffectBreaches(),
+  ...builtinEffectBreaches(),
 ]
 for (const breach of breaches) console.error(breach)
 console.log(`${factions.length} factions, ${breaches.length} breaches`)
@@ -49,7 +49,7 @@ process.exitCode = breaches.length || apart ? 1 : 0
 
 /** Prints the differences from the cards that have no accepted reason, and returns their number. */
 function compareWithCards(dir: string): number {
-  const [carried, cards] = [carriedFactions(), printedBooks(dir)]
+  const [carried, cards] = [builtinFactions(), printedBooks(dir)]
   const { open, needless } = openDifferences(carried, cards)
   const printed = wantedTexts(printedTexts(carried, cards))
   if (only && !open.has(only)) throw new Error(`no cards of "${only}": ${[...open.keys()].join(', ')}`)
@@ -61,11 +61,14 @@ function compareWithCards(dir: string): number {
     for (const { owner, kind, text } of own) console.log(`${owner}: ${kind} ${text}`)
     console.log(`${own.length} differences; compare.ts shows the texts`)
   } else {
-    const textsIn = (folder: string, list: Wanted[]) =>
+    const textsIn = (folder: string, list: WantedText[]) =>
       list.filter((text) => folderOf(text) === folder).length
     const row = (id: string) => ({
       ...Object.fromEntries(
-        KINDS.map((kind) => [kind, open.get(id)?.filter((each) => each.kind === kind).length ?? '']),
+        DIFFERENCE_KINDS.map((kind) => [
+          kind,
+          open.get(id)?.filter((each) => each.kind === kind).length ?? '',
+        ]),
       ),
       'no text': textsIn(id, missing),
       reworded: textsIn(id, reworded),

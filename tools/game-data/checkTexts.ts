@@ -4,14 +4,14 @@
  */
 import fs from 'node:fs'
 import path from 'node:path'
-import { carriedFactions, printedBooks } from './books'
-import { foldersNamed } from './checkedTexts'
+import { builtinFactions, printedBooks } from './books'
+import { parseFolderNames } from './checkedTexts'
 import { printedTexts } from './printedTexts'
 import { fold } from './source/names'
-import { type Place, readSources, type SourceText, wantedTexts } from './textSources'
+import { readSourceTexts, type SourceText, type TextPlace, wantedTexts } from './textSources'
 import { readStratagem, readTexts, type TextEntry, type Texts } from './texts'
 
-export interface Finding {
+export interface TextFinding {
   where: string
   fault: string
 }
@@ -159,10 +159,10 @@ function runs(text: string): string[][] {
 const shingles = (words: string[]) => words.slice(RUN - 1).map((_, at) => words.slice(at, at + RUN).join(' '))
 
 /** Every run of words in the sources that is long enough to count as copied. */
-export const sourceRuns = (wordings: string[]): Set<string> =>
+export const sourceWordRuns = (wordings: string[]): Set<string> =>
   new Set(wordings.flatMap((wording) => runs(wording.replace(/\\n|\n/g, '|')).flatMap(shingles)))
 
-export function sharedRun(text: string, known: Set<string>): string | undefined {
+export function copiedRun(text: string, known: Set<string>): string | undefined {
   // Leave out a stratagem's time and target, whose wording is fixed.
   const said = text.replace(/^(?:when|target): .*$/gm, '')
   const free = FORMS.reduce((rest, form) => rest.replace(form, ' | '), said.replace(/[|\n]/g, ' | '))
@@ -182,7 +182,7 @@ const COUNTED: Record<string, string> = {
 }
 
 /** The values in a text: inches, dice and rolls as written, other numbers from 2 up as digits. */
-export function valuesOf(text: string): Set<string> {
+export function valuesInText(text: string): Set<string> {
   const values = new Set<string>()
   const rest = text
     .replace(/\(\d+(?:\.\d+)+\)/g, ' ')
@@ -200,13 +200,13 @@ export function valuesOf(text: string): Set<string> {
 
 /** Digits in the source that our text doesn't have in any form. Number words don't count: they are often just style. */
 export function lostValues(source: string, text: string): string[] {
-  const ours = valuesOf(text)
+  const ours = valuesInText(text)
   const bare = new Set([...ours].flatMap((value) => value.match(/\d+/g) ?? []))
   const digits = source
     .replace(/,? instead of (?:only )?(?:on )?an? (?:unmodified )?6\b/gi, '')
     .replace(/\b(?:Example|Designer’s Note|Designer's Note):.*$/i, '')
     .replace(/\b[a-z]+\b/g, ' ')
-  return [...valuesOf(digits)].filter(
+  return [...valuesInText(digits)].filter(
     (value) => !ours.has(value) && !(/^\d+$/.test(value) && bare.has(value)),
   )
 }
@@ -224,18 +224,19 @@ export function checkAgainst(
   sources: SourceText[],
   printed: SourceText[],
   accepted: Accepted[],
-): Finding[] {
-  const findings: Finding[] = []
-  const known = sourceRuns([...sources, ...printed].map(({ wording }) => wording))
+): TextFinding[] {
+  const findings: TextFinding[] = []
+  const known = sourceWordRuns([...sources, ...printed].map(({ wording }) => wording))
   for (const entry of texts.entries) {
     // A transport's capacity is a list of keywords and numbers, so it can't differ from the source.
-    const run = entry.names[0] === 'Transport' ? undefined : sharedRun(entry.text, known)
+    const run = entry.names[0] === 'Transport' ? undefined : copiedRun(entry.text, known)
     if (run) findings.push({ where: place(entry), fault: `shares a run of words with a source: "${run}"` })
   }
   const open = new Set(accepted)
   const seen = new Set<string>()
   // Leaves out texts that are on today's cards: `compare.ts` compares those.
-  const keyOf = (each: Place) => JSON.stringify([each.faction, each.kind, fold(each.owner), fold(each.name)])
+  const keyOf = (each: TextPlace) =>
+    JSON.stringify([each.faction, each.kind, fold(each.owner), fold(each.name)])
   const carded = new Set(printed.flatMap((text) => text.places.map(keyOf)))
   const older = sources.map((text) => ({
     ...text,
@@ -269,7 +270,7 @@ export function checkAgainst(
 
 const place = (entry: TextEntry) => `${entry.file}:${entry.line} ${entry.names[0]}`
 
-export function checkForms(texts: Texts): Finding[] {
+export function checkTextForms(texts: Texts): TextFinding[] {
   const findings = texts.entries.flatMap((entry) =>
     formFaults(entry).map((fault) => ({ where: place(entry), fault })),
   )
@@ -302,12 +303,12 @@ if (process.argv[1] === import.meta.filename) {
   const [sourceDir, where] = process.argv.slice(2)
   const texts = readTexts(dir)
   const accepted = JSON.parse(fs.readFileSync(path.join(dir, 'accepted.json'), 'utf8')) as Accepted[]
-  const folders = where ? foldersNamed(where, dir) : undefined
-  const printed = sourceDir ? printedTexts(carriedFactions(), printedBooks(sourceDir)) : []
+  const folders = where ? parseFolderNames(where, dir) : undefined
+  const printed = sourceDir ? printedTexts(builtinFactions(), printedBooks(sourceDir)) : []
   // Tables of older wordings, which `accepted` refers to. Copies of the public cards don't include them.
-  const older = sourceDir && fs.existsSync(path.join(sourceDir, 'texts')) ? readSources(sourceDir) : []
+  const older = sourceDir && fs.existsSync(path.join(sourceDir, 'texts')) ? readSourceTexts(sourceDir) : []
   const findings = [
-    ...checkForms(texts),
+    ...checkTextForms(texts),
     ...checkAgainst(texts, older, printed, older.length ? accepted : []),
   ].filter((finding) => !folders || folders.some((folder) => finding.where.startsWith(`${folder}/`)))
   for (const { where: at, fault } of findings) console.log(`${at}: ${fault}`)

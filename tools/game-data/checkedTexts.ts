@@ -6,19 +6,19 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 
 import { join } from 'node:path'
 import { wordingHash } from './source/factions'
 import { fold } from './source/names'
-import { hasText, type Wanted } from './textSources'
+import { hasText, type WantedText } from './textSources'
 import { readTexts } from './texts'
 
-const markOf = ({ wording, places }: Wanted): string => `${wordingHash(fold(wording))} ${places[0]!.kind}`
+const markOf = ({ wording, places }: WantedText): string => `${wordingHash(fold(wording))} ${places[0]!.kind}`
 
 /** The folder of `texts/` in which a text belongs. */
-export const folderOf = ({ file }: Wanted): string => file.split('/')[0]!
+export const folderOf = ({ file }: WantedText): string => file.split('/')[0]!
 
 /**
  * Splits a list of folders such as "necrons,orks". Throws for unknown ones: a mistyped folder would seem to lack
  * nothing.
  */
-export function foldersNamed(names: string, dir: string): string[] {
+export function parseFolderNames(names: string, dir: string): string[] {
   const [folders, known] = [names.split(','), readdirSync(dir)]
   const unknown = folders.find((name) => !known.includes(name))
   if (unknown !== undefined) throw new Error(`no folder "${unknown}" in ${dir}`)
@@ -36,16 +36,16 @@ function checkedMarks(dir: string): Set<string> {
   return new Set(folders.flatMap(({ name }) => linesOf(join(dir, name, 'checked.txt')).map(markIn)))
 }
 
-export interface Waiting {
-  missing: Wanted[]
+export interface WaitingTexts {
+  missing: WantedText[]
   /** Texts whose card has been reworded since they were last checked against it. */
-  reworded: Wanted[]
+  reworded: WantedText[]
 }
 
-export function waitingTexts(dir: string, printed: Wanted[]): Waiting {
+export function waitingTexts(dir: string, printed: WantedText[]): WaitingTexts {
   const texts = readTexts(dir)
   const marks = checkedMarks(dir)
-  const isTold = ({ places }: Wanted) => places.every((place) => hasText(texts, place))
+  const isTold = ({ places }: WantedText) => places.every((place) => hasText(texts, place))
   return {
     missing: printed.filter((text) => !isTold(text)),
     reworded: printed.filter((text) => isTold(text) && !marks.has(markOf(text))),
@@ -53,7 +53,7 @@ export function waitingTexts(dir: string, printed: Wanted[]): Waiting {
 }
 
 /** Notes texts as checked, and removes wordings that are on no card any more. `all` has the texts of every card. */
-export function noteChecked(dir: string, checked: Wanted[], all: Wanted[]): void {
+export function markAsChecked(dir: string, checked: WantedText[], all: WantedText[]): void {
   const printed = new Set(all.map(markOf))
   for (const folder of new Set(checked.map(folderOf))) {
     const file = join(dir, folder, 'checked.txt')

@@ -10,12 +10,12 @@
  */
 import { join } from 'node:path'
 import { parseArgs } from 'node:util'
-import { carriedFactions, printedBooks } from './books'
-import { folderOf, foldersNamed, noteChecked, waitingTexts } from './checkedTexts'
+import { builtinFactions, printedBooks } from './books'
+import { folderOf, markAsChecked, parseFolderNames, waitingTexts } from './checkedTexts'
 import { lostValues } from './checkTexts'
 import { printedTexts } from './printedTexts'
 import { fold } from './source/names'
-import { type Wanted, wantedTexts } from './textSources'
+import { type WantedText, wantedTexts } from './textSources'
 import { readTexts } from './texts'
 
 // The reader of the output may close the pipe early, as `head` does.
@@ -29,13 +29,13 @@ const [sourceDir, where, ...words] = positionals
 if (!sourceDir) throw new Error('compare.ts SOURCES FOLDER[,FOLDER] [WORDS] [--kind KIND] [--checked]')
 
 const dir = join(import.meta.dirname, 'texts')
-const folders = where ? foldersNamed(where, dir) : []
+const folders = where ? parseFolderNames(where, dir) : []
 const texts = readTexts(dir)
-const printed = wantedTexts(printedTexts(carriedFactions(), printedBooks(sourceDir)))
+const printed = wantedTexts(printedTexts(builtinFactions(), printedBooks(sourceDir)))
 const waiting = waitingTexts(dir, printed)
 
 /** Prints the heading of a text, the card's words and ours. */
-function show({ names, owners, places, wording }: Wanted): void {
+function show({ names, owners, places, wording }: WantedText): void {
   const indented = (text: string) => text.replace(/\n/g, '\n    ')
   const bearers = [...new Set(places.map((place) => place.owner))].filter(Boolean).join('; ')
   console.log(`\n## ${names.join('; ')}`)
@@ -48,9 +48,9 @@ function show({ names, owners, places, wording }: Wanted): void {
   }
 }
 
-function chosen(list: Wanted[]): Wanted[] {
+function chosen(list: WantedText[]): WantedText[] {
   const wanted = fold(words.join(' '))
-  const place = ({ file, places: [first] }: Wanted) => `${file} ${first?.owner}`
+  const place = ({ file, places: [first] }: WantedText) => `${file} ${first?.owner}`
   return list
     .filter((text) => folders.includes(folderOf(text)))
     .filter(({ places }) => !values.kind || places[0]?.kind === values.kind)
@@ -58,7 +58,7 @@ function chosen(list: Wanted[]): Wanted[] {
     .sort((a, b) => (place(a) < place(b) ? -1 : 1))
 }
 
-function print(title: string, list: Wanted[]): void {
+function print(title: string, list: WantedText[]): void {
   let file = ''
   for (const text of list) {
     if (text.file !== file) console.log(`\n=== ${text.file}: ${title}`)
@@ -72,10 +72,10 @@ if (folders.length) {
   print('missing', missing)
   print('to hold against the card', reworded)
   console.log(`\n${missing.length} texts are missing, ${reworded.length} are to be held against their card`)
-  if (values.checked) noteChecked(dir, reworded, printed)
+  if (values.checked) markAsChecked(dir, reworded, printed)
 } else {
   for (const folder of [...new Set(printed.map(folderOf))].sort()) {
-    const count = (list: Wanted[]) => list.filter((text) => folderOf(text) === folder).length
+    const count = (list: WantedText[]) => list.filter((text) => folderOf(text) === folder).length
     console.log(
       `${folder}: ${count(waiting.missing)} missing, ${count(waiting.reworded)} to hold against the card`,
     )

@@ -14,12 +14,12 @@ import { list } from '@/w40k/lists/testing'
 import { buildImportedRoster } from '@/w40k/sharing/import/importedRoster'
 import { matchArmy } from '@/w40k/sharing/import/matchArmy'
 import { parseArmy } from '@/w40k/sharing/import/parseArmy'
-import { legalBuild } from './crucible'
+import { cheapestLegalBuild } from './crucible'
 
 /** Errors in the cheapest build of an archetype when added to a list of its faction. */
 function faultsOf(faction: Faction, archetype: CrucibleArchetype): string[] {
   const at = { edition: '11e' as const, factionId: faction.id }
-  const id = crucibleIdFor(archetype.key, { picks: legalBuild(archetype) ?? {} }, 'Käl II')
+  const id = crucibleIdFor(archetype.key, { picks: cheapestLegalBuild(archetype) ?? {} }, 'Käl II')
   const sheet = getUnit('11e', faction.id, id)!
   const character = { uid: 'own', ...unitAsAdded(sheet, undefined, at) }
   const squads = faction.units

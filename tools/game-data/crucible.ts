@@ -10,9 +10,9 @@ import type { CrucibleGroupView } from '@/w40k/lists/crucible/groupView'
 import { resolveCrucibleLeader } from '@/w40k/lists/crucible/leader'
 import type { PickMap } from '@/w40k/lists/records'
 import { specialismText } from './crucibleWords'
-import { type CrucibleFacts, convertCrucible, type KeyOf } from './source/crucible'
-import { CATALOGUES, type Sources } from './source/factions'
-import { CORE_RULES, slug } from './source/names'
+import { type CrucibleFacts, convertCrucible, type NodeKeyOf } from './source/crucible'
+import { CATALOGUES, type DatasheetSources } from './source/factions'
+import { CORE_RULES_PATTERN, slug } from './source/names'
 import type { Texts } from './texts'
 
 // Converts the option trees of build-your-own characters from the sources for the app.
@@ -24,7 +24,7 @@ import type { Texts } from './texts'
  */
 const keysFile = join(import.meta.dirname, 'crucibleKeys.txt')
 
-function keptKeys(): { keyOf: KeyOf; write: () => void } {
+function keptKeys(): { keyOf: NodeKeyOf; write: () => void } {
   const given = new Map<string, string>()
   const taken = new Set<string>()
   const keep = (book: string, id: string, key: string) => {
@@ -79,7 +79,7 @@ export interface CrucibleSources {
   write: () => void
 }
 
-export function convertCrucibles(sources: Sources): CrucibleSources {
+export function convertCrucibles(sources: DatasheetSources): CrucibleSources {
   const keys = keptKeys()
   const problems: string[] = []
   const books = Object.keys(CATALOGUES).flatMap((id) => {
@@ -192,7 +192,7 @@ function ruleText(
   textFor: (name: string) => { text: string } | undefined,
 ): string | null {
   if (unfinished || OF_WEAPONS.test(name) || name === 'Leader' || name === 'Crucible') return null
-  return CORE_RULES.test(name) ? '' : (textFor(name)?.text ?? '')
+  return CORE_RULES_PATTERN.test(name) ? '' : (textFor(name)?.text ?? '')
 }
 
 const changesTheCharacter = ({ modifiers = [], rules, profiles = [] }: PackedNode): boolean =>
@@ -201,7 +201,7 @@ const changesTheCharacter = ({ modifiers = [], rules, profiles = [] }: PackedNod
   modifiers.some(({ field }) => field === 'category' || field.startsWith('char:'))
 
 /** The data that the app carries. */
-export function carriedCrucibles(): Map<string, PackedBook> {
+export function builtinCrucibles(): Map<string, PackedBook> {
   const [ids = '[]', ...books] = packedDataFile('crucible')
   return new Map((JSON.parse(ids) as string[]).map((id, place) => [id, JSON.parse(books[place]!)]))
 }
@@ -209,7 +209,7 @@ export function carriedCrucibles(): Map<string, PackedBook> {
 // ---- What the app relies on ----
 
 /** The first legal build found by taking the cheapest options. */
-export function legalBuild(root: CrucibleNode, picks: PickMap = {}, depth = 8): PickMap | undefined {
+export function cheapestLegalBuild(root: CrucibleNode, picks: PickMap = {}, depth = 8): PickMap | undefined {
   const character = new CrucibleCharacter(root, picks)
   const { errors, groups, models } = evaluate(character)
   if (!errors.length) return picks
@@ -224,7 +224,7 @@ export function legalBuild(root: CrucibleNode, picks: PickMap = {}, depth = 8): 
     .filter(({ visible, count, max }) => visible && count < max)
     .sort((a, b) => character.ptsOf(a.node) - character.ptsOf(b.node))
   for (const { node, count } of offers) {
-    const build = legalBuild(root, { ...picks, [node.key]: count + 1 }, depth - 1)
+    const build = cheapestLegalBuild(root, { ...picks, [node.key]: count + 1 }, depth - 1)
     if (build) return build
   }
   return undefined
@@ -285,7 +285,7 @@ export function checkCrucibles(books: ReadonlyMap<string, PackedBook>, factions:
           if (!FIELDS.test(field) || !TYPES.has(type)) say(`${name}: unknown modifier "${type} ${field}"`)
         }
       }
-      if (!legalBuild(root)) say('no legal build')
+      if (!cheapestLegalBuild(root)) say('no legal build')
       for (const line of leaderTexts(order)) {
         const { keywords } = root
         const placed = resolveCrucibleLeader(line, [...keywords, ...GODS], faction, factions)

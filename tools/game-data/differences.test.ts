@@ -4,10 +4,10 @@ import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import type { Datasheet, Detachment } from '@/w40k/data/records'
 import { datasheet, weapon } from '@/w40k/data/testing'
-import { noteChecked, waitingTexts } from './checkedTexts'
-import { differences } from './differences'
+import { markAsChecked, waitingTexts } from './checkedTexts'
+import { cardDifferences } from './differences'
 import type { PrintedDetachment, PrintedSheet } from './source/cards'
-import type { Wanted } from './textSources'
+import type { WantedText } from './textSources'
 
 const line = { label: 'Boy', M: '6"', T: '5', Sv: '5+', W: '1', Ld: '7+', OC: '2' }
 
@@ -51,7 +51,7 @@ const told = (unit: Datasheet, stratagem: Partial<PrintedDetachment['stratagems'
   const go = { ...horde.stratagems![0]!, turn: 'your' as const, ...stratagem }
   const printed = { name: 'War horde', rules: [], enhancements: [], stratagems: [go] }
   const book = { name: 'Orks', armyRules: [], sheets: [card], detachments: [printed] }
-  return differences({ units: [unit], detachments: [horde] }, [book]).map(
+  return cardDifferences({ units: [unit], detachments: [horde] }, [book]).map(
     ({ kind, text }) => `${kind} ${text}`,
   )
 }
@@ -90,7 +90,7 @@ test('a text has to be checked again once its card is reworded', () => {
   const dir = mkdtempSync(join(tmpdir(), 'texts-'))
   mkdirSync(join(dir, 'orks'))
   writeFileSync(join(dir, 'orks/abilities.txt'), '## Mob\nOurs.')
-  const wanted = (wording: string): Wanted => ({
+  const wanted = (wording: string): WantedText => ({
     file: 'orks/abilities.txt',
     names: ['Mob'],
     owners: [],
@@ -98,7 +98,7 @@ test('a text has to be checked again once its card is reworded', () => {
     places: [{ faction: 'orks', kind: 'ability', owner: 'Boyz', name: 'Mob' }],
   })
   expect(waitingTexts(dir, [wanted('Old words.')]).reworded).toHaveLength(1)
-  noteChecked(dir, [wanted('Old words.')], [wanted('Old words.')])
+  markAsChecked(dir, [wanted('Old words.')], [wanted('Old words.')])
   expect(waitingTexts(dir, [wanted('Old, words')]).reworded).toEqual([])
   expect(waitingTexts(dir, [wanted('New words.')]).reworded).toHaveLength(1)
 })

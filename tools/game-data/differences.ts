@@ -1,13 +1,20 @@
 /** Lists the differences between the app's data and today's printed datasheets and cards. */
 import type { Datasheet, Detachment, Faction, ModelProfile, WeaponProfile } from '@/w40k/data/records'
 import { stratagemWindows } from '@/w40k/data/stratagems'
-import { ruleKey, takeAlike, withoutArticle, withoutRemark } from './source/alike'
+import { ruleKey, takeMostAlike, withoutArticle, withoutRemark } from './source/alike'
 import type { PrintedDetachment, PrintedFaction, PrintedSheet } from './source/cards'
-import { CORE_RULES, fold, foldPlural } from './source/names'
-import { isItem, LEADS, printedKey, printedLine, SAVE, WITH_WARGEAR } from './source/printed'
+import { CORE_RULES_PATTERN, fold, foldPlural } from './source/names'
+import {
+  INVULNERABLE_SAVE,
+  isListedWargear,
+  LEADER_ABILITY,
+  printedLine,
+  printedWeaponKey,
+  WITH_WARGEAR,
+} from './source/printed'
 import { itemKey } from './source/tables'
 
-export const KINDS = [
+export const DIFFERENCE_KINDS = [
   'datasheet',
   'statline',
   'weapon',
@@ -21,21 +28,21 @@ export const KINDS = [
   'enhancement',
 ] as const
 
-export interface Difference {
-  kind: (typeof KINDS)[number]
+export interface CardDifference {
+  kind: (typeof DIFFERENCE_KINDS)[number]
   /** The datasheet or the detachment. */
   owner: string
   text: string
 }
 
 /** Records of a shared book are only compared for the faction to which it belongs. */
-export function differences(
+export function cardDifferences(
   faction: Pick<Faction, 'units' | 'detachments'>,
   books: PrintedFaction[],
-): Difference[] {
+): CardDifference[] {
   const [own] = books
   if (!own) return []
-  const out: Difference[] = []
+  const out: CardDifference[] = []
   const units = new Map(faction.units.map((unit) => [foldPlural(unit.name), unit]))
   for (const sheet of own.sheets) {
     const unit = units.get(foldPlural(sheet.name))
@@ -72,20 +79,20 @@ function namesApart(ours: string[], printed: string[], keyOf: (name: string) => 
     return [...new Set(names)].filter((name) => !known.has(keyOf(name)))
   }
   const extra = lacking(ours, printed)
-  const out = lacking(printed, ours).map((name) => spelled(takeAlike(extra, name), name))
+  const out = lacking(printed, ours).map((name) => spelled(takeMostAlike(extra, name), name))
   return [...out, ...extra.map((name) => `"${name}" is not printed`)]
 }
 
 // ---- Datasheets ----
 
-function sheetDifferences(unit: Datasheet, sheet: PrintedSheet): Difference[] {
+function sheetDifferences(unit: Datasheet, sheet: PrintedSheet): CardDifference[] {
   const keywords = [...unit.keywords, ...(unit.cardFactionKeywords ?? [])]
   const ofModels = new Set((unit.modelKeywords ?? []).map(({ keyword }) => foldPlural(keyword)))
   const printedKeywords = [...sheet.keywords, ...sheet.factionKeywords]
-  const isAbility = (name: string) => !SAVE.test(name) && !LEADS.test(name)
+  const isAbility = (name: string) => !INVULNERABLE_SAVE.test(name) && !LEADER_ABILITY.test(name)
   // A core ability given by wargear is printed in the item's text, not on its own.
   const abilities = unit.abilities
-    .filter(({ name, wargearConditional }) => !wargearConditional || !CORE_RULES.test(name))
+    .filter(({ name, wargearConditional }) => !wargearConditional || !CORE_RULES_PATTERN.test(name))
     .map(({ name }) => name)
   const found: Record<string, string[]> = {
     statline: [...statsApart(unit.statlines, sheet.statlines), ...saveApart(unit, sheet)],
@@ -106,7 +113,9 @@ function sheetDifferences(unit: Datasheet, sheet: PrintedSheet): Difference[] {
     size: sizeApart(unit, sheet),
     wargear: wargearApart(unit, sheet),
   }
-  return KINDS.flatMap((kind) => (found[kind] ?? []).map((text) => ({ kind, owner: unit.name, text })))
+  return DIFFERENCE_KINDS.flatMap((kind) =>
+    (found[kind] ?? []).map((text) => ({ kind, owner: unit.name, text })),
+  )
 }
 
 /** Abilities that are a choice in one of the two, but not in the other. */
@@ -135,7 +144,9 @@ function statsApart(ours: ModelProfile[], printed: PrintedSheet['statlines']): s
 }
 
 function saveApart({ abilities, statlines }: Datasheet, { invulnerable = 'none' }: PrintedSheet): string[] {
-  const row = abilities.find(({ name, wargearConditional }) => SAVE.test(name) && !wargearConditional)
+  const row = abilities.find(
+    ({ name, wargearConditional }) => INVULNERABLE_SAVE.test(name) && !wargearConditional,
+  )
   // For a save such as "5+*", the ability says which attacks it applies to.
   const line = statlines.find(({ InvSv }) => InvSv && !InvSv.endsWith('*'))
   const ours = (line?.InvSv ?? row?.description ?? 'none').replace(/\.$/, '')
@@ -159,13 +170,13 @@ function figuresApart(ours: WeaponProfile, printed: WeaponProfile): string[] {
 }
 
 function weaponsApart(ours: WeaponProfile[], { weapons: printed, wargear }: PrintedSheet): string[] {
-  const keys = (weapons: WeaponProfile[]) => new Set(weapons.map(printedKey))
+  const keys = (weapons: WeaponProfile[]) => new Set(weapons.map(printedWeaponKey))
   const [known, told] = [keys(ours), keys(printed)]
-  const extra = ours.filter((weapon) => !told.has(printedKey(weapon)) && !weapon.ref)
+  const extra = ours.filter((weapon) => !told.has(printedWeaponKey(weapon)) && !weapon.ref)
   const names = extra.map(({ name }) => name)
   const out = printed.flatMap((weapon) => {
-    if (known.has(printedKey(weapon))) {
-      const own = ours.filter((other) => printedKey(other) === printedKey(weapon))
+    if (known.has(printedWeaponKey(weapon))) {
+      const own = ours.filter((other) => printedWeaponKey(other) === printedWeaponKey(weapon))
       const nearest = own.map((other) => figuresApart(other, weapon)).sort((a, b) => a.length - b.length)[0]
       return nearest?.length ? [`${weapon.name}: ${nearest.join('; ')}`] : []
     }
@@ -174,8 +185,8 @@ function weaponsApart(ours: WeaponProfile[], { weapons: printed, wargear }: Prin
       (other) =>
         names.includes(other.name) && other.kind === weapon.kind && !figuresApart(other, weapon).length,
     )
-    const taken = takeAlike(names, weapon.name) ?? (same && names.splice(names.indexOf(same.name), 1)[0])
-    return taken && isItem(taken, wargear) ? [] : [spelled(taken, weapon.name)]
+    const taken = takeMostAlike(names, weapon.name) ?? (same && names.splice(names.indexOf(same.name), 1)[0])
+    return taken && isListedWargear(taken, wargear) ? [] : [spelled(taken, weapon.name)]
   })
   return [...out, ...names.map((name) => `"${name}" is not printed`)]
 }
@@ -212,7 +223,7 @@ const isPart = (name: string, rules: PrintedDetachment['rules']): boolean =>
   !rules.some((rule) => ruleKey(rule.name) === ruleKey(name)) &&
   rules.some((rule) => fold(rule.text).includes(ruleKey(name)))
 
-function detachmentDifferences(ours: Detachment, printed: PrintedDetachment): Difference[] {
+function detachmentDifferences(ours: Detachment, printed: PrintedDetachment): CardDifference[] {
   const { rules = [], stratagems = [], enhancements = [], upgrades = [] } = ours
   const apart = (own: { name: string }[], others: { name: string }[]) =>
     namesApart(
@@ -231,7 +242,9 @@ function detachmentDifferences(ours: Detachment, printed: PrintedDetachment): Di
       : [],
     enhancement: apart([...enhancements, ...upgrades], printed.enhancements),
   }
-  return KINDS.flatMap((kind) => (found[kind] ?? []).map((text) => ({ kind, owner: ours.name, text })))
+  return DIFFERENCE_KINDS.flatMap((kind) =>
+    (found[kind] ?? []).map((text) => ({ kind, owner: ours.name, text })),
+  )
 }
 
 /** Cost, phase and turn. */

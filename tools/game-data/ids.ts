@@ -23,7 +23,7 @@ const goneUnits = linesOf(join(import.meta.dirname, 'gone.txt')).map((line) => {
 /** Names of removed datasheets, which rules and lists of leaders may still mention. */
 export const GONE_NAMES: ReadonlySet<string> = new Set(goneUnits.map(({ name }) => fold(name)))
 
-export function lostIds(factions: Faction[]): string[] {
+export function missingDatasheetIds(factions: Faction[]): string[] {
   const ids = new Set(factions.flatMap(idsOf))
   const legacy = factions.flatMap((faction) =>
     faction.units.flatMap((unit) => (unit.legacyIds ?? []).map((id) => `${faction.id}/${id}`)),
@@ -37,7 +37,7 @@ export function lostIds(factions: Faction[]): string[] {
   ]
 }
 
-export function rememberIds(factions: Faction[]): void {
+export function writeDatasheetIds(factions: Faction[]): void {
   const all = new Set([...linesOf(file), ...factions.flatMap(idsOf)])
   writeFileSync(file, `${[...all].sort().join('\n')}\n`)
 }

@@ -4,7 +4,7 @@ import { lookupKeywordOrAbility } from '@/i18n/glossary'
 import type { Faction, StatMod } from '@/w40k/data/records'
 import { sentencesIn } from '@/w40k/lists/rules/phrases'
 import { STAT_MOD_ROWS } from '@/w40k/lists/stats/modTable'
-import { CORE_RULES } from './source/names'
+import { CORE_RULES_PATTERN } from './source/names'
 
 export function inconsistencies(factions: Faction[], rows: typeof STAT_MOD_ROWS = STAT_MOD_ROWS): string[] {
   return factions.flatMap((faction) =>
@@ -65,7 +65,9 @@ function withoutText({ units, armyRules = [] }: Faction): string[] {
   const told = new Set(armyRules.map(({ name }) => norm(name)))
   return units.flatMap((unit) =>
     unit.abilities
-      .filter(({ name, description }) => !description && !CORE_RULES.test(name) && !told.has(norm(name)))
+      .filter(
+        ({ name, description }) => !description && !CORE_RULES_PATTERN.test(name) && !told.has(norm(name)),
+      )
       .map(({ name }) => `${name} of ${unit.name} has no text`),
   )
 }

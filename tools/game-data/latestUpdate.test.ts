@@ -5,7 +5,7 @@ import { expect, test } from 'vitest'
 import type { Datasheet, Faction } from '@/w40k/data/records'
 import { getEditionFactions } from '@/w40k/data/registry'
 import { readFacts } from './facts'
-import { priceChanges, printedList, readUpdate, updateBreaches, updateSince } from './latestUpdate'
+import { latestUpdateFrom, priceChanges, priceListOf, readUpdate, updateBreaches } from './latestUpdate'
 import { pointsOf } from './source/points'
 
 test('the new prices of the latest update are those in force', () => {
@@ -30,11 +30,11 @@ test('a later correction belongs to the same update, a change by a newer documen
       ),
     }))
   const dearer = { unitId: 'boyz', now: [{ models: 10, copies: [1, null], points: 999 }] }
-  expect(updateSince(facts, facts, factions)).toEqual(readUpdate())
-  const corrected = updateSince(facts, withBoyzAt(999), factions)
+  expect(latestUpdateFrom(facts, facts, factions)).toEqual(readUpdate())
+  const corrected = latestUpdateFrom(facts, withBoyzAt(999), factions)
   expect(corrected.prices.orks?.units).toContainEqual(expect.objectContaining(dearer))
   expect(corrected.rules).toEqual(readUpdate().rules)
-  const next = updateSince(facts, withBoyzAt(999, '99.1'), factions)
+  const next = latestUpdateFrom(facts, withBoyzAt(999, '99.1'), factions)
   expect(next).toMatchObject({ prices: { orks: { units: [dearer] } }, rules: {} })
   expect(next.latest.factions).toHaveLength(1)
 })
@@ -53,7 +53,7 @@ test('a codex is only announced once, even if a unit is added from elsewhere lat
       ...faction,
       units: faction.units.map((unit) => (isOfCodex(unit) ? unit : { ...unit, codexOf: undefined })),
     }))
-    return updateSince(former, facts, factions, dir)
+    return latestUpdateFrom(former, facts, factions, dir)
   }
   expect(toldAfter(() => false).rules.orks).toMatchObject([{ name: 'Boyz' }])
   expect(toldAfter(({ id }) => id !== 'trukk')).toEqual(readUpdate())
@@ -94,7 +94,7 @@ test('two versions of the points document are compared by the names of the app',
     legacyNames: name === 'Trukk' ? ['Trukks with Guns'] : [],
   })) as Datasheet[]
   const row = (points: number, ...copies: (number | null)[]) => ({ models: 11, copies, points })
-  expect(priceChanges(printedList(was), printedList(now), { units } as Faction)).toEqual({
+  expect(priceChanges(priceListOf(was), priceListOf(now), { units } as Faction)).toEqual({
     units: [
       { name: 'Nobs', unitId: 'nobs', was: [row(80, 1, null)], now: [row(75, 1, 2), row(85, 3, null)] },
     ],

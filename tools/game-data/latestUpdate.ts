@@ -6,7 +6,7 @@ import type { LatestUpdate, UpdateSection } from '@/w40k/data/latestUpdate'
 import type { Datasheet, Faction, PricingTier } from '@/w40k/data/records'
 import { cardChanges } from './cardChanges'
 import { newest } from './newPoints'
-import { printedFor, readCards, readOlderCards } from './source/cards'
+import { printedBooksFor, readCards, readOlderCards } from './source/cards'
 import { type FactionFacts, NAMED_OTHERWISE } from './source/factions'
 import { fold, foldPlural } from './source/names'
 import { type PointsDocument, readPoints } from './source/points'
@@ -19,7 +19,7 @@ export interface Update {
   rules: Record<string, RuleChange[]>
 }
 
-/** When the newest versions of the documents came out, since our copies don't state it. */
+/** Publication date of the newest documents, entered by hand because our copies don't state it. */
 const DATE = 'October 2026'
 
 /** Neither points documents nor codexes contain missions or layouts. */
@@ -56,7 +56,7 @@ export interface PriceList {
 
 const dispositionsOf = (one?: string, several = one ? [one] : []): string[] => [...several].sort()
 
-export const printedList = ({ units, detachments }: PointsDocument): PriceList => ({
+export const priceListOf = ({ units, detachments }: PointsDocument): PriceList => ({
   units: units.map(({ name, tiers, later }) => ({ name, prices: priceRows(tiers, later) })),
   detachments: detachments.map(({ objective, objectives, ...each }) => ({
     ...each,
@@ -213,7 +213,11 @@ function codexChanges(sourceDir: string, factions: Faction[]): Map<string, Codex
     factions.flatMap((faction) => {
       const book = cards.get(faction.id)
       if (!book?.codex) return []
-      const rules = cardChanges(faction, printedFor(faction.id, older), printedFor(faction.id, cards))
+      const rules = cardChanges(
+        faction,
+        printedBooksFor(faction.id, older),
+        printedBooksFor(faction.id, cards),
+      )
       const alsoFor = factions.filter(({ id }) => cards.get(id)?.parent === book.name).map(({ id }) => id)
       return rules.length ? [[faction.id, { title: book.codex, rules, alsoFor }] as const] : []
     }),
@@ -227,7 +231,7 @@ const sectionOf = (factionId: string, version = '', codex?: CodexChanges): Updat
 })
 
 /** Builds the update from SOURCES, with the previous points document in `mfm-before`. */
-export function updateOf(sourceDir: string, factions: Faction[]): Update {
+export function buildUpdate(sourceDir: string, factions: Faction[]): Update {
   const update: Update = { latest: { date: DATE, ...TABLE_CHANGES, factions: [] }, prices: {}, rules: {} }
   const codexes = codexChanges(sourceDir, factions)
   for (const faction of factions) {
@@ -237,7 +241,7 @@ export function updateOf(sourceDir: string, factions: Faction[]): Update {
       PointsDocument,
     ]
     const prices =
-      was.version === now.version ? {} : priceChanges(printedList(was), printedList(now), faction)
+      was.version === now.version ? {} : priceChanges(priceListOf(was), priceListOf(now), faction)
     const codex = codexes.get(id)
     if (!Object.keys(prices).length && !codex) continue
     update.latest.factions.push(sectionOf(id, now.version, codex))
@@ -259,7 +263,7 @@ const printedDate = (facts: FactionFacts[]): string => {
  * The update in the app's data, with today's prices, since some may have been corrected. If the points document is
  * newer, a new update is built by comparing with the earlier facts. SOURCES may also contain a new codex.
  */
-export function updateSince(
+export function latestUpdateFrom(
   former: FactionFacts[],
   facts: FactionFacts[],
   factions: Faction[],

@@ -2,20 +2,22 @@ import { expect, test } from 'vitest'
 import type { Faction, WeaponProfile } from '@/w40k/data/records'
 import { getEditionFactions } from '@/w40k/data/registry'
 import { group, model, option, unit, weapon } from '@/w40k/data/testing'
-import { carriedPatrols } from './books'
+import { builtinPatrols } from './books'
 import { checkEdition, checkPatrols } from './breaches'
 import { mergeEdition } from './merge'
-import { checkTables, type Named, pointsWithoutRow } from './ruleTables'
+import { checkTables, commandPointsWithoutRow, type RowNames } from './ruleTables'
 import type { FactionFacts, SheetFacts } from './source/factions'
 import { parseTexts, textsOf } from './texts'
 
 test('the app’s data set passes all checks', () => {
   const factions = getEditionFactions('11e')
-  expect([...checkEdition(factions), ...checkTables(factions), ...pointsWithoutRow(factions)]).toEqual([])
-  expect(checkPatrols(carriedPatrols())).toEqual([])
+  expect([...checkEdition(factions), ...checkTables(factions), ...commandPointsWithoutRow(factions)]).toEqual(
+    [],
+  )
+  expect(checkPatrols(builtinPatrols())).toEqual([])
 })
 
-test.each<[string, Named, string[]]>([
+test.each<[string, RowNames, string[]]>([
   [
     'in another letter case',
     { factionId: 'tau-empire', detachment: "Mont'ka" },

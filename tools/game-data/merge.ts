@@ -10,16 +10,16 @@ import type {
   WeaponProfile,
 } from '@/w40k/data/records'
 import { scopeApplies } from '@/w40k/datasheets/ruleScopes'
-import { CARD_CORRECTIONS, CHAPTERS, CORRECTIONS } from './corrections'
+import { CHAPTER_OF_DETACHMENT, CORRECTIONS, ENHANCEMENT_CORRECTIONS } from './corrections'
 import { GONE_NAMES } from './ids'
 import type { DetachmentFacts, FactionFacts, SheetFacts } from './source/factions'
 import { dropIdleCaps } from './source/idleCaps'
-import { CORE_ABILITY, CORE_RULES, fold, foldPlural, listed } from './source/names'
-import { type Texts, tellsUnitsApart } from './texts'
+import { CORE_ABILITY_PATTERN, CORE_RULES_PATTERN, fold, foldPlural, listed } from './source/names'
+import { distinguishesUnits, type Texts } from './texts'
 
 // Joins facts, corrections and texts into the records that the app reads.
 
-export interface Merged {
+export interface MergedData {
   factions: Faction[]
   problems: string[]
   /** Texts that are missing in `texts/`, by faction. */
@@ -30,11 +30,11 @@ export function mergeEdition(
   facts: FactionFacts[],
   texts: Texts,
   corrections = CORRECTIONS,
-  cards = corrections === CORRECTIONS ? CARD_CORRECTIONS : {},
-): Merged {
+  cards = corrections === CORRECTIONS ? ENHANCEMENT_CORRECTIONS : {},
+): MergedData {
   const problems: string[] = []
   const untold = new Map<string, string[]>()
-  const corrected = correct(facts, corrections, problems)
+  const corrected = applyCorrections(facts, corrections, problems)
   correctCards(corrected, cards, problems)
   const printedFor = new Set(corrected.find(({ id }) => id === LENDER)?.detachments.map(({ name }) => name))
   const names = new Map<string, string>()
@@ -52,7 +52,7 @@ export function mergeEdition(
       ),
       detachments: detachments.map((detachment) => ({
         ...detachmentWithTexts(detachment, faction, texts, missing),
-        ...(CHAPTERS[detachment.name] && { chapter: CHAPTERS[detachment.name] }),
+        ...(CHAPTER_OF_DETACHMENT[detachment.name] && { chapter: CHAPTER_OF_DETACHMENT[detachment.name] }),
         ...(ONE_BOOK.includes(faction.id) &&
           faction.id !== LENDER &&
           printedFor.has(detachment.name) && { offeredFrom: LENDER }),
@@ -105,15 +105,15 @@ function lendUnits(factions: Faction[]): void {
 
 // ---- Corrections ----
 
-export type Correction = (sheet: SheetFacts) => void
+export type SheetCorrection = (sheet: SheetFacts) => void
 
 /**
  * Applies corrections to the datasheet of every faction ("gretchin"), of one ("orks/gretchin"), or to all of one
  * ("orks/*").
  */
-export function correct(
+export function applyCorrections(
   facts: FactionFacts[],
-  corrections: Record<string, Correction>,
+  corrections: Record<string, SheetCorrection>,
   problems: string[],
 ): FactionFacts[] {
   const useful = new Set<string>()
@@ -209,7 +209,7 @@ function sheetWithTexts(
   out.abilities = out.abilities.flatMap((ability): DatasheetAbility[] => {
     const told = ability.description ? undefined : ask(ability.name)
     if (!told) {
-      if (!ability.description && wordings[ability.name] && !CORE_RULES.test(ability.name))
+      if (!ability.description && wordings[ability.name] && !CORE_RULES_PATTERN.test(ability.name))
         missing.push(`${sheet.name}: ${ability.name}`)
       return [ability]
     }
@@ -257,7 +257,7 @@ function tieToWeapons({ abilities, composition }: Datasheet): void {
   }
 }
 
-const GIVEN = `(?:the )?(${CORE_ABILITY})(?: ability)?\\.`
+const GIVEN = `(?:the )?(${CORE_ABILITY_PATTERN})(?: ability)?\\.`
 const GIVEN_TO_UNIT = new RegExp(
   `(?:^This unit has|^Models in the bearer's unit have|\\bits unit has) ${GIVEN}`,
 )
@@ -413,7 +413,7 @@ function detachmentWithTexts(
   const keywords = [
     ...units.flatMap((unit) => [unit.name, ...unit.keywords]),
     ...guests.flatMap((unit) => unit.cardFactionKeywords ?? []),
-    ...factionKeywords.filter((keyword) => tellsUnitsApart(keyword, faction)),
+    ...factionKeywords.filter((keyword) => distinguishesUnits(keyword, faction)),
   ]
   const known: Keywords = {
     spelled: new Map(keywords.map((name) => [foldPlural(name), name])),

@@ -6,13 +6,13 @@
  * FACTION may be a folder of `texts/` too ("astartes", "all"); without one, a table of what is missing.
  */
 import path from 'node:path'
-import { hasText, readSources, wantedTexts } from './textSources'
+import { hasText, readSourceTexts, wantedTexts } from './textSources'
 import { readTexts } from './texts'
 
 const [sourceDir, where, kinds] = process.argv.slice(2)
 if (!sourceDir) throw new Error('missingTexts.ts SOURCES [FACTION[,FACTION]] [KIND[,KIND]]')
 const texts = readTexts(path.join(import.meta.dirname, 'texts'))
-const missing = wantedTexts(readSources(sourceDir)).filter(
+const missing = wantedTexts(readSourceTexts(sourceDir)).filter(
   ({ places }) => !places.every((place) => hasText(texts, place)),
 )
 

@@ -3,21 +3,21 @@ import { builtinEdition } from '@/w40k/data/builtin'
 import type { Composition } from '@/w40k/data/records'
 import { unresolvedPicks } from '@/w40k/lists/loadout/migrate'
 import { optKey } from '@/w40k/lists/loadout/nameKeys'
-import { isOlder, type NewPoints, readNewPoints } from './newPoints'
-import { printedFor, readCards } from './source/cards'
+import { isOlderDocument, type NewPoints, readNewPoints } from './newPoints'
+import { printedBooksFor, readCards } from './source/cards'
 import {
   convertFaction,
+  type DatasheetSources,
   type DetachmentFacts,
   type FactionFacts,
   NAMED_OTHERWISE,
   type SheetFacts,
-  type Sources,
 } from './source/factions'
-import { noteKit } from './source/formerKits'
+import { recordFormerKit } from './source/formerKits'
 import { fold, foldPlural } from './source/names'
-import { PATROLS } from './source/patrols'
+import { PATROLS_ID } from './source/patrols'
 import { readPoints } from './source/points'
-import { tablesOf } from './source/tables'
+import { indexTables } from './source/tables'
 
 /**
  * Updates our facts from newer cards, without any catalogue. A new codex is converted from its own cards; for
@@ -43,11 +43,11 @@ export function readNewCards(dir: string, former: FactionFacts[]): NewPoints {
     )
   // The Combat Patrol boxes are left out, since they capitalise names differently.
   const weapons = facts.flatMap(({ id, units }) =>
-    id === PATROLS ? [] : units.flatMap((unit) => unit.weapons.map(({ name }) => ({ name }))),
+    id === PATROLS_ID ? [] : units.flatMap((unit) => unit.weapons.map(({ name }) => ({ name }))),
   )
-  const sources: Sources = {
+  const sources: DatasheetSources = {
     editions: [],
-    tables: tablesOf([], [], weapons),
+    tables: indexTables([], [], weapons),
     carriersFor: () => new Map(),
     cards,
     pointsFor: (id) => readPoints(join(dir, 'mfm'), id)!,
@@ -58,7 +58,7 @@ export function readNewCards(dir: string, former: FactionFacts[]): NewPoints {
   const refused = new Set<string>()
   const laid = facts.map((faction): FactionFacts => {
     const points = readPoints(join(dir, 'mfm'), faction.id)
-    if (!points || isOlder(points, faction)) return faction
+    if (!points || isOlderDocument(points, faction)) return faction
     const before = new Set(faction.units.map((unit) => JSON.stringify(unit)))
     const { facts: converted, problems } = convertFaction(faction.id, sources)
     left.push(...problems.map((problem) => `${faction.id}: ${problem}`))
@@ -71,7 +71,9 @@ export function readNewCards(dir: string, former: FactionFacts[]): NewPoints {
     for (const sheet of units.filter((unit) => !faction.units.includes(unit))) {
       const ids = [sheet.id, ...(sheet.legacyIds ?? [])]
       for (const was of carried.get(faction.id)?.filter(({ id }) => ids.includes(id)) ?? []) {
-        const lost = noteKit(faction.id, was, sheet) ? lostPicks(was.composition!, sheet.composition!) : []
+        const lost = recordFormerKit(faction.id, was, sheet)
+          ? lostPicks(was.composition!, sheet.composition!)
+          : []
         for (const name of lost)
           left.push(`${faction.id}: ${sheet.name}: lists have "${name}", which no model can take now`)
       }
@@ -79,7 +81,7 @@ export function readNewCards(dir: string, former: FactionFacts[]): NewPoints {
     const others = units.filter((unit) => !before.has(JSON.stringify(unit)))
     if (others.length)
       changed.push(`${faction.id}: newer cards of ${others.map(({ name }) => name).join(', ')}`)
-    const books = printedFor(faction.id, cards).flatMap(({ detachments }) => detachments)
+    const books = printedBooksFor(faction.id, cards).flatMap(({ detachments }) => detachments)
     const detachments = converted.detachments.flatMap((detachment) => {
       const isNamed = ({ name }: { name: string }) => fold(name) === fold(detachment.name)
       const [card, ours] = [books.find(isNamed), faction.detachments.find(isNamed)]

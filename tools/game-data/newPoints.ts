@@ -1,10 +1,10 @@
 import type { Enhancement, PricingTier } from '@/w40k/data/records'
 import { checkSizes } from './breaches'
 import { GONE_NAMES } from './ids'
-import { readPrices } from './source/datasheet'
+import { applyPrices } from './source/datasheet'
 import { type DetachmentFacts, type FactionFacts, NAMED_OTHERWISE, type SheetFacts } from './source/factions'
 import { fold, foldPlural, normalizedSpelling, withoutLegends } from './source/names'
-import { PATROLS } from './source/patrols'
+import { PATROLS_ID } from './source/patrols'
 import { type PointsDocument, type PricedDetachment, type PricedUnit, readPoints } from './source/points'
 
 // Updates our facts from a newer points document, without any other source.
@@ -40,9 +40,9 @@ export function applyPoints(
   ])
   const [changed, left]: [string[], string[]] = [[], []]
   const laid = facts.map((faction): FactionFacts => {
-    if (faction.id === PATROLS) return faction
+    if (faction.id === PATROLS_ID) return faction
     const points = pointsFor(faction.id)
-    if (!points || isOlder(points, faction)) {
+    if (!points || isOlderDocument(points, faction)) {
       left.push(`${faction.id}: ${points ? `version ${points.version} is older than ours` : 'no document'}`)
       return faction
     }
@@ -66,7 +66,7 @@ export function applyPoints(
   return { facts: JSON.parse(JSON.stringify(laid)), changed, left }
 }
 
-export const isOlder = (points: PointsDocument, { version = '' }: FactionFacts): boolean =>
+export const isOlderDocument = (points: PointsDocument, { version = '' }: FactionFacts): boolean =>
   newest([points.version, version]) !== points.version
 
 /** "1.10" comes after "1.9". */
@@ -116,7 +116,7 @@ function sheetAt(was: SheetFacts, priced: PricedUnit, leadable: Set<string>, tel
     wargear: undefined,
   }
   const problems: string[] = []
-  readPrices(structuredClone(priced), now, problems)
+  applyPrices(structuredClone(priced), now, problems)
   for (const problem of problems) tell.left(`${was.name}: ${problem}`)
   const isUnknown = (name: string) =>
     problems.some((problem) => normalizedSpelling(problem).endsWith(`: ${name}`))

@@ -2,21 +2,21 @@ import type { DatasheetAbility, Faction } from '@/w40k/data/records'
 import type { CombatPatrol } from '@/w40k/lists/formats/patrols'
 import { PATROL_MISSIONS } from './patrolMissions'
 import type { FactionFacts } from './source/factions'
-import { CORE_RULES, fold } from './source/names'
-import { type BoxFacts, PATROLS, type PatrolFacts } from './source/patrols'
+import { CORE_RULES_PATTERN, fold } from './source/names'
+import { type BoxFacts, PATROLS_ID, type PatrolFacts } from './source/patrols'
 
 /** Boxes that came out with a codex and use its army rules. */
 const WITH_CODEX = ['aquilan-talon', 'aquilan-wing']
 
-const isPatrols = (facts: FactionFacts): facts is PatrolFacts => facts.id === PATROLS
+const isPatrols = (facts: FactionFacts): facts is PatrolFacts => facts.id === PATROLS_ID
 
 /** Separates the Combat Patrol boxes from the factions, and makes a record of each. */
 export function splitPatrols(
   facts: FactionFacts[],
   merged: Faction[],
 ): { factions: Faction[]; patrols: CombatPatrol[] } {
-  const factions = merged.filter(({ id }) => id !== PATROLS)
-  const all = merged.find(({ id }) => id === PATROLS)
+  const factions = merged.filter(({ id }) => id !== PATROLS_ID)
+  const all = merged.find(({ id }) => id === PATROLS_ID)
   const boxes = facts.find(isPatrols)?.boxes ?? []
   return { factions, patrols: all ? boxes.map((box) => patrolOf(box, all, factions)) : [] }
 }
@@ -34,7 +34,7 @@ function patrolOf(facts: BoxFacts, all: Faction, factions: Faction[]): CombatPat
     played.find((rule) => fold(rule.name) === fold(name) && !rule.musterOnly)
   // Leaves out rules for mustering, which are also listed as abilities: a box is already mustered.
   const counts = (ability: DatasheetAbility) =>
-    Boolean(ability.description || CORE_RULES.test(ability.name) || ruleOf(ability))
+    Boolean(ability.description || CORE_RULES_PATTERN.test(ability.name) || ruleOf(ability))
   const ids = new Set(box.box.map(({ unitId }) => unitId))
   const units = all.units
     .filter(({ id }) => ids.has(id))

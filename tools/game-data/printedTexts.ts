@@ -1,9 +1,9 @@
 /** The wordings of today's printed cards, each with the place in the data to which our text for it belongs. */
 import type { Faction } from '@/w40k/data/records'
 import { ruleKey } from './source/alike'
-import { type PrintedFaction, type PrintedRule, type PrintedStratagem, printedFor } from './source/cards'
+import { type PrintedFaction, type PrintedRule, type PrintedStratagem, printedBooksFor } from './source/cards'
 import { fold, foldPlural } from './source/names'
-import type { Place, SourceText } from './textSources'
+import type { SourceText, TextPlace } from './textSources'
 
 /** A stratagem in the lines of our text files. */
 const stratagemText = (card: PrintedStratagem): string =>
@@ -22,7 +22,7 @@ export function printedTexts(
   printed: ReadonlyMap<string, PrintedFaction>,
 ): SourceText[] {
   const alike = new Map<string, SourceText>()
-  const put = (wording: string, place: Place) => {
+  const put = (wording: string, place: TextPlace) => {
     if (!wording || FROM_RECORDS.test(place.name)) return
     const key = [place.kind, place.kind === 'stratagem' && fold(place.name), fold(wording)].join('|')
     const text = alike.get(key) ?? { wording, places: [] }
@@ -30,8 +30,8 @@ export function printedTexts(
     text.places.push(place)
   }
   for (const faction of factions) {
-    const [own, ...shared] = printedFor(faction.id, printed)
-    const at = (kind: Place['kind'], owner: string, name: string): Place => ({
+    const [own, ...shared] = printedBooksFor(faction.id, printed)
+    const at = (kind: TextPlace['kind'], owner: string, name: string): TextPlace => ({
       faction: faction.id,
       kind,
       owner,

@@ -1,8 +1,8 @@
 import { readFileSync } from 'node:fs'
 import { groupBy } from '@/basics/grouping'
 import type { FactionFacts } from './source/factions'
-import { CORE_RULES, fold } from './source/names'
-import type { GameText, TextAsk, Texts } from './texts'
+import { CORE_RULES_PATTERN, fold } from './source/names'
+import type { GameText, TextQuery, Texts } from './texts'
 
 interface Place {
   faction: string
@@ -12,7 +12,7 @@ interface Place {
   mark: string
 }
 
-const keyOf = ({ faction, owner = '', name }: Pick<TextAsk, 'faction' | 'owner' | 'name'>) =>
+const keyOf = ({ faction, owner = '', name }: Pick<TextQuery, 'faction' | 'owner' | 'name'>) =>
   [faction, fold(owner), fold(name)].join('|')
 
 const placesOf = (facts: FactionFacts[]): Place[] =>
@@ -26,7 +26,7 @@ const placesOf = (facts: FactionFacts[]): Place[] =>
  * Reads a list of rules that two editions word differently but that mean the same: "Name", or "Name @ Owner; Owner" if
  * others use the same name.
  */
-export function readAlike(file: string): (ask: Pick<TextAsk, 'name' | 'owner'>) => boolean {
+export function readSameMeaningRules(file: string): (ask: Pick<TextQuery, 'name' | 'owner'>) => boolean {
   const owners = new Map(
     readFileSync(file, 'utf8')
       .trim()
@@ -46,14 +46,14 @@ export function textsWordedAlike(
   own: Texts,
   facts: FactionFacts[],
   { texts, facts: toldFacts }: { texts: Texts; facts: FactionFacts[] },
-  meansAlike: (ask: Pick<TextAsk, 'name' | 'owner'>) => boolean,
+  meansAlike: (ask: Pick<TextQuery, 'name' | 'owner'>) => boolean,
 ): Texts {
   const marks = new Map(placesOf(facts).map((place) => [keyOf(place), place.mark]))
   const alike = groupBy(placesOf(toldFacts), ({ mark }) => mark)
 
-  function borrowed(ask: TextAsk): GameText | undefined {
+  function borrowed(ask: TextQuery): GameText | undefined {
     const mark = marks.get(keyOf(ask))
-    if (!mark || CORE_RULES.test(ask.name)) return texts.textFor(ask)
+    if (!mark || CORE_RULES_PATTERN.test(ask.name)) return texts.textFor(ask)
     const nearness = (place: Place) =>
       Number(keyOf(place) === keyOf(ask)) + Number(place.faction === ask.faction)
     const places = [...(alike.get(mark) ?? [])].sort((a, b) => nearness(b) - nearness(a))

@@ -29,7 +29,7 @@ import { STAT_MOD_ROWS as STAT_MODS } from '@/w40k/lists/stats/modTable'
 import { markKey } from '@/w40k/lists/unitMarks'
 
 /** The names in a row. Rules, Stratagems and cards are looked up in the row's detachment, abilities on its unit. */
-export interface Named {
+export interface RowNames {
   /** Matches any faction if absent. */
   factionId?: string
   armyRule?: string
@@ -45,10 +45,13 @@ export interface Named {
   keyword?: string
 }
 
-const each = (factionId: string | undefined, field: keyof Named, names: readonly string[] = []): Named[] =>
-  names.map((name) => ({ factionId, [field]: name }))
+const each = (
+  factionId: string | undefined,
+  field: keyof RowNames,
+  names: readonly string[] = [],
+): RowNames[] => names.map((name) => ({ factionId, [field]: name }))
 
-const allied = (factionId: string, { units, bans, ...rule }: AllyRule): Named[] => [
+const allied = (factionId: string, { units, bans, ...rule }: AllyRule): RowNames[] => [
   ...each(rule.factionId, 'unit', [...units, ...(rule.excludeUnits ?? [])]),
   ...each(rule.factionId, 'keyword', [...(rule.keywords ?? []), ...(rule.excludeKeywords ?? [])]),
   ...each(factionId, 'unit', [...(bans?.units ?? []), ...(bans?.except ?? [])].map(norm)),
@@ -56,7 +59,7 @@ const allied = (factionId: string, { units, bans, ...rule }: AllyRule): Named[] 
 ]
 
 /** One line for each table. If a table's rows already have these fields, just add it by name. */
-const TABLES: Record<string, readonly Named[]> = {
+const TABLES: Record<string, readonly RowNames[]> = {
   modTable: STAT_MODS.flatMap(({ factions, holder, name, mod }) => {
     const { keywords = [], anyKeywords = [], excludeKeywords = [] } = mod.unitScope ?? {}
     return factions.flatMap((factionId) => [
@@ -119,7 +122,7 @@ const TABLES: Record<string, readonly Named[]> = {
       [...items.values()].flat().map(({ ability }) => ({ factionId, enhancement: ability })),
     ),
   ],
-  spawned: SPAWN_LINKS['11e'].flatMap(({ from, to }): Named[] => [from, to]),
+  spawned: SPAWN_LINKS['11e'].flatMap(({ from, to }): RowNames[] => [from, to]),
 }
 
 const TENTH = 'Nothing is missing: only the 10th edition has it.'
@@ -153,7 +156,7 @@ const kitOf = ({ units }: Faction): string[] =>
     ])
 
 /** The fields of a row that match nothing in these factions. */
-function unmet(row: Named, factions: Faction[]): (keyof Named)[] {
+function unmet(row: RowNames, factions: Faction[]): (keyof RowNames)[] {
   const own = factions.filter(({ id }) => !row.factionId || id === row.factionId)
   const detachments = own
     .flatMap((faction) => faction.detachments ?? [])
@@ -163,7 +166,7 @@ function unmet(row: Named, factions: Faction[]): (keyof Named)[] {
     (name = '') =>
     (other: { name: string }) =>
       lettersOf(other.name) === lettersOf(name)
-  const finds: Record<keyof Named, (name: string) => boolean> = {
+  const finds: Record<keyof RowNames, (name: string) => boolean> = {
     factionId: () => own.length > 0,
     armyRule: (name) => own.some((faction) => faction.armyRules?.some(like(name))),
     detachment: () => detachments.length > 0,
@@ -181,13 +184,13 @@ function unmet(row: Named, factions: Faction[]): (keyof Named)[] {
     keyword: (name) =>
       bothWays(units.flatMap((unit) => [...unit.keywords, ...(unit.cardFactionKeywords ?? [])])).has(name),
   }
-  return (Object.keys(finds) as (keyof Named)[]).filter((field) => row[field] && !finds[field](row[field]))
+  return (Object.keys(finds) as (keyof RowNames)[]).filter((field) => row[field] && !finds[field](row[field]))
 }
 
 /** Rows of the app's tables whose names match nothing in the data, and known gaps that have been closed. */
 export function checkTables(
   factions: Faction[],
-  tables: Record<string, readonly Named[]> = TABLES,
+  tables: Record<string, readonly RowNames[]> = TABLES,
   gaps = KNOWN_GAPS,
 ): string[] {
   const found = new Map<string, Set<string>>()
@@ -210,7 +213,7 @@ export function checkTables(
 const GAINS_POINTS = /\byou (?:can [^.]*)?gain 1 ?CP\b/i
 
 /** Units and cards whose text gives command points, but which are missing from the table of command points. */
-export function pointsWithoutRow(factions: Faction[]): string[] {
+export function commandPointsWithoutRow(factions: Faction[]): string[] {
   return factions.flatMap(({ id, edition, units, detachments = [] }) => {
     const known = (table: CpTable, name: string) => table.get(edition)?.get(id)?.has(markKey(name))
     const cards = detachments.flatMap(({ enhancements = [], upgrades = [] }) => [

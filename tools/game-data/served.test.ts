@@ -3,7 +3,7 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { ARMY_CHOICES, choiceOptions } from '@/w40k/battle/rules/choices/armyChoices'
-import { CORRECTIONS, triggerKey } from '@/w40k/battle/rules/rows/phaseTriggers'
+import { TIMING_CORRECTIONS, triggerKey } from '@/w40k/battle/rules/rows/phaseTriggers'
 import type { Datasheet, Edition, Faction } from '@/w40k/data/records'
 import { getEditionFactions, getFactionData, installEdition } from '@/w40k/data/registry'
 import { clampComp } from '@/w40k/lists/loadout/clamp'
@@ -154,5 +154,5 @@ test('every rule whose timing the app knows by name still exists in one of the e
     ],
   )
   const known = new Set(names.map(({ name }) => triggerKey(name)))
-  expect([...CORRECTIONS.keys()].filter((key) => !known.has(key))).toEqual([])
+  expect([...TIMING_CORRECTIONS.keys()].filter((key) => !known.has(key))).toEqual([])
 })

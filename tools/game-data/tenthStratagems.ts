@@ -6,7 +6,7 @@ import type { PrintedFaction, PrintedStratagem } from './source/cards'
 import { fold } from './source/names'
 import { rowsOf } from './source/tables'
 import { spelledOut } from './tenthWords'
-import type { TextAsk, Texts } from './texts'
+import type { TextQuery, Texts } from './texts'
 
 interface Wording {
   name: string
@@ -41,7 +41,7 @@ export function tenthStratagems(
   dir: string,
   own: Texts,
   { texts, cards }: { texts: Texts; cards: ReadonlyMap<string, PrintedFaction> },
-  meansAlike: (ask: Pick<TextAsk, 'name' | 'owner'>) => boolean,
+  meansAlike: (ask: Pick<TextQuery, 'name' | 'owner'>) => boolean,
 ): Pick<Texts, 'stratagemsFor'> & { untold: Set<string>; lent: Set<string> } {
   const newer = new Map(
     [...cards.values()]

@@ -6,16 +6,16 @@
  */
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { checkForms, sharedRun, sourceRuns } from './checkTexts'
+import { checkTextForms, copiedRun, sourceWordRuns } from './checkTexts'
 import { mergeTenth, TENTH_TEXTS } from './mergeTenth'
 import { CATALOGUES, convertFaction, wordingHash } from './source/factions'
 import { rowsOf } from './source/tables'
-import { tenthSources } from './source/tenth'
+import { readTenthSources } from './source/tenth'
 import { readTexts } from './texts'
 
 const [sourceDir] = process.argv.slice(2)
 if (!sourceDir) throw new Error('tenthTexts.ts SOURCES')
-const sources = tenthSources(sourceDir)
+const sources = readTenthSources(sourceDir)
 const facts = Object.keys(CATALOGUES).map((id) => convertFaction(id, sources, '10e').facts)
 
 /** Source wordings by their hash. */
@@ -42,11 +42,11 @@ for (const { detachment, name, description = '' } of cards) {
 }
 
 const texts = readTexts(TENTH_TEXTS)
-const known = sourceRuns([...wordings.values(), ...cards.map(({ description = '' }) => description)])
+const known = sourceWordRuns([...wordings.values(), ...cards.map(({ description = '' }) => description)])
 const faults = [
-  ...checkForms(texts).map(({ where, fault }) => `${where}: ${fault}`),
+  ...checkTextForms(texts).map(({ where, fault }) => `${where}: ${fault}`),
   ...texts.entries.flatMap((entry) => {
-    const run = entry.names[0] === 'Transport' ? undefined : sharedRun(entry.text, known)
+    const run = entry.names[0] === 'Transport' ? undefined : copiedRun(entry.text, known)
     return run
       ? [`${entry.file}:${entry.line} ${entry.names[0]}: shares a run of words with a source: "${run}"`]
       : []

@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest'
-import { measuredInTenth, spelledOut } from './tenthWords'
+import { spelledOut, withTenthDistances } from './tenthWords'
 
 test.each([
   ['an enemy unit ends a move within 8" of this unit', 'an enemy unit ends a move within 9" of this unit'],
   ['more than 8" horizontally from all enemy models', 'more than 9" horizontally from all enemy models'],
   ['pick one visible enemy unit within 8" of it', 'pick one visible enemy unit within 8" of it'],
 ])('a distance is converted to the 10th edition’s: %s', (eleventh, tenth) => {
-  expect(measuredInTenth(eleventh)).toBe(tenth)
+  expect(withTenthDistances(eleventh)).toBe(tenth)
 })
 
 test('a surge is described step by step, since the 10th edition’s core rules don’t have it', () => {

@@ -2,10 +2,10 @@
 import fs from 'node:fs'
 import path from 'node:path'
 import { wordingHash } from './source/factions'
-import { CORE_RULES } from './source/names'
+import { CORE_RULES_PATTERN } from './source/names'
 import { foldName, type TextKind, type Texts, textFolders } from './texts'
 
-export interface Place {
+export interface TextPlace {
   faction: string
   kind: TextKind | 'stratagem'
   owner: string
@@ -14,7 +14,7 @@ export interface Place {
 
 export interface SourceText {
   wording: string
-  places: Place[]
+  places: TextPlace[]
 }
 
 /** Rules in the catalogues that are on datasheets but aren't army rules: their texts are written as abilities. */
@@ -56,7 +56,7 @@ const bare = (wording: string) =>
     .trim()
 
 /** Reads the wordings in the sources' folder and finds their places in the data by hash. */
-export function readSources(dir: string): SourceText[] {
+export function readSourceTexts(dir: string): SourceText[] {
   const alike = new Map<string, SourceText>()
   const byMark = new Map<string, SourceText>()
   const rules = new Map<string, { name: string; factions: string[]; text: SourceText }>()
@@ -71,18 +71,18 @@ export function readSources(dir: string): SourceText[] {
       const text = alike.get(same) ?? { wording: plain(wording), places: [] }
       alike.set(same, text)
       byMark.set(wordingHash(wording), text)
-      if (kind !== 'rule' || CORE_RULES.test(name)) continue
+      if (kind !== 'rule' || CORE_RULES_PATTERN.test(name)) continue
       const rule = rules.get(key) ?? { name, factions: [], text }
       rules.set(key, { ...rule, factions: [...rule.factions, file.replace('.tsv', '')] })
     }
   }
   const facts = readFacts()
-  const put = (text: SourceText | undefined, place: Place) => text?.places.push(place)
+  const put = (text: SourceText | undefined, place: TextPlace) => text?.places.push(place)
   for (const { id: faction, units, detachments } of facts) {
     for (const { name: owner, wordings } of units) {
       for (const [name, mark] of Object.entries(wordings)) {
         // Abilities such as "Feel No Pain 5+" need no text.
-        if (/\d/.test(name) && CORE_RULES.test(name)) continue
+        if (/\d/.test(name) && CORE_RULES_PATTERN.test(name)) continue
         put(byMark.get(mark), { faction, kind: 'ability', owner, name })
       }
     }
@@ -149,7 +149,7 @@ function stratagems(dir: string, facts: FactsFile[]): SourceText[] {
   for (const row of rows) {
     const [code, name, , type, cost, turn, , detachment, , description] = row.split('\t')
     if (!name || !detachment || !description) continue
-    const places = (STRATAGEM_FACTIONS[code!] ?? []).flatMap((faction): Place[] => {
+    const places = (STRATAGEM_FACTIONS[code!] ?? []).flatMap((faction): TextPlace[] => {
       const owner = offered.get(`${faction}|${foldName(detachment)}`)
       return owner ? [{ faction, kind: 'stratagem', owner, name }] : []
     })
@@ -180,20 +180,20 @@ export function fileFor(source: SourceText): string {
 }
 
 /** One text to write: a source wording of one kind, with the heading under which the reader will find it. */
-export interface Wanted {
+export interface WantedText {
   file: string
   names: string[]
   /** Only set if another text has the same name. */
   owners: string[]
   wording: string
-  places: Place[]
+  places: TextPlace[]
 }
 
 /** The build writes a Leader's list of units. Only rules beyond the list need a text. */
 const isLeaderList = (source: SourceText) =>
   source.places[0]?.name === 'Leader' && !/\b(?:even if|You must|cannot)\b/.test(source.wording)
 
-export function wantedTexts(sources: SourceText[]): Wanted[] {
+export function wantedTexts(sources: SourceText[]): WantedText[] {
   const perKind = sources
     .filter((source) => !isLeaderList(source))
     .flatMap(({ wording, places }) =>
@@ -227,7 +227,7 @@ export function wantedTexts(sources: SourceText[]): Wanted[] {
   })
 }
 
-export const hasText = (texts: Texts, place: Place) => {
+export const hasText = (texts: Texts, place: TextPlace) => {
   const entry = texts.entryFor(place)
   return Boolean(entry?.text || entry?.json?.omit)
 }

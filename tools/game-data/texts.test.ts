@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import { formFaults, lostValues, sharedRun } from './checkTexts'
+import { copiedRun, formFaults, lostValues } from './checkTexts'
 import { parseTexts, type TextEntry, textsOf } from './texts'
 
 const file = (folder: string, kind: TextEntry['kind'], text: string) =>
@@ -151,8 +151,8 @@ test('a copied sentence is found, but not a fixed phrase', () => {
     'the warriors march on through fire and blood',
     'add 1 to the toughness characteristic of models',
   ])
-  expect(sharedRun('So the warriors march on through fire and blood.', known)).toBeDefined()
-  expect(sharedRun('Add 1 to the Toughness characteristic of models in that unit.', known)).toBeUndefined()
+  expect(copiedRun('So the warriors march on through fire and blood.', known)).toBeDefined()
+  expect(copiedRun('Add 1 to the Toughness characteristic of models in that unit.', known)).toBeUndefined()
 })
 
 test('a value that the text has lost from its source is found', () => {

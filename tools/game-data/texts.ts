@@ -23,11 +23,11 @@ import type {
   UnitScope,
 } from '@/w40k/data/records'
 import type { Row } from './effects/rows'
-import { CORE_ABILITY } from './source/names'
+import { CORE_ABILITY_PATTERN } from './source/names'
 
 export type TextKind = 'ability' | 'army' | 'detachment' | 'enhancement'
 
-/** Record fields found beside a text or read from its fixed sentence forms; the build lays them over the record. */
+/** Record fields found beside a text or read from its fixed sentence forms; the build merges them into the record. */
 export type TextFields = Partial<Omit<DetachmentRule, 'name' | 'description'>> &
   Partial<Omit<Enhancement, 'name' | 'text' | 'points'>> & {
     /** Set if the record isn't a rule of its own, so that the build leaves it out. */
@@ -39,7 +39,7 @@ export interface GameText {
   fields: TextFields
 }
 
-export interface TextAsk {
+export interface TextQuery {
   faction: string
   kind: TextKind
   /** The datasheet of an ability, or the detachment of a rule, an Enhancement or an Upgrade. */
@@ -62,7 +62,7 @@ export interface TextEntry {
 }
 
 export interface Texts {
-  textFor(ask: TextAsk): GameText | undefined
+  textFor(ask: TextQuery): GameText | undefined
   /** The entry for a place in the data. Doesn't mark the entry as used. */
   entryFor(place: {
     faction: string
@@ -185,7 +185,7 @@ export function textsOf(entries: TextEntry[]): Texts {
     for (const key of keys) index.set(key, [...(index.get(key) ?? []), entry])
   }
 
-  function find({ faction, kind, owner, name }: TextAsk): TextEntry | undefined {
+  function find({ faction, kind, owner, name }: TextQuery): TextEntry | undefined {
     const found = textFolders(faction).flatMap(
       (folder) => index.get(`${folder}|${kind}|${foldName(name)}`) ?? [],
     )
@@ -302,7 +302,7 @@ const ALSO_UNIT_WORDS: Record<string, RegExp> = {
   'space-wolves': /^SPACE WOLVES$/,
 }
 
-export const tellsUnitsApart = (keyword: string, faction: string): boolean =>
+export const distinguishesUnits = (keyword: string, faction: string): boolean =>
   ALSO_UNIT_WORDS[faction]?.test(keyword.toUpperCase()) ?? false
 
 const titled = (words: string) =>
@@ -437,7 +437,7 @@ function statMod(sentence: string): StatMod | undefined {
   }
 }
 
-const CORE = new RegExp(`^${CORE_ABILITY}$`)
+const CORE = new RegExp(`^${CORE_ABILITY_PATTERN}$`)
 
 function grantsOf(sentence: string): RuleGrant[] {
   const save = /^A (\d\+) invulnerable save protects the equipped model\.$/.exec(sentence)

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Lang } from '../../src/i18n/tr'
-import { type Entry, entryFaults, frenchSpacing } from './entryFaults'
-import { collectFrom } from './sourceTexts'
+import { entryFaults, frenchSpacing, type TranslationEntry } from './entryFaults'
+import { collectTextsFrom } from './sourceTexts'
 
 test('all texts of a component are found, and a text that can’t be read from the code is reported', () => {
   const found = { keys: new Set<string>(), unread: [] }
@@ -15,12 +15,12 @@ test('all texts of a component are found, and a text that can’t be read from t
     export const View = () => <Text>{tr(on ? 'On' : \`Off\`)} {trc('nav', 'Lists')} {tr(label)} {counted(2, 'a', 'b')}</Text>
     trk(other)
   `
-  collectFrom(code, 'View.tsx', found)
+  collectTextsFrom(code, 'View.tsx', found)
   expect([...found.keys]).toEqual(['Two parts', '~{n} games', 'On', 'Off', 'nav::Lists', '~b'])
   expect(found.unread).toEqual(['View.tsx:9 trk'])
 })
 
-test.each<[string, Lang, string, Entry, number]>([
+test.each<[string, Lang, string, TranslationEntry, number]>([
   ['a good entry', 'de', '{a} of {b}', '{b}: {a}', 0],
   ['a lost placeholder', 'de', '{a} of {b}', '{b}', 1],
   ['a doubled placeholder', 'de', '{a}', '{a}{a}', 1],

@@ -6,9 +6,9 @@
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { PLURAL_PREFIX, TRANSLATED } from '../../src/i18n/tr'
-import { categories, type Entry, entryFaults, spaced } from './entryFaults'
-import { spokenHeadings } from './optionHeadings'
-import { spokenRules, tableTexts, unnamedStratagems, writePacks } from './packs'
+import { categories, entryFaults, type TranslationEntry, withLocalSpacing } from './entryFaults'
+import { markedHeadings } from './optionHeadings'
+import { markedRules, readTranslations, untranslatedStratagems, writePacks } from './packs'
 import { readRules, rowFaults, updateRules } from './rulesTable'
 import { sourceTexts } from './sourceTexts'
 
@@ -16,10 +16,10 @@ const root = join(import.meta.dirname, '..', '..')
 const options = process.argv.slice(2)
 const { keys, unread } = sourceTexts(root)
 const order = new Intl.Collator('en', { sensitivity: 'base' })
-const isEmpty = (entry: Entry) =>
+const isEmpty = (entry: TranslationEntry) =>
   typeof entry === 'string' ? entry === '' : !Object.values(entry).some(Boolean)
 
-const eachForm = (entry: Entry, change: (text: string) => string): Entry =>
+const eachForm = (entry: TranslationEntry, change: (text: string) => string): TranslationEntry =>
   typeof entry === 'string'
     ? change(entry)
     : Object.fromEntries(Object.entries(entry).map(([category, form]) => [category, change(form)]))
@@ -29,21 +29,23 @@ for (const place of unread) console.warn(`${place}: not a plain text, so no cata
 let faulty = 0
 for (const language of TRANSLATED) {
   const file = join(root, 'src', 'i18n', 'catalogs', `${language}.json`)
-  const entries = new Map(Object.entries(JSON.parse(readFileSync(file, 'utf8')) as Record<string, Entry>))
+  const entries = new Map(
+    Object.entries(JSON.parse(readFileSync(file, 'utf8')) as Record<string, TranslationEntry>),
+  )
   const unused = [...entries.keys()].filter((key) => !keys.has(key))
   for (const key of unused)
     if (isEmpty(entries.get(key) ?? '') || options.includes('--prune')) entries.delete(key)
   const blank = Object.fromEntries(categories(language).map((category) => [category, '']))
   for (const key of keys) if (!entries.has(key)) entries.set(key, key.startsWith(PLURAL_PREFIX) ? blank : '')
   for (const [key, written] of entries) {
-    const entry = eachForm(written, (text) => spaced(language, text))
+    const entry = eachForm(written, (text) => withLocalSpacing(language, text))
     entries.set(key, entry)
     for (const fault of entryFaults(language, key, entry)) {
       console.error(`${language}: ${JSON.stringify(key)} ${fault}`)
       faulty += 1
     }
   }
-  for (const name of unnamedStratagems(tableTexts(root, language))) {
+  for (const name of untranslatedStratagems(readTranslations(root, language))) {
     console.error(`${language}: the core stratagem ${JSON.stringify(name)} has no translation`)
     faulty += 1
   }
@@ -58,8 +60,8 @@ for (const fault of [...readRules(root).values()].flatMap(rowFaults)) {
   faulty += 1
 }
 if (!options.includes('--check')) {
-  const spoken = spokenRules(root)
-  const said = [...spoken.sentences, ...spokenHeadings(spoken.headings)]
+  const spoken = markedRules(root)
+  const said = [...spoken.sentences, ...markedHeadings(spoken.headings)]
   writePacks(root, keys, spoken, updateRules(root, said, options.includes('--prune')))
 }
 process.exitCode = faulty > 0 ? 1 : 0

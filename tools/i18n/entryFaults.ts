@@ -6,7 +6,7 @@ import {
   pluralCategory,
 } from '../../src/i18n/tr'
 
-export type Entry = string | PluralForms
+export type TranslationEntry = string | PluralForms
 
 const NO_BREAK = '\u00a0'
 
@@ -20,11 +20,11 @@ export function frenchSpacing(text: string): string {
 }
 
 /** A translation with the right spaces, however they were typed. */
-export const spaced = (language: Lang, text: string): string =>
+export const withLocalSpacing = (language: Lang, text: string): string =>
   language === 'fr' ? frenchSpacing(text) : text
 
 /** Faults that would show in the app. An empty entry is none: it still has to be translated. */
-export function entryFaults(language: Lang, key: string, entry: Entry): string[] {
+export function entryFaults(language: Lang, key: string, entry: TranslationEntry): string[] {
   const isPlural = key.startsWith(PLURAL_PREFIX)
   if (typeof entry === 'string') {
     if (isPlural) return ['needs plural forms']

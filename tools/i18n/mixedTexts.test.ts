@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { afterEach, expect, test } from 'vitest'
 import { formatRulesText, type RulesSpan } from '../../src/datasheets/rulesFormat'
 import { spanText } from '../../src/datasheets/spanText'
-import { installContent, installRules, isFoldableName, tg } from '../../src/i18n/content'
+import { installContent, installRuleTexts, isFoldableName, tg } from '../../src/i18n/content'
 import { glossaryNames, glossaryTexts } from '../../src/i18n/glossary'
 import { installCatalog, TRANSLATED } from '../../src/i18n/tr'
 import killTeamRules from '../../src/killteam/data/rules.json'
@@ -14,7 +14,7 @@ import primaryMissions from '../../src/w40k/data/primaryMissions.json'
 import { SECONDARY_INFO } from '../../src/w40k/data/secondaryCards'
 import { TWISTS } from '../../src/w40k/data/twists'
 import { mixedSentences } from './mixedTexts'
-import { playedFactions } from './packs'
+import { factionsOfAllEditions } from './packs'
 
 const root = join(import.meta.dirname, '..', '..')
 const stored = (path: string) => JSON.parse(readFileSync(join(root, path), 'utf8'))
@@ -36,7 +36,7 @@ function rulesTexts(): Set<string> {
       // Headings over options are names, too: they mix languages by design.
       for (const [field, inner] of Object.entries(value)) if (field !== 'name') visit(inner)
   }
-  visit([playedFactions(), stored('server/files/data/hh3.json'), killTeamRules, killTeams])
+  visit([factionsOfAllEditions(), stored('server/files/data/hh3.json'), killTeamRules, killTeams])
   visit([CORE_STRATAGEMS, CORE_STRATAGEMS_10E, SECONDARY_INFO, primaryMissions, TWISTS])
   return texts
 }
@@ -56,7 +56,7 @@ test('a sentence with a foreign word in its middle is found, one with foreign na
 
 /** Weapons such as "Teeth and claws", whose English names appear in sentences of any language. */
 function pairedWeapons(): RegExp {
-  const names = playedFactions().flatMap(({ units }) => units.flatMap((unit) => unit.weapons))
+  const names = factionsOfAllEditions().flatMap(({ units }) => units.flatMap((unit) => unit.weapons))
   return new RegExp(
     [...new Set(names.map(({ name }) => name))].filter((name) => / and /.test(name)).join('|'),
     'gi',
@@ -69,7 +69,7 @@ test('no rules text mixes two languages', () => {
   const mixed = TRANSLATED.flatMap((language) => {
     installCatalog(language, new Map(Object.entries(stored(`src/i18n/catalogs/${language}.json`))))
     installContent(stored(`server/files/i18n/${language}.json`))
-    installRules(stored(`server/files/i18n/${language}-rules.json`))
+    installRuleTexts(stored(`server/files/i18n/${language}-rules.json`))
     const names = glossaryNames()
     return [...texts].flatMap((text) => {
       const shown = formatRulesText(tg(text), { names }).map((runs) => runs.map(prose).join(''))

@@ -1,5 +1,5 @@
 import { contentNormal } from '../../src/i18n/content'
-import type { Spoken } from './rulesForms'
+import type { MarkedText } from './rulesForms'
 
 // The headings over the options of Horus Heresy datasheets: "May exchange bolter for:". Names of wargear are only
 // printed in English and stay so: they are put in braces, so that one translation serves all headings that differ only
@@ -20,7 +20,7 @@ const HEADING = /^(.*?)((?: \([^()]*\))*)\s*:?$/
 export interface Headings {
   texts: ReadonlySet<string>
   /** Puts the names in a phrase in braces. */
-  spoken: (said: string) => Spoken
+  spoken: (said: string) => MarkedText
 }
 
 export function optionHeadings(data: unknown): Headings {
@@ -54,7 +54,7 @@ const piecesOf = (heading: string): [said: string, behind: string] => {
 }
 
 /** All phrases in the headings, with those in parentheses separately. */
-export const spokenHeadings = ({ texts, spoken }: Headings): Spoken[] =>
+export const markedHeadings = ({ texts, spoken }: Headings): MarkedText[] =>
   [...texts]
     .flatMap((heading) => {
       const [said, behind] = piecesOf(heading)
@@ -68,7 +68,7 @@ export const spokenHeadings = ({ texts, spoken }: Headings): Spoken[] =>
  */
 export function translatedHeadings(
   { texts, spoken }: Headings,
-  translate: (said: Spoken) => string | undefined,
+  translate: (said: MarkedText) => string | undefined,
   colon = ':',
 ): Map<string, string> {
   const result = new Map<string, string>()

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { afterEach, expect, test } from 'vitest'
 import {
   installContent,
-  installRules,
+  installRuleTexts,
   keywordEnglish,
   nameInPack,
   tg,
@@ -17,8 +17,8 @@ import { installCatalog, installDataLanguage, type Lang, TRANSLATED } from '../.
 import primaryMissions from '../../src/w40k/data/primaryMissions.json'
 import { SECONDARY_INFO } from '../../src/w40k/data/secondaryCards'
 import { TWISTS } from '../../src/w40k/data/twists'
-import { COMMON_REACTIONS, RULEBOOK } from '../game-data/hh3/rulebook'
-import { buildPack, tableTexts, unnamedStratagems } from './packs'
+import { COMMON_REACTIONS, RULEBOOK_RULES } from '../game-data/hh3/rulebook'
+import { buildPack, readTranslations, untranslatedStratagems } from './packs'
 
 const root = join(import.meta.dirname, '..', '..')
 const files = join(root, 'server', 'files')
@@ -26,7 +26,7 @@ const served = (path: string) => readFileSync(join(files, path), 'utf8')
 
 function install(language: Lang) {
   installContent(JSON.parse(served(`i18n/${language}.json`)))
-  installRules(JSON.parse(served(`i18n/${language}-rules.json`)))
+  installRuleTexts(JSON.parse(served(`i18n/${language}-rules.json`)))
 }
 
 afterEach(() => {
@@ -96,9 +96,9 @@ test.each(TRANSLATED)(
 test.each(TRANSLATED)('the texts of every Horus Heresy battle are translated: %s', (language) => {
   installCatalog(language, new Map())
   install(language)
-  const { missions = [], secondaries = {}, scoring = {}, challenge, psychicRules, vehicle } = RULEBOOK
+  const { missions = [], secondaries = {}, scoring = {}, challenge, psychicRules, vehicle } = RULEBOOK_RULES
   const texts = [
-    ...said(['trigger', 'effect'], { COMMON_REACTIONS, RULEBOOK }),
+    ...said(['trigger', 'effect'], { COMMON_REACTIONS, RULEBOOK: RULEBOOK_RULES }),
     ...missions.map(({ name }) => name),
     ...[secondaries, scoring, challenge?.rules, psychicRules?.rules, vehicle?.rules].flatMap((part) =>
       Object.values(part ?? {}),
@@ -158,7 +158,7 @@ test.each([
 })
 
 test('a core stratagem without a translation is refused', () => {
-  const texts = tableTexts(root, 'pl')
-  expect(unnamedStratagems(texts)).toEqual([])
-  expect(unnamedStratagems({ ...texts, 'Rapid Ingress': '' })).toEqual(['Rapid Ingress'])
+  const texts = readTranslations(root, 'pl')
+  expect(untranslatedStratagems(texts)).toEqual([])
+  expect(untranslatedStratagems({ ...texts, 'Rapid Ingress': '' })).toEqual(['Rapid Ingress'])
 })

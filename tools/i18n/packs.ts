@@ -11,18 +11,18 @@ import {
 } from '../../src/i18n/content'
 import { glossaryTexts } from '../../src/i18n/glossary'
 import { titleCaseWeapon } from '../../src/i18n/naming'
-import { colonOf, diceOf, type Lang, TRANSLATED } from '../../src/i18n/tr'
+import { colonOf, diceInLanguage, type Lang, TRANSLATED } from '../../src/i18n/tr'
 import { builtinEdition } from '../../src/w40k/data/builtin'
 import { CORE_STRATAGEMS } from '../../src/w40k/data/coreStratagems'
 import { CORE_STRATAGEMS_10E } from '../../src/w40k/data/coreStratagems10e'
 import type { Edition, Faction } from '../../src/w40k/data/records'
 import { crucibleBook } from '../../src/w40k/lists/crucible/books'
 import { type CombatPatrol, patrolBoxes } from '../../src/w40k/lists/formats/patrolBoxes'
-import { spaced } from './entryFaults'
+import { withLocalSpacing } from './entryFaults'
 import { optionHeadings, translatedHeadings } from './optionHeadings'
-import { type Spoken, spokenSentence } from './rulesForms'
-import { localSlots, type Row, translationOf } from './rulesTable'
-import { ruleNames, ruleSentences } from './rulesTexts'
+import { type MarkedText, markedSentence } from './rulesForms'
+import { type Row, slotTranslator, translationOf } from './rulesTable'
+import { ruleNameMatcher, ruleSentences } from './rulesTexts'
 
 /** A language's source file: English names and their translations. */
 interface Names {
@@ -38,27 +38,27 @@ interface Names {
  */
 const TABLES = ['names.tsv', 'written.tsv']
 
-export function tableTexts(root: string, language: Lang): Record<string, string> {
+export function readTranslations(root: string, language: Lang): Record<string, string> {
   const folder = join(root, 'tools', 'i18n', 'content')
   const texts = TABLES.flatMap((file) => {
     const [head = '', ...lines] = readFileSync(join(folder, file), 'utf8').trim().split('\n')
     const column = head.split('\t').indexOf(language)
     const rows = column < 0 ? [] : lines.map((line) => line.split('\t'))
     return rows.flatMap((row): [string, string][] =>
-      row[column] ? [[row[0]!, spaced(language, row[column])]] : [],
+      row[column] ? [[row[0]!, withLocalSpacing(language, row[column])]] : [],
     )
   })
   return Object.fromEntries(texts)
 }
 
 /** Every phase of a battle shows core stratagems, so none of them may keep its English name. */
-export const unnamedStratagems = (texts: Readonly<Record<string, string>>): string[] =>
+export const untranslatedStratagems = (texts: Readonly<Record<string, string>>): string[] =>
   [...new Set([...CORE_STRATAGEMS, ...CORE_STRATAGEMS_10E].map(({ name }) => name))].filter(
     (name) => !texts[name],
   )
 
 /** The factions of both editions: the one built into the app, and the one that it downloads. */
-export function playedFactions(): Faction[] {
+export function factionsOfAllEditions(): Faction[] {
   const served = join(import.meta.dirname, '../../server/files/data/10e.json')
   const tenth: Edition = JSON.parse(readFileSync(served, 'utf8'))
   return [...builtinEdition(() => {}).factions, ...tenth.factions]
@@ -72,13 +72,13 @@ export function gameNames(): Set<string> {
       if (isFoldableName(value)) names.add(value)
     } else if (value && typeof value === 'object') Object.values(value).forEach(visit)
   }
-  visit(playedFactions())
+  visit(factionsOfAllEditions())
   return names
 }
 
 /** The names of units and models, which players may choose to see in English. */
 function fieldedNames(): string[] {
-  const names = playedFactions().flatMap(({ units }) =>
+  const names = factionsOfAllEditions().flatMap(({ units }) =>
     units.flatMap(({ name, statlines, composition }) => [
       name,
       ...statlines.map(({ label }) => label),
@@ -91,7 +91,7 @@ function fieldedNames(): string[] {
 
 /** What a sentence can name in capitals: keywords, armies, units. */
 const playedKeywords = () =>
-  playedFactions().flatMap(({ name, units }) => [
+  factionsOfAllEditions().flatMap(({ name, units }) => [
     'Warlord',
     name,
     ...units.flatMap((unit) => [
@@ -155,7 +155,7 @@ export function buildPack(
       const local = `${localLimited}${colonOf(language)} ${negated.replace('{keywords}', targets.join('/'))}`
       add(name, local)
       kw.push([name, local])
-    } else if (localRule) add(name, localRule + diceOf(language, value))
+    } else if (localRule) add(name, localRule + diceInLanguage(language, value))
     else if (said.has(name.toLowerCase())) f[contentKey(name.toLowerCase())] = contentKey(name)
   }
   const n = [...new Set(fielded.map((name) => contentKey(name.toLowerCase())))].filter((key) => f[key])
@@ -166,10 +166,10 @@ export function buildPack(
  * The rules of a Combat Patrol box shorten its units' names: "Necron Warriors" for "Amonhotekh's Guard Necron
  * Warriors".
  */
-function boxSentences({ units, detachment }: CombatPatrol, isName: (text: string) => boolean): Spoken[] {
+function boxSentences({ units, detachment }: CombatPatrol, isName: (text: string) => boolean): MarkedText[] {
   const whole = (name: string) => units.find((unit) => unit.name.endsWith(` ${name}`))?.name ?? name
   return [...ruleSentences(detachment)].map((text) => {
-    const { marked } = spokenSentence(text, isName)
+    const { marked } = markedSentence(text, isName)
     return {
       text,
       boxed: true,
@@ -179,10 +179,10 @@ function boxSentences({ units, detachment }: CombatPatrol, isName: (text: string
 }
 
 /** All texts of the rules: sentences, and the headings over Horus Heresy wargear. */
-export function spokenRules(root: string) {
-  const factions = playedFactions()
+export function markedRules(root: string) {
+  const factions = factionsOfAllEditions()
   const heresy: unknown = JSON.parse(readFileSync(join(root, 'server', 'files', 'data', 'hh3.json'), 'utf8'))
-  const isName = ruleNames(factions)
+  const isName = ruleNameMatcher(factions)
   const crucibles = factions.flatMap(({ id }) => {
     const { texts, rules } = crucibleBook(id)
     return [...texts.values(), ...rules.values()].map((text) => ({ text }))
@@ -193,7 +193,7 @@ export function spokenRules(root: string) {
   // If a sentence is in the rules of both a box and an army, the army's entry, which comes later, wins.
   const spoken = [
     ...boxes.flatMap((box) => boxSentences(box, isName)),
-    ...sentences.map((text) => spokenSentence(text, isName)),
+    ...sentences.map((text) => markedSentence(text, isName)),
   ]
   return {
     sentences: [...new Map(spoken.map((sentence) => [sentence.text, sentence])).values()],
@@ -207,7 +207,7 @@ export function spokenRules(root: string) {
 export function writePacks(
   root: string,
   interfaceTexts: Iterable<string>,
-  { sentences, headings }: ReturnType<typeof spokenRules>,
+  { sentences, headings }: ReturnType<typeof markedRules>,
   rules: ReadonlyMap<string, Row>,
 ): void {
   const folder = join(root, 'server', 'files', 'i18n')
@@ -222,13 +222,13 @@ export function writePacks(
   const packs: Record<string, { url: string; sha256: string }> = {}
   for (const language of TRANSLATED) {
     const source = JSON.parse(readFileSync(join(content, `${language}.json`), 'utf8'))
-    const printed = tableTexts(root, language)
+    const printed = readTranslations(root, language)
     const catalog = readFileSync(join(root, 'src', 'i18n', 'catalogs', `${language}.json`), 'utf8')
     const interfaceWords = new Map<string, string>(Object.entries(JSON.parse(catalog)))
     const negated = interfaceWords.get('non-{keywords}')
     const pack = buildPack(language, source, names, interfaceTexts, printed, fielded, negated)
     const nameOf = (name: string) => nameInPack(pack, name, interfaceWords)
-    const localOf = localSlots(language, nameOf, fielded, keywords)
+    const localOf = slotTranslator(language, nameOf, fielded, keywords)
     const said = sentences.flatMap((sentence): [string, string][] => {
       const local = translationOf(sentence, rules, language, localOf)
       return local ? [[sentence.text, local]] : []

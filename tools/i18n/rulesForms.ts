@@ -2,7 +2,7 @@
 // of it". The rest is the sentence's form, which has to be translated only once.
 
 /** A text of the rules, with the forms under which the table of translations may list it. */
-export interface Spoken {
+export interface MarkedText {
   text: string
   /**
    * The text with its variable parts in braces, in one or more ways. If the table has none of them, the first is added.
@@ -16,7 +16,7 @@ export interface Spoken {
  * Marks a sentence twice: with names in braces and without. The Horus Heresy keeps its names as printed, so there they
  * are ordinary words.
  */
-export const spokenSentence = (text: string, isName: (text: string) => boolean): Spoken => ({
+export const markedSentence = (text: string, isName: (text: string) => boolean): MarkedText => ({
   text,
   marked: [marked(text, isName), marked(text, () => false)],
 })
@@ -50,10 +50,12 @@ const marked = (sentence: string, isName: (text: string) => boolean): string =>
 
 /** "While a {Primaris Ancient} leads" */
 const markedNames = (text: string, isName: (text: string) => boolean): string =>
-  text.replace(CAPITALISED, (run) => eachLongest(run, (name) => (isName(name) ? `{${name}}` : undefined)))
+  text.replace(CAPITALISED, (run) =>
+    replaceLongestPhrases(run, (name) => (isName(name) ? `{${name}}` : undefined)),
+  )
 
 /** At each word, replaces the longest phrase for which `change` returns something. */
-export function eachLongest(text: string, change: (phrase: string) => string | undefined): string {
+export function replaceLongestPhrases(text: string, change: (phrase: string) => string | undefined): string {
   const words = text.split(' ')
   const result: string[] = []
   while (words.length) {
@@ -65,14 +67,14 @@ export function eachLongest(text: string, change: (phrase: string) => string | u
   return result.join(' ')
 }
 
-export interface Form {
+export interface SentenceForm {
   /** "One {0} unit within {1} of it" */
   form: string
   /** The contents of the braces, without repeats. */
   slots: string[]
 }
 
-export function formOf(text: string): Form {
+export function sentenceFormOf(text: string): SentenceForm {
   const slots: string[] = []
   const form = text.replace(/\{([^{}]*)\}/g, (_, slot: string) => {
     if (!slots.includes(slot)) slots.push(slot)

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { contentKey, nameInPack } from '../../src/i18n/content'
-import { formOf, spokenSentence } from './rulesForms'
-import { localSlots, rowFaults, translationOf } from './rulesTable'
+import { markedSentence, sentenceFormOf } from './rulesForms'
+import { rowFaults, slotTranslator, translationOf } from './rulesTable'
 
 const isName = (text: string) => ['Howling Banshees', 'Deep Strike'].includes(text)
 
@@ -14,9 +14,9 @@ test('one translation serves all sentences that differ in ranges, keywords and n
     'One NECRONS unit within 6" of it has Stealth on a 4+.',
     'One unit within 6" of it has Deep Strike on a 4+.',
   ]
-  const localOf = localSlots('de', () => null, ['Howling Banshees'], ['Adeptus Astartes', 'Infantry'])
-  const rules = new Map([[formOf(en).form, { en, de }]])
-  const translate = (text: string) => translationOf(spokenSentence(text, isName), rules, 'de', localOf)
+  const localOf = slotTranslator('de', () => null, ['Howling Banshees'], ['Adeptus Astartes', 'Infantry'])
+  const rules = new Map([[sentenceFormOf(en).form, { en, de }]])
+  const translate = (text: string) => translationOf(markedSentence(text, isName), rules, 'de', localOf)
   expect(sentences.map(translate)).toEqual([
     'Mit 2+ hat eine ADEPTUS ASTARTES INFANTRY-Einheit innerhalb von W6" <Howling Banshees>.',
     'Mit 4+ hat eine KÂHL-Einheit innerhalb von 6" Deep Strike.',
@@ -31,7 +31,7 @@ test('a keyword without a translation stays whole, and one that only a rule name
     Object.keys(names).map((name) => [contentKey(name.toLowerCase()), contentKey(name)]),
   )
   const t = Object.fromEntries(Object.entries(names).map(([name, local]) => [contentKey(name), local]))
-  const localOf = localSlots(
+  const localOf = slotTranslator(
     'de',
     (name) => nameInPack({ t, f }, name),
     [],
@@ -50,7 +50,7 @@ test('a keyword reads as on the card: by the unit that it names, else by its own
     ['Requisitioned', 'Requiriert'],
   ])
   const units = ['Blood Claws', 'Blood Claw']
-  const localOf = localSlots('de', (name) => names.get(name) ?? null, units, [...units, 'Requisitioned'])
+  const localOf = slotTranslator('de', (name) => names.get(name) ?? null, units, [...units, 'Requisitioned'])
   expect(['BLOOD CLAWS', 'REQUISITIONED'].map(localOf)).toEqual(['<BLOOD CLAWS>', 'REQUIRIERT'])
 })
 
@@ -63,9 +63,9 @@ test.each([
   'a sentence goes with the keyword that comes into it: %s %s %s',
   (language, local, keyword, said) => {
     const en = 'The {TITAN} and the {MONSTER} models'
-    const rules = new Map([[formOf(en).form, { en, [language]: local }]])
+    const rules = new Map([[sentenceFormOf(en).form, { en, [language]: local }]])
     const localOf = (slot: string) => (slot === 'INFANTRY' ? keyword : slot)
-    const spoken = spokenSentence('The TITAN and the INFANTRY models', () => false)
+    const spoken = markedSentence('The TITAN and the INFANTRY models', () => false)
     expect(translationOf(spoken, rules, language, localOf)).toBe(said)
   },
 )
@@ -73,7 +73,7 @@ test.each([
 test('in German, the long unit names of a box follow their noun', () => {
   const en = 'When a {Boyz} or {Nobz} unit fights'
   const de = 'Wenn eine {Boyz}- oder {Nobz}-Einheit kämpft'
-  const rules = new Map([[formOf(en).form, { en, de }]])
+  const rules = new Map([[sentenceFormOf(en).form, { en, de }]])
   const say = (boxed?: true) =>
     translationOf({ text: '', marked: [en], boxed }, rules, 'de', (slot) => `${slot} der Bande`)
   expect(say(true)).toBe('Wenn eine Einheit Boyz der Bande oder Nobz der Bande kämpft')

@@ -1,8 +1,8 @@
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { diceOf, type Lang, TRANSLATED } from '../../src/i18n/tr'
-import { spaced } from './entryFaults'
-import { eachLongest, formOf, type Spoken } from './rulesForms'
+import { diceInLanguage, type Lang, TRANSLATED } from '../../src/i18n/tr'
+import { withLocalSpacing } from './entryFaults'
+import { type MarkedText, replaceLongestPhrases, sentenceFormOf } from './rulesForms'
 
 /** The translators' table of rules texts: one row for each form, with the variable parts in braces. */
 const tableOf = (root: string) => join(root, 'tools', 'i18n', 'content', 'rules.tsv')
@@ -17,17 +17,17 @@ export function readRules(root: string): Map<string, Row> {
     lines.map((line) => {
       const cells = line.split('\t')
       const row: Row = Object.fromEntries(languages.map((language, at) => [language, cells[at]]))
-      return [formOf(row.en!).form, row]
+      return [sentenceFormOf(row.en!).form, row]
     }),
   )
 }
 
 /** Adds an empty row for each new form and returns all rows. With `prune`, unused rows are dropped. */
-export function updateRules(root: string, spoken: readonly Spoken[], prune: boolean): Map<string, Row> {
+export function updateRules(root: string, spoken: readonly MarkedText[], prune: boolean): Map<string, Row> {
   const rows = readRules(root)
   const said = new Set<string>()
   for (const { marked } of spoken) {
-    const forms = marked.map((text) => formOf(text).form)
+    const forms = marked.map((text) => sentenceFormOf(text).form)
     const form = forms.find((known) => rows.has(known)) ?? forms[0]!
     said.add(form)
     if (!rows.has(form)) rows.set(form, { en: marked[0] })
@@ -44,7 +44,7 @@ export function updateRules(root: string, spoken: readonly Spoken[], prune: bool
   return rows
 }
 
-const bracesOf = (text: string) => formOf(text).slots.sort().join(' ')
+const bracesOf = (text: string) => sentenceFormOf(text).slots.sort().join(' ')
 
 /** Finds contents of braces that translators have lost or misspelt, without which a rule would lack its range. */
 export const rowFaults = ({ en = '', ...locals }: Row): string[] =>
@@ -56,20 +56,20 @@ export const rowFaults = ({ en = '', ...locals }: Row): string[] =>
 
 /** The translation of a text's form, filled in with the text's own names and values. */
 export function translationOf(
-  { marked, boxed }: Spoken,
+  { marked, boxed }: MarkedText,
   rules: ReadonlyMap<string, Row>,
   language: Lang,
   localOf: (slot: string) => string,
 ): string | undefined {
   for (const text of marked) {
-    const { form, slots } = formOf(text)
+    const { form, slots } = sentenceFormOf(text)
     const { en = '', [language]: local } = rules.get(form) ?? {}
     if (!local) continue
-    const places = formOf(en).slots
+    const places = sentenceFormOf(en).slots
     const nameAt = (place: string) => localOf(slots[places.indexOf(place)] ?? place)
     const sentence = boxed ? nounsFirst(local, (place) => nameAt(place).includes(' ')) : local
     const filled = sentence.replace(/\{([^{}]*)\}/g, (_, place: string) => nameAt(place))
-    const shown = spaced(language, filled)
+    const shown = withLocalSpacing(language, filled)
     return WORDED[language]?.(shown) ?? shown
   }
 }
@@ -94,7 +94,7 @@ const WORDED: Partial<Record<Lang, (text: string) => string>> = {
  * Returns a function that translates the contents of braces as cards in this language print them. Names of units stay
  * marked for the app, since players may see them in English.
  */
-export function localSlots(
+export function slotTranslator(
   language: Lang,
   nameOf: (name: string) => string | null,
   units: readonly string[],
@@ -118,7 +118,7 @@ export function localSlots(
     if (unitNames.has(slot)) return `<${slot}>`
     const bracketed = /^\[(.+)\]$/.exec(slot)?.[1]
     if (bracketed) return `[${(named(bracketed) ?? bracketed).toUpperCase()}]`
-    if (/\d/.test(slot) && !/[a-z]/.test(slot)) return diceOf(language, slot)
-    return slot === slot.toUpperCase() ? eachLongest(slot, localKeyword) : (named(slot) ?? slot)
+    if (/\d/.test(slot) && !/[a-z]/.test(slot)) return diceInLanguage(language, slot)
+    return slot === slot.toUpperCase() ? replaceLongestPhrases(slot, localKeyword) : (named(slot) ?? slot)
   }
 }

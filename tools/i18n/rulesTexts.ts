@@ -37,7 +37,7 @@ const PLAIN_WORDS = new Set(
 )
 
 /** Returns a function that tells whether a text is the name of something in these factions. */
-export function ruleNames(factions: readonly Faction[]): (text: string) => boolean {
+export function ruleNameMatcher(factions: readonly Faction[]): (text: string) => boolean {
   const named = factions.flatMap((faction) => [
     faction,
     ...(faction.armyRules ?? []),

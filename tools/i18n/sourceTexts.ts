@@ -27,7 +27,7 @@ export function sourceTexts(root: string): SourceTexts {
     for (const name of readdirSync(join(root, folder), { recursive: true, encoding: 'utf8' }).sort()) {
       if (!/\.tsx?$/.test(name) || /\.test\.tsx?$/.test(name)) continue
       const file = join(folder, name)
-      collectFrom(readFileSync(join(root, file), 'utf8'), file, found)
+      collectTextsFrom(readFileSync(join(root, file), 'utf8'), file, found)
     }
   }
   return found
@@ -52,7 +52,7 @@ const KEYS: ReadonlyMap<string, (args: Node[]) => (string[] | null)[]> = new Map
 
 const plural = (other: Node | undefined) => textsOf(other)?.map((text) => PLURAL_PREFIX + text) ?? null
 
-export function collectFrom(code: string, file: string, found: SourceTexts): void {
+export function collectTextsFrom(code: string, file: string, found: SourceTexts): void {
   const plugins = file.endsWith('x') ? ['typescript', 'jsx'] : ['typescript']
   const tree = parseSync(code, { filename: file, babelrc: false, configFile: false, parserOpts: { plugins } })
   const functions = translationFunctions(tree, file)

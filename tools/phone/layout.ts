@@ -9,17 +9,17 @@ export const SAFE_AREA = {
 }
 
 /** A native view, as the app describes it. A change creates a new object with the same `tag`. */
-export interface View {
+export interface NativeView {
   tag: number
   name: string
   props: Readonly<Record<string, unknown>>
-  children: View[]
+  children: NativeView[]
   /** The app's own handle for the view, to which events are sent. */
   handle: unknown
 }
 
 /** A view's place in its parent, and in the window. */
-export interface Frame {
+export interface ViewFrame {
   left: number
   top: number
   x: number
@@ -64,7 +64,7 @@ function apply(node: Node, key: string, value: unknown): void {
   else if (kind && (kind === 'border') === Boolean(width)) set(kind, constant(`EDGE_${edge || 'all'}`), value)
 }
 
-const isText = ({ name }: View) => name === 'RCTText' || name === 'RCTVirtualText'
+const isText = ({ name }: NativeView) => name === 'RCTText' || name === 'RCTVirtualText'
 
 interface Font {
   fontSize?: number
@@ -72,10 +72,10 @@ interface Font {
 }
 
 /** Estimates a text's size: characters of average width, and lines that can break anywhere. */
-function measureText(text: View, room: number): { width: number; height: number } {
+function measureText(text: NativeView, room: number): { width: number; height: number } {
   let width = 0
   let height = 0
-  const add = (view: View, font: Font) => {
+  const add = (view: NativeView, font: Font) => {
     const { fontSize = 14, lineHeight = fontSize * 1.3 } = { ...font, ...(view.props as Font) }
     height = Math.max(height, lineHeight)
     for (const child of view.children)
@@ -87,13 +87,13 @@ function measureText(text: View, room: number): { width: number; height: number 
   return { width: Math.min(width, room), height: height * lines }
 }
 
-export const widthOf = (text: View): number => measureText(text, Infinity).width
+export const widthOf = (text: NativeView): number => measureText(text, Infinity).width
 
 const config = Yoga.Config.create()
 config.setErrata(Yoga.ERRATA_ALL)
 config.setPointScaleFactor(PIXELS_PER_POINT)
 
-function build(view: View, nodes: Map<View, Node>): Node {
+function build(view: NativeView, nodes: Map<NativeView, Node>): Node {
   const node = Yoga.Node.create(config)
   nodes.set(view, node)
   for (const [key, value] of Object.entries(view.props)) if (value != null) apply(node, key, value)
@@ -115,15 +115,15 @@ function build(view: View, nodes: Map<View, Node>): Node {
 }
 
 /** Lays out the views as a phone would. Returns each view's frame by its `tag`. */
-export function layOut(views: readonly View[]): Map<number, Frame> {
+export function layOut(views: readonly NativeView[]): Map<number, ViewFrame> {
   const root = Yoga.Node.create(config)
-  const nodes = new Map<View, Node>()
+  const nodes = new Map<NativeView, Node>()
   views.forEach((view, at) => {
     root.insertChild(build(view, nodes), at)
   })
   root.calculateLayout(WINDOW.width, WINDOW.height, Yoga.DIRECTION_LTR)
-  const frames = new Map<number, Frame>()
-  const read = (view: View, x: number, y: number) => {
+  const frames = new Map<number, ViewFrame>()
+  const read = (view: NativeView, x: number, y: number) => {
     const place = nodes.get(view)?.getComputedLayout()
     if (!place) return
     const { left, top, width, height } = place

@@ -2,7 +2,7 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { createContext, runInContext, Script } from 'node:vm'
 import { createClock } from './clock'
-import type { View } from './layout'
+import type { NativeView } from './layout'
 import { expoGlobal, systemModules } from './modules'
 import { createNetwork } from './network'
 import type { Disk } from './storage'
@@ -82,12 +82,12 @@ export function startPhone(disk: Disk, server?: string) {
   const registry = parts.AppRegistry!() as { runApplication(name: string, start: object): void }
   clock.after(0, () => registry.runApplication('main', { rootTag: 1, initialProps: {}, fabric: true }))
 
-  const wordsOf = ({ props, children }: View): string =>
+  const wordsOf = ({ props, children }: NativeView): string =>
     String(props.text ?? '') + children.map(wordsOf).join('')
 
   /** The views that are not covered: those of the newest window, and of each stack's newest page. */
-  function front(): View[] {
-    const inSight = function* (views: readonly View[]): Generator<View> {
+  function front(): NativeView[] {
+    const inSight = function* (views: readonly NativeView[]): Generator<NativeView> {
       for (const view of views) {
         const { importantForAccessibility, activityState } = view.props
         // Skip the copies that are used to measure texts, and the pages behind other tabs.
@@ -101,14 +101,14 @@ export function startPhone(disk: Disk, server?: string) {
   }
   const texts = () => front().filter((view) => view.name === 'RCTText' && wordsOf(view).trim())
 
-  const nameOf = (view: View): unknown =>
+  const nameOf = (view: NativeView): unknown =>
     view.props.accessibilityLabel ?? (view.name === 'RCTText' ? wordsOf(view) : view.props.placeholder)
 
   /**
    * Waits for a button with this name, a text with these words or a field with this placeholder. With `kind`, only
    * views whose type contains that word count.
    */
-  async function see(name: string, kind = ''): Promise<View> {
+  async function see(name: string, kind = ''): Promise<NativeView> {
     for (let tries = 0; tries < 400; tries++) {
       const found = front().find((view) => nameOf(view) === name && view.name.includes(kind))
       if (found) return found

@@ -1,12 +1,12 @@
-import { type Frame, layOut, SAFE_AREA, type View, widthOf } from './layout'
+import { layOut, type NativeView, SAFE_AREA, type ViewFrame, widthOf } from './layout'
 
-type Props = View['props']
+type Props = NativeView['props']
 type OnPlace = (...place: number[]) => void
 
-const NOWHERE: Frame = { left: 0, top: 0, x: 0, y: 0, width: 0, height: 0 }
+const NOWHERE: ViewFrame = { left: 0, top: 0, x: 0, y: 0, width: 0, height: 0 }
 const PRIORITY = { Discrete: 2, Continuous: 8, Default: 32, Idle: 268435456 }
 
-const changed = (view: View, props: Props): Props => {
+const changed = (view: NativeView, props: Props): Props => {
   const next = Object.entries({ ...view.props, ...props })
   return Object.fromEntries(next.filter(([, value]) => value !== null))
 }
@@ -16,21 +16,21 @@ const changed = (view: View, props: Props): Props => {
  * phone would refuse.
  */
 export function createScreen(later: (run: () => void) => void, complain: (fault: unknown) => void) {
-  let shown: View[] = []
-  let frames = new Map<number, Frame>()
+  let shown: NativeView[] = []
+  let frames = new Map<number, ViewFrame>()
   let told = new Map<number, string>()
   let laidOut = true
   let listener = (_handle: unknown, _event: string, _payload: object) => {}
   let priority = PRIORITY.Default
 
-  const views = function* (from: readonly View[] = shown): Generator<View> {
+  const views = function* (from: readonly NativeView[] = shown): Generator<NativeView> {
     for (const view of from) {
       yield view
       yield* views(view.children)
     }
   }
 
-  function frameOf({ tag }: View): Frame {
+  function frameOf({ tag }: NativeView): ViewFrame {
     if (!laidOut) {
       laidOut = true
       try {
@@ -42,7 +42,7 @@ export function createScreen(later: (run: () => void) => void, complain: (fault:
     return frames.get(tag) ?? NOWHERE
   }
 
-  function send(view: View, event: string, payload: object, urgency = PRIORITY.Default) {
+  function send(view: NativeView, event: string, payload: object, urgency = PRIORITY.Default) {
     priority = urgency
     try {
       listener(view.handle, event, { target: view.tag, ...payload })
@@ -66,7 +66,7 @@ export function createScreen(later: (run: () => void) => void, complain: (fault:
     }
   }
 
-  const create = (tag: number, name: string, _root: number, props: Props, handle: unknown): View => ({
+  const create = (tag: number, name: string, _root: number, props: Props, handle: unknown): NativeView => ({
     tag,
     name,
     props: { ...props },
@@ -74,19 +74,19 @@ export function createScreen(later: (run: () => void) => void, complain: (fault:
     handle,
   })
   const places = {
-    measure(view: View, tell: OnPlace) {
+    measure(view: NativeView, tell: OnPlace) {
       const { left, top, width, height, x, y } = frameOf(view)
       tell(left, top, width, height, x, y)
     },
-    measureInWindow(view: View, tell: OnPlace) {
+    measureInWindow(view: NativeView, tell: OnPlace) {
       const { x, y, width, height } = frameOf(view)
       tell(x, y, width, height)
     },
-    measureLayout(view: View, from: View, _fail: () => void, tell: OnPlace) {
+    measureLayout(view: NativeView, from: NativeView, _fail: () => void, tell: OnPlace) {
       const [own, theirs] = [frameOf(view), frameOf(from)]
       tell(own.x - theirs.x, own.y - theirs.y, own.width, own.height)
     },
-    getBoundingClientRect(view: View) {
+    getBoundingClientRect(view: NativeView) {
       const { x, y, width, height } = frameOf(view)
       return [x, y, width, height]
     },
@@ -97,28 +97,35 @@ export function createScreen(later: (run: () => void) => void, complain: (fault:
     views,
     frameOf,
     /** Sends a touch event, which has the highest priority. */
-    touch: (view: View, event: string, payload: object) => send(view, event, payload, PRIORITY.Discrete),
+    touch: (view: NativeView, event: string, payload: object) =>
+      send(view, event, payload, PRIORITY.Discrete),
     /** `nativeFabricUIManager`, to which the app gives its views. */
     manager: {
       createNode: create,
-      cloneNodeWithNewChildren: (view: View, children: View[] = []): View => ({
+      cloneNodeWithNewChildren: (view: NativeView, children: NativeView[] = []): NativeView => ({
         ...view,
         children: [...children],
       }),
-      cloneNodeWithNewProps: (view: View, props: Props): View => ({ ...view, props: changed(view, props) }),
-      cloneNodeWithNewChildrenAndProps: (view: View, ...[first, props]: [View[], Props] | [Props]): View => ({
+      cloneNodeWithNewProps: (view: NativeView, props: Props): NativeView => ({
         ...view,
-        children: props ? [...(first as View[])] : [],
+        props: changed(view, props),
+      }),
+      cloneNodeWithNewChildrenAndProps: (
+        view: NativeView,
+        ...[first, props]: [NativeView[], Props] | [Props]
+      ): NativeView => ({
+        ...view,
+        children: props ? [...(first as NativeView[])] : [],
         props: changed(view, props ?? (first as Props)),
       }),
-      appendChild(parent: View, child: View) {
+      appendChild(parent: NativeView, child: NativeView) {
         if (child.name === 'RCTRawText' && !/Text$/.test(parent.name))
           complain(`"${child.props.text}" stands outside a text.`)
         parent.children.push(child)
       },
-      createChildSet: (): View[] => [],
-      appendChildToSet: (set: View[], view: View) => void set.push(view),
-      completeRoot(_root: number, set: View[]) {
+      createChildSet: (): NativeView[] => [],
+      appendChildToSet: (set: NativeView[], view: NativeView) => void set.push(view),
+      completeRoot(_root: number, set: NativeView[]) {
         shown = set
         if (laidOut) later(tellPlaces)
         laidOut = false

@@ -2,9 +2,9 @@ import { View } from 'react-native'
 import { useStore } from 'zustand'
 import { useSignedIn } from '@/account/AuthProvider'
 import { tr } from '@/i18n/tr'
-import { deletesUnvisited, installOffer } from '@/platform/installOffer'
+import { deletesUnvisitedData, installOffer } from '@/platform/installOffer'
 import { usePref } from '@/prefs/usePref'
-import { held, type Keeper } from '@/sync/dataOnDevice'
+import { type DataKeeper, held } from '@/sync/dataOnDevice'
 import { AccentButton } from '@/ui/AccentButton'
 import { Panel } from '@/ui/Panel'
 import { rowStyles } from '@/ui/rowStyles'
@@ -16,10 +16,10 @@ import { toldOfDeletion } from './offer'
  * Which data only this browser holds, and will delete: data that an account would keep, or data that stays on the
  * device.
  */
-export function useDataAtRisk(): readonly Keeper[] {
+export function useDataAtRisk(): readonly DataKeeper[] {
   const signedIn = useSignedIn()
   const keepers = Object.values(useStore(held))
-  if (!deletesUnvisited()) return []
+  if (!deletesUnvisitedData()) return []
   return [
     ...(keepers.includes('account') && !signedIn ? (['account'] as const) : []),
     ...(keepers.includes('device') ? (['device'] as const) : []),
@@ -47,13 +47,13 @@ const texts = () =>
         ),
       }
 
-export function deletionText(atRisk: readonly Keeper[]): string {
+export function deletionText(atRisk: readonly DataKeeper[]): string {
   const { deletes, ...ways } = texts()
   return [deletes, ...atRisk.map((keeper) => ways[keeper])].join(' ')
 }
 
 /** Warns the player once, unless they have read it in the offer to install the app. */
-export function DeletionNotice({ keeper }: { keeper: Keeper }) {
+export function DataLossWarning({ keeper }: { keeper: DataKeeper }) {
   const [isTold, setTold] = usePref(toldOfDeletion[keeper])
   const isAtRisk = useDataAtRisk().includes(keeper)
   if (!useShownWithoutJump(isAtRisk && !isTold)) return null

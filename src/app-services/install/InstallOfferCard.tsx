@@ -6,19 +6,19 @@ import { Panel } from '@/ui/Panel'
 import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
 import { useShownWithoutJump } from '@/ui/useShownWithoutJump'
-import { DeletionNotice, deletionText, useDataAtRisk } from './Deletion'
+import { DataLossWarning, deletionText, useDataAtRisk } from './Deletion'
 import { Installer } from './Installer'
-import { dismissedOffer, groupOf, offerText, toldOfDeletion, useInstallOffer } from './offer'
+import { dismissedOffer, offerGroupOf, offerText, toldOfDeletion, useInstallOffer } from './offer'
 
 /** Invites players who use the app in a browser to install it, until they close the offer. */
 export function InstallOfferCard() {
   const offer = useInstallOffer()
-  const group = groupOf(offer)
+  const group = offerGroupOf(offer)
   const [dismissed, setDismissed] = usePref(dismissedOffer)
   const warns = useShownWithoutJump(useDataAtRisk().includes('account'))
   // Some browsers report only after a while that they can install it.
   const isShown = useShownWithoutJump(offer.kind !== 'none' && dismissed !== group)
-  if (!isShown) return <DeletionNotice keeper="account" />
+  if (!isShown) return <DataLossWarning keeper="account" />
   const dismiss = () => {
     if (warns) toldOfDeletion.account.set(true)
     setDismissed(group)

@@ -4,12 +4,12 @@ import { type InstallOffer, installOffer } from '@/platform/installOffer'
 import { openLink } from '@/platform/openLink'
 import { type Pref, pref } from '@/prefs/pref'
 import { isOn, oneOf } from '@/prefs/readers'
-import type { Keeper } from '@/sync/dataOnDevice'
+import type { DataKeeper } from '@/sync/dataOnDevice'
 
 /** Install offers that a player can dismiss for good: from the app store, or for the home screen. */
 type OfferGroup = 'store' | 'home'
 
-export const groupOf = ({ kind }: InstallOffer): OfferGroup => (kind === 'store' ? 'store' : 'home')
+export const offerGroupOf = ({ kind }: InstallOffer): OfferGroup => (kind === 'store' ? 'store' : 'home')
 
 const readGroup = oneOf(['store', 'home'])
 
@@ -22,7 +22,7 @@ export const dismissedOffer = pref({
 })
 
 /** Whether the player has read, outside the install offer, that the browser deletes their data. */
-export const toldOfDeletion: Record<Keeper, Pref<boolean>> = {
+export const toldOfDeletion: Record<DataKeeper, Pref<boolean>> = {
   account: pref({ key: 'toldOfDeletion', first: false, read: isOn, synced: false }),
   device: pref({ key: 'toldOfDeletion.device', first: false, read: isOn, synced: false }),
 }

@@ -1,6 +1,6 @@
 import { trk } from '@/i18n/tr'
 
-/** A run of text, in English; a strong one is translated as a name of the game. */
+/** A run of text, in English. If `strong`, it is a game term, and is translated like one. */
 export interface NoteSpan {
   text: string
   strong?: true

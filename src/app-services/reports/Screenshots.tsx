@@ -17,7 +17,7 @@ import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { Icon } from '@/ui/Icon'
 import { usePageEffect } from '@/ui/pageOpening'
 import { Text } from '@/ui/Text'
-import { BUG_IMAGE_MAX, BUG_IMAGE_MAX_BYTES, isTooLarge, tooLargeText } from './submit'
+import { BUG_IMAGE_MAX, BUG_IMAGE_MAX_BYTES, isPictureTooLarge, pictureTooLargeText } from './submit'
 
 interface ScreenshotsProps {
   images: readonly Screenshot[]
@@ -49,8 +49,8 @@ export function Screenshots({ images, onChange, onError }: ScreenshotsProps) {
         const picture = await read()
         const place = held.current.length + next.length + 1
         const name = picture?.name || `screenshot-${place}.${extensionOf(picture?.type ?? '')}`
-        if (picture && !isTooLarge(picture.base64)) next.push({ ...picture, name })
-        else onError(tooLargeText())
+        if (picture && !isPictureTooLarge(picture.base64)) next.push({ ...picture, name })
+        else onError(pictureTooLargeText())
       }
       // Other pictures may have been added or removed meanwhile.
       held.current = [...held.current, ...next].slice(0, BUG_IMAGE_MAX)

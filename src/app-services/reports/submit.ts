@@ -1,6 +1,6 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
 import { dataOf } from '@/backend/rows'
-import { asRecord, asText, asWhole } from '@/basics/readers'
+import { asRecord, asText, asWholeNumber } from '@/basics/readers'
 import { cutText } from '@/i18n/cutText'
 import { tr } from '@/i18n/tr'
 import type { Screenshot } from '@/platform/screenshots'
@@ -35,9 +35,9 @@ export interface SentReport {
 export type ReportResult = SentReport | { ok: false; error: string }
 
 /** Whether a picture in this form is larger than the service takes. */
-export const isTooLarge = (base64: string): boolean => (base64.length * 3) / 4 > BUG_IMAGE_MAX_BYTES
+export const isPictureTooLarge = (base64: string): boolean => (base64.length * 3) / 4 > BUG_IMAGE_MAX_BYTES
 
-export const tooLargeText = () => tr('A screenshot is over 5 MB. Crop or re-save it and try again.')
+export const pictureTooLargeText = () => tr('A screenshot is over 5 MB. Crop or re-save it and try again.')
 
 /** Sends a report to the developer; never throws. */
 export async function submitBugReport(
@@ -49,7 +49,8 @@ export async function submitBugReport(
   if (message.length < BUG_MESSAGE_MIN)
     return { ok: false, error: tr('Tell us a little more, a few words at least.') }
   const images = report.images.slice(0, BUG_IMAGE_MAX).filter(({ type }) => type.startsWith('image/'))
-  if (images.some(({ base64 }) => isTooLarge(base64))) return { ok: false, error: tooLargeText() }
+  if (images.some(({ base64 }) => isPictureTooLarge(base64)))
+    return { ok: false, error: pictureTooLargeText() }
   const body = { ...report, message: cutText(message, BUG_MESSAGE_MAX), images }
   try {
     const answer = asRecord(await dataOf(client.functions.invoke('report-bug', { body, signal }))) ?? {}
@@ -57,7 +58,7 @@ export async function submitBugReport(
     if (answer.error) return { ok: false, error: tr(String(answer.error)) }
     return {
       ok: true,
-      attachments: asWhole(answer.attachments) ?? 0,
+      attachments: asWholeNumber(answer.attachments) ?? 0,
       sent: images.length,
       code: asText(answer.code),
       notifiable: answer.notifiable === true,

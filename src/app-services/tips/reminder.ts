@@ -91,7 +91,7 @@ function count(isInFront: boolean): void {
 let isStarted = false
 
 /** Begins to read and count, once for the life of the app. A browser takes no tips. */
-export function startReminder(): void {
+export function startTipReminder(): void {
   if (isStarted || isWebApp) return
   isStarted = true
   void hydrate()

@@ -5,9 +5,9 @@ import { Dialog } from '@/ui/Dialog'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { Text } from '@/ui/Text'
 import { startOtaRefresh } from './dataUpdate'
-import { type Offer, useRestartOffer } from './useRestartOffer'
+import { type RestartOffer, useRestartOffer } from './useRestartOffer'
 
-function messageFor(offer: Offer, failure = ''): string | undefined {
+function messageFor(offer: RestartOffer, failure = ''): string | undefined {
   switch (offer) {
     case 'stalled':
       return tr('Quorvel did not restart. Close it fully and open it again, and the new data loads.')

@@ -21,7 +21,7 @@ export type Verdict = 'ask' | 'quiet' | 'loop'
 
 export const QUIET_AFTER_RESTART_MS = 12 * 3_600_000
 /** Stands for a waiting update that has no id. */
-export const NO_ID = 'pending-update-with-no-id'
+export const NO_UPDATE_ID = 'pending-update-with-no-id'
 
 const RESTART_KEY = 'quorvel.updateNotice.restart'
 const LOOP_KEY = 'quorvel.updateNotice.loopNoted'
@@ -62,7 +62,7 @@ interface Question extends RepeatState {
 
 /** Whether the player is asked to restart into an update, or told that the last restart didn't bring it. */
 export function repeatVerdict({ pendingId, runningId, last, loopNoted, now }: Question): Verdict {
-  if (!last || pendingId === NO_ID) return 'ask'
+  if (!last || pendingId === NO_UPDATE_ID) return 'ask'
   if (restartCameBack(pendingId, runningId, last)) return loopNoted === pendingId ? 'quiet' : 'loop'
   return isWithin(last.at, QUIET_AFTER_RESTART_MS, now) ? 'quiet' : 'ask'
 }

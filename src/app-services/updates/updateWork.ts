@@ -5,7 +5,7 @@ import { appUpdates, type UpdateState } from '@/platform/appUpdates'
 export const useUpdateState = (): UpdateState =>
   useSyncExternalStore(appUpdates.on, appUpdates.state, appUpdates.state)
 
-/** Whether a newer version is on its way, or waits for a restart. */
+/** True while the app checks for an update, and from the moment it finds one until the restart. */
 export function useUpdateBusy(): boolean {
   const { checking, downloading, available, pending } = useUpdateState()
   return appUpdates.enabled && (checking || downloading || available || pending)
@@ -13,7 +13,7 @@ export function useUpdateBusy(): boolean {
 
 const SETTLE_MS = 2500
 
-/** True once no newer version is to be expected: other notices wait for that. */
+/** True once no update is expected: other notices wait for that. */
 export function useUpdatesSettled(): boolean {
   const busy = useUpdateBusy()
   const { checked } = useUpdateState()

@@ -4,7 +4,7 @@ import { restartApp } from '@/backend/restart'
 import { appUpdates } from '@/platform/appUpdates'
 import { track } from '../telemetry'
 import {
-  NO_ID,
+  NO_UPDATE_ID,
   noteLoop,
   type RepeatState,
   readRepeatState,
@@ -24,13 +24,13 @@ const UNASKED_MS = 60_000
 const startedAt = Date.now()
 
 /** The kind of notice that is shown. */
-export type Offer = 'ask' | 'failed' | 'stalled' | 'loop'
+export type RestartOffer = 'ask' | 'failed' | 'stalled' | 'loop'
 
 /** Decides when a restart into a newer version is offered, and reports how it ended. */
 export function useRestartOffer() {
   const { runningId, embedded, enabled } = appUpdates
   const { checking, pending, downloadedId, availableId } = useUpdateState()
-  const pendingId = downloadedId ?? availableId ?? NO_ID
+  const pendingId = downloadedId ?? availableId ?? NO_UPDATE_ID
   const { held, inBattle, putAway } = useUpdateHold(`${pendingId} ${pending} ${checking}`)
   const [gone, setGone] = useState<readonly string[]>([])
   const [repeat, setRepeat] = useState<RepeatState>()
@@ -51,7 +51,7 @@ export function useRestartOffer() {
 
   // An update without an id can't be distinguished from the next one.
   useEffect(() => {
-    if (!pending) setGone((ids) => ids.filter((id) => id !== NO_ID))
+    if (!pending) setGone((ids) => ids.filter((id) => id !== NO_UPDATE_ID))
   }, [pending])
 
   const due = enabled && pending && !gone.includes(pendingId)
@@ -75,7 +75,7 @@ export function useRestartOffer() {
     setRestarting(true)
     setFailure(undefined)
     const error = await restartApp(async () => {
-      if (pendingId !== NO_ID) await recordRestart({ at: Date.now(), from: runningId, to: pendingId })
+      if (pendingId !== NO_UPDATE_ID) await recordRestart({ at: Date.now(), from: runningId, to: pendingId })
       await appUpdates.reload()
     }, STALLED_MS)
     const detail =
@@ -111,6 +111,6 @@ export function useRestartOffer() {
     void noteLoop(pendingId)
   }
 
-  const offer: Offer = stalled ? 'stalled' : verdict === 'loop' ? 'loop' : failure ? 'failed' : 'ask'
+  const offer: RestartOffer = stalled ? 'stalled' : verdict === 'loop' ? 'loop' : failure ? 'failed' : 'ask'
   return { visible: wanted && settled, offer, failure, restarting, restart, dismiss }
 }

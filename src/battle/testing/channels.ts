@@ -1,6 +1,6 @@
 import type { RealtimeChannel } from '@supabase/supabase-js'
 import type { Chance } from '@/platform/testing/courses'
-import type { Channels } from '../channel'
+import type { ChannelClient } from '../channel'
 
 // Stands in for the channels between phones, in tests with fake timers.
 
@@ -21,13 +21,13 @@ interface Clock {
 }
 
 /** The delays after which a message arrives, one for each copy. */
-export type Weather = () => readonly number[]
+export type DeliveryDelays = () => readonly number[]
 
-export const FAIR_WEATHER: Weather = () => [1]
+export const RELIABLE_DELIVERY: DeliveryDelays = () => [1]
 
 /** Messages get lost, arrive late or arrive twice. */
-export const stormy =
-  (chance: Chance): Weather =>
+export const unreliableDelivery =
+  (chance: Chance): DeliveryDelays =>
   () =>
     chance.oneOf([[], [1], [1], [1, 30], [400], [3000]])
 
@@ -37,7 +37,7 @@ const TIMES = /\d{4}-\d\d-\d\dT[\d:.]+Z/g
  * Simulates a receiver whose clock is behind by so many milliseconds. A test has one clock for all, so the times in the
  * message become later instead.
  */
-export const heardBehind = (told: string, behind: number): string =>
+export const receivedWithClockBehind = (told: string, behind: number): string =>
   behind ? told.replace(TIMES, (time) => new Date(Date.parse(time) + behind).toISOString()) : told
 
 /** Simulates the hosted service's channels. */
@@ -45,13 +45,13 @@ export function createChannels() {
   const members = new Set<Member>()
   const arriving = new Map<number, (() => void)[]>()
   const hub = {
-    weather: FAIR_WEATHER,
+    weather: RELIABLE_DELIVERY,
     /** Clients that have no connection. */
     offline: new Set<object>(),
     sent: [] as { event: string; payload: unknown }[],
     /** What the channel's presence shows. */
     present: {} as Record<string, object[]>,
-    client(clock: Clock = { ahead: 0 }): Channels {
+    client(clock: Clock = { ahead: 0 }): ChannelClient {
       const client = {
         getChannels: () => [...members].filter((member) => member.client === client),
         removeChannel: async (member: Member) => {
@@ -68,7 +68,7 @@ export function createChannels() {
           return member
         },
       }
-      return client as unknown as Channels
+      return client as unknown as ChannelClient
     },
     /** Disconnects a phone, or reconnects it. */
     connect(client: object, online: boolean): void {
@@ -98,7 +98,7 @@ export function createChannels() {
     const text = JSON.stringify(payload)
     for (const member of members) {
       if (member === from || (from && member.topic !== from.topic)) continue
-      const heard = heardBehind(text, (from?.clock.ahead ?? 0) - member.clock.ahead)
+      const heard = receivedWithClockBehind(text, (from?.clock.ahead ?? 0) - member.clock.ahead)
       for (const delay of hub.weather())
         deliver(delay, () => {
           if (members.has(member) && member.state === 'joined')

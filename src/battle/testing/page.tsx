@@ -1,7 +1,7 @@
 import type { PropsWithChildren, ReactNode } from 'react'
 import { createRoot } from 'react-dom/client'
 import { expect, vi } from 'vitest'
-import { type Chance, type Move, playRandomCourses } from '@/platform/testing/courses'
+import { type Chance, type CourseMove, playRandomCourses } from '@/platform/testing/courses'
 import { FactionThemeProvider } from '@/theme/ThemeProvider'
 import type { ConfirmRequest } from '@/ui/confirm'
 
@@ -114,7 +114,7 @@ const WANTED = [LEADS_ON, LEADS_ON, LEADS_ON, /^Undo/, /./, /./]
 /** Buttons that are never pressed: a newly opened page doesn't show unfolded options or the Bottle check. */
 const OF_THIS_PAGE = /^SHOW|^End Round$/
 
-const pressAny: Move<OpenPage> = async (page, chance) => {
+const pressAny: CourseMove<OpenPage> = async (page, chance) => {
   const buttons = [...page.place.querySelectorAll<HTMLElement>('[role], button')].filter(
     (button) =>
       nameOf(button) &&
@@ -134,7 +134,7 @@ const pressAny: Move<OpenPage> = async (page, chance) => {
 Object.defineProperty(HTMLElement.prototype, 'style', { value: { setProperty() {} } })
 
 /** Plays battles on their page, each from where `begin` sets it up. */
-export function playPage(begin: (chance: Chance) => Promise<ReactNode>): void {
+export function playBattlesOnPage(begin: (chance: Chance) => Promise<ReactNode>): void {
   playRandomCourses<OpenPage & { page: ReactNode }>(
     'the page shows what it would show if it was opened anew',
     {

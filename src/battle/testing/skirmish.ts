@@ -59,7 +59,7 @@ interface Tracking<B, T extends Truth> {
 
 type Device<I extends ShelfItem, B extends ShelfBattle> = ReturnType<typeof createDevice<I, B>>
 
-export function createTable<I extends ShelfItem, B extends ShelfBattle, T extends Truth>(
+export function createBattleTable<I extends ShelfItem, B extends ShelfBattle, T extends Truth>(
   device: Device<I, B>,
   tracking: Tracking<B, T>,
 ) {
@@ -196,7 +196,7 @@ export function createTable<I extends ShelfItem, B extends ShelfBattle, T extend
       return 'the app is killed and starts again'
     },
     async stop(): Promise<void> {
-      // What is on its way would otherwise arrive in the next course.
+      // Let pending work finish first, or it would reach into the next course.
       await device.settle()
       device.close()
     },
@@ -204,12 +204,12 @@ export function createTable<I extends ShelfItem, B extends ShelfBattle, T extend
   return table
 }
 
-export type Table<I extends ShelfItem, B extends ShelfBattle, T extends Truth> = ReturnType<
-  typeof createTable<I, B, T>
+export type BattleTable<I extends ShelfItem, B extends ShelfBattle, T extends Truth> = ReturnType<
+  typeof createBattleTable<I, B, T>
 >
 
 type Skirmish = Pick<
-  Table<ShelfItem, ShelfBattle, Truth>,
+  BattleTable<ShelfItem, ShelfBattle, Truth>,
   'undo' | 'foeFalls' | 'foeReturns' | 'wait' | 'setClock' | 'toggleWindow' | 'changeWindow' | 'restart'
 >
 

@@ -4,7 +4,7 @@
 const WESTERN = '€\x81‚ƒ„…†‡ˆ‰Š‹Œ\x8dŽ\x8f\x90‘’“”•–—˜™š›œ\x9džŸ'
 
 /** Decodes a saved file. Spreadsheet programs on Windows may still write Windows-1252 or UTF-16. */
-export function fileText(bytes: Uint8Array): string {
+export function decodeFileText(bytes: Uint8Array): string {
   const [first, second] = bytes
   if (first === 0xff && second === 0xfe)
     return Array.from({ length: (bytes.length >> 1) - 1 }, (_, at) =>

@@ -6,11 +6,11 @@ import { cleanShelfName, shelvesOf } from '../shelves'
 // Matches the names in a sheet's cells with factions, units and shelves.
 
 /** Normalises a name, so that typed and known names can be compared. */
-export const foldCell = (text: string): string => normalizeSearch(text.replace(/[-\u2010-\u2015]/g, ''))
+export const normalizeCell = (text: string): string => normalizeSearch(text.replace(/[-\u2010-\u2015]/g, ''))
 
 export const singular = (text: string): string => text.replace(/ies$/, 'y').replace(/(^|[^s])s$/, '$1')
 /** Removes a plural "s", or the "z" of "Boyz". */
-export const singularHorde = (text: string): string => singular(text).replace(/z$/, '')
+export const singularOrkName = (text: string): string => singular(text).replace(/z$/, '')
 
 interface Named {
   id: string
@@ -38,7 +38,7 @@ const ALIASES: readonly [id: string, names: string][] = [
 ]
 const byAlias = new Map(
   ALIASES.flatMap(([id, names]) =>
-    names.split(', ').map((name) => [words(name, singularHorde), id] as const),
+    names.split(', ').map((name) => [words(name, singularOrkName), id] as const),
   ),
 )
 
@@ -55,12 +55,12 @@ export function uniqueByKey<T>(
 const factionIndex = memoize((factions: readonly Named[]) => {
   const exact = new Map<string, Named>()
   for (const faction of factions) {
-    const [id, name] = [foldCell(faction.id), foldCell(faction.name)]
+    const [id, name] = [normalizeCell(faction.id), normalizeCell(faction.name)]
     for (const key of [id, name]) if (!exact.has(key)) exact.set(key, faction)
   }
   const alike = uniqueByKey(
     factions.flatMap((faction) =>
-      [faction.name, faction.id].map((key) => [words(foldCell(key), singularHorde), faction] as const),
+      [faction.name, faction.id].map((key) => [words(normalizeCell(key), singularOrkName), faction] as const),
     ),
   )
   return { exact, alike }
@@ -68,12 +68,12 @@ const factionIndex = memoize((factions: readonly Named[]) => {
 
 /** The faction that a cell names, among those of one game. */
 export function findCsvFaction<F extends Named>(factions: readonly F[], text: string): F | undefined {
-  const name = foldCell(text)
+  const name = normalizeCell(text)
   if (!name) return undefined
   const { exact, alike } = factionIndex(factions)
   const found = exact.get(name) ?? exact.get(name.replace(/ /g, ''))
   if (found) return found as F
-  const loose = words(name, singularHorde)
+  const loose = words(name, singularOrkName)
   if (alike.has(loose)) return alike.get(loose) as F | undefined
   return factions.find(({ id }) => id === byAlias.get(loose))
 }

@@ -3,7 +3,7 @@ import { cleanLabel } from '../edits'
 import { type CollectionEdition, type CollectionTarget, HH3, W40K } from '../records'
 import { cleanShelfName } from '../shelves'
 import { parseCsv } from './cells'
-import { foldCell } from './names'
+import { normalizeCell } from './names'
 
 const HEADERS = {
   faction: 'faction army',
@@ -35,7 +35,7 @@ const HEADER_WITHIN = 20
 function columnsOf(sheet: readonly (readonly string[])[]) {
   const told = sheet
     .slice(0, HEADER_WITHIN)
-    .map((cells) => cells.map((cell) => COLUMNS.get(foldCell(cell).replace(/ /g, ''))))
+    .map((cells) => cells.map((cell) => COLUMNS.get(normalizeCell(cell).replace(/ /g, ''))))
   const whole = told.findIndex((columns) => columns.includes('faction') && columns.includes('unit'))
   if (whole >= 0) return { header: whole, columns: told[whole]! }
   // The header may be in any language, as long as its count columns are recognised. A row with numbers is data, unless
@@ -76,7 +76,7 @@ export interface CsvReading {
 }
 
 /** How a game finds the factions and units that a sheet names. */
-export interface CsvNames {
+export interface CsvNameLookup {
   target(faction: string, unit: string): CollectionTarget | undefined
   knowsFaction(faction: string): boolean
 }
@@ -98,7 +98,7 @@ function numberIn(cell: string): number | undefined {
   )
 }
 
-function whyUnknown(game: CsvNames, faction: string, unit: string): string {
+function whyUnknown(game: CsvNameLookup, faction: string, unit: string): string {
   if (!faction) return tr('no faction')
   if (!unit) return tr('no unit')
   return game.knowsFaction(faction) ? tr('no such datasheet in that faction') : tr('no faction by that name')
@@ -107,7 +107,7 @@ function whyUnknown(game: CsvNames, faction: string, unit: string): string {
 /** Reads the rows of a sheet. `usual` is the game of rows that don't name one. */
 export function readCollectionCsv(
   text: string,
-  names: Readonly<Record<CollectionEdition, CsvNames>>,
+  names: Readonly<Record<CollectionEdition, CsvNameLookup>>,
   usual: CollectionEdition,
 ): CsvReading {
   const rows: CsvRow[] = []

@@ -3,9 +3,9 @@ import { groupBy } from '@/basics/grouping'
 import { shuffle } from '@/basics/shuffle'
 import { playRandomCourses } from '@/platform/testing/courses'
 import { type CollectionEdition, EMPTY_COLLECTION, entryKey } from '../records'
-import { AT } from '../testing'
+import { TEST_TIME } from '../testing'
 import { applyCsvRows } from './importing'
-import { type CsvNames, readCollectionCsv } from './reading'
+import { type CsvNameLookup, readCollectionCsv } from './reading'
 
 /** A unit with the names that players use for it and its faction. */
 interface CalledUnit {
@@ -68,9 +68,9 @@ function textOf({ above, columns, separator, lines }: Sheet): string {
  * Imports random sheets like those that players keep. Each row has to be imported as it was written, or reported by
  * name.
  */
-export function playSheets(
+export function importRandomSheets(
   units: readonly CalledUnit[],
-  names: Readonly<Record<CollectionEdition, CsvNames>>,
+  names: Readonly<Record<CollectionEdition, CsvNameLookup>>,
   edition: CollectionEdition,
 ): void {
   playRandomCourses<Sheet>('a sheet comes in as it was written, or the player hears what doesn’t', {
@@ -121,7 +121,7 @@ export function playSheets(
         ({ cells, unit }) => cells.unit === unit.names[0] || !told.has(`${cells.faction}/${cells.unit}`),
       )
       const written = groupBy(unheard, ({ unit }) => entryKey({ ...unit, edition }))
-      const { entries } = applyCsvRows(EMPTY_COLLECTION, rows, AT)
+      const { entries } = applyCsvRows(EMPTY_COLLECTION, rows, TEST_TIME)
       const arrived = entries.map((entry) => [entryKey(entry), entry.models, entry.hobby?.painted ?? 0])
       expect(arrived, text).toEqual(
         [...written].map(([key, lines]) => [

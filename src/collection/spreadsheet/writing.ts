@@ -73,7 +73,7 @@ export function collectionToCsv(collection: Collection, names: SheetNames): stri
 }
 
 /** The part of a collection that belongs to one game. */
-export const onlyOf = (collection: Collection, edition: CollectionEdition): Collection => ({
+export const collectionOfGame = (collection: Collection, edition: CollectionEdition): Collection => ({
   ...collection,
   entries: collection.entries.filter((entry: CollectionEntry) => editionOf(entry) === edition),
 })

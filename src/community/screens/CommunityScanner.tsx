@@ -1,9 +1,9 @@
 import { useRouter } from 'expo-router'
-import { type CommunityScan, parseCommunityScan } from '@/community/handles'
+import { parseCommunityScan, type ScannedCommunityLink } from '@/community/handles'
 import { tr } from '@/i18n/tr'
 import { QrScanner } from '@/ui/QrScanner'
 
-function routeOf(scan: CommunityScan) {
+function routeOf(scan: ScannedCommunityLink) {
   if (scan.kind === 'club')
     return { pathname: '/community/join/[code]', params: { code: scan.code } } as const
   const { handle } = scan

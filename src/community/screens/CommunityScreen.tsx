@@ -18,7 +18,7 @@ import { useOnReturn } from '@/ui/useOnReturn'
 import { useWayTo } from '@/ui/wayTo'
 import { CommunityScanner } from './CommunityScanner'
 import { ClubsTab } from './clubs/ClubsTab'
-import { communityProblem, type TellProblem } from './communityTexts'
+import { communityErrorText, type TellProblem } from './communityTexts'
 import { FeedTab } from './FeedTab'
 import { FriendsTab } from './FriendsTab'
 import { useClubInvites } from './useClubInvites'
@@ -51,7 +51,7 @@ function Hub() {
   const tell = useCallback<TellProblem>((error, retry) => {
     if (!error) return
     setProblem((before) => ({
-      text: communityProblem(error),
+      text: communityErrorText(error),
       retries: new Set([...(before?.retries ?? []), ...(retry ? [retry] : [])]),
     }))
   }, [])

@@ -6,7 +6,7 @@ import type { FeedItem } from '@/community/records'
 import { listMyClubs } from '@/community/service/clubs'
 import { fetchFeed, sharedGamesChanged } from '@/community/service/feed'
 import { listFriends } from '@/community/service/friends'
-import { arrangeFeed, playedAround } from '@/community/sharedGames'
+import { arrangeFeed, wasPlayedNear } from '@/community/sharedGames'
 import type { PlaceSearch } from '@/community/usePlaceSearch'
 import { useQuery } from '@/community/useQuery'
 import { tr, trc } from '@/i18n/tr'
@@ -18,7 +18,7 @@ import { Panel } from '@/ui/Panel'
 import { usePageEffect } from '@/ui/pageOpening'
 import { Text } from '@/ui/Text'
 import { notLocatedText } from './communityTexts'
-import { useCommunityGame } from './game'
+import { useCommunityGameAdapter } from './game'
 
 const FILTERS = ['all', 'friends', 'clubs', 'near'] as const
 type Filter = (typeof FILTERS)[number]
@@ -42,7 +42,7 @@ interface FeedTabProps {
 
 /** The games that players have shared with this reader. */
 export function FeedTab({ head, search, onProblem }: FeedTabProps) {
-  const { FeedCard } = useCommunityGame()
+  const { FeedCard } = useCommunityGameAdapter()
   const { user, loading } = useAuth()
   const userId = user?.id
   const signedIn = useSignedIn()
@@ -70,7 +70,7 @@ export function FeedTab({ head, search, onProblem }: FeedTabProps) {
   const shown = useMemo(() => {
     if (filter === 'all') return items
     if (filter === 'near')
-      return items.filter((item) => (center ? playedAround(item, center, radiusKm) : item.venueId))
+      return items.filter((item) => (center ? wasPlayedNear(item, center, radiusKm) : item.venueId))
     const authors = new Set(friends.data?.friends.map((friend) => friend.userId))
     if (filter === 'friends') return items.filter(({ authorId }) => authors.has(authorId))
     const mine = new Set(clubs.data?.filter(({ status }) => status === 'active').map(({ club }) => club.id))

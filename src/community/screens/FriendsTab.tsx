@@ -24,7 +24,7 @@ import { SafeQRCode } from '@/ui/QrCode'
 import { Text } from '@/ui/Text'
 import { useOnReturn } from '@/ui/useOnReturn'
 import { useWayTo } from '@/ui/wayTo'
-import { useCommunityGame } from './game'
+import { useCommunityGameAdapter } from './game'
 import { useBusy } from './useBusy'
 
 interface FriendsTabProps {
@@ -64,7 +64,7 @@ const NOBODY: FriendsOverview = { friends: [], incoming: [], outgoing: [] }
 const nameOf = (player: PlayerNames) => playerLabel(player, tr('A player'))
 
 function Friends({ userId, onProblem, onScan, onAnswered }: FriendsTabProps & { userId: string }) {
-  const { SharedListsPanel, FriendListsPanel } = useCommunityGame()
+  const { SharedListsPanel, FriendListsPanel } = useCommunityGameAdapter()
   const overview = useQuery(userId, () => listFriends(userId), onProblem)
   const { friends, incoming, outgoing } = overview.data ?? NOBODY
   const [message, setMessage] = useState<string>()

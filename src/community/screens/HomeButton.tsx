@@ -1,10 +1,10 @@
-import { addHome, type HomeTarget, removeHome } from '@/community/service/profiles'
+import { addHome, type HomeBaseTarget, removeHome } from '@/community/service/profiles'
 import type { OpenPage } from '@/community/useServicePage'
 import { tr } from '@/i18n/tr'
 import { AccentButton } from '@/ui/AccentButton'
 
 interface HomeButtonProps {
-  home: HomeTarget
+  home: HomeBaseTarget
   isHome: boolean
   userId: string
   page: Pick<OpenPage<unknown>, 'busy' | 'run'>

@@ -3,7 +3,7 @@ import { AccentButton } from '@/ui/AccentButton'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
-import { communityProblem } from './communityTexts'
+import { communityErrorText } from './communityTexts'
 
 interface PagePlaceholderProps {
   title: string
@@ -18,7 +18,7 @@ export const PagePlaceholder = ({ title, none, problem, onRetry }: PagePlacehold
   <Screen>
     <ScreenHeader title={title} />
     <Text variant="bodySm" tone="secondary" accessibilityLiveRegion="polite">
-      {none || (problem === undefined ? tr('Loading…') : communityProblem(problem))}
+      {none || (problem === undefined ? tr('Loading…') : communityErrorText(problem))}
     </Text>
     {!none && problem !== undefined && (
       <AccentButton fullWidth variant="outline" title={tr('Try again')} onPress={onRetry} />

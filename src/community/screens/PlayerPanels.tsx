@@ -8,7 +8,7 @@ import { friendEvents } from '@/community/service/hostedEvents'
 import { communitySettingsAvailable } from '@/community/service/lookups'
 import { listHomes } from '@/community/service/profiles'
 import { useQuery } from '@/community/useQuery'
-import { kindOfEvent } from '@/events/kinds'
+import { eventKindDetails } from '@/events/kinds'
 import { tr } from '@/i18n/tr'
 import { Pressable } from '@/platform/Pressable'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
@@ -18,7 +18,7 @@ import { Panel } from '@/ui/Panel'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
 import { useWayTo } from '@/ui/wayTo'
-import { useCommunityGame } from './game'
+import { useCommunityGameAdapter } from './game'
 import { clubsInCommon, homeKey, homesInCommon, splitEventsByKind } from './player'
 
 interface PlayerPanelsProps {
@@ -32,7 +32,7 @@ interface PlayerPanelsProps {
 /** The player's clubs and home bases. Friends also see their shared lists and events. */
 export function PlayerPanels({ profile, name, friendOf, onProblem }: PlayerPanelsProps) {
   const { id: userId, username, displayName, clubs, homes } = profile
-  const { FriendListsPanel } = useCommunityGame()
+  const { FriendListsPanel } = useCommunityGameAdapter()
   const myClubs = useQuery(friendOf, () => listMyClubs(friendOf!)).data ?? []
   const myHomes = useQuery(friendOf, () => listHomes(friendOf!)).data ?? []
   const sharedClubs = clubsInCommon(clubs, myClubs)
@@ -114,7 +114,7 @@ function EventPanels({ playerId, name }: { playerId: string; name: string }) {
 }
 
 function eventCaption({ kind, clubName, startsOn, dropped }: FriendEvent): string {
-  const label = kindOfEvent(kind)?.label
+  const label = eventKindDetails(kind)?.label
   const parts = [
     label ? tr(label) : kind,
     clubName,

@@ -24,7 +24,7 @@ import { SectionLabel } from '@/ui/SectionLabel'
 import { Text } from '@/ui/Text'
 import { useOnReturn } from '@/ui/useOnReturn'
 import { useWayTo } from '@/ui/wayTo'
-import { useCommunityGame } from './game'
+import { useCommunityGameAdapter } from './game'
 import { HeroCard } from './HeroCard'
 import { PagePlaceholder } from './PagePlaceholder'
 import { PlayerPanels } from './PlayerPanels'
@@ -123,7 +123,7 @@ function Page({ profile, userId, onNewTie }: PageProps) {
     formerTie.current = tie
   }, [tie, feed.reload, onNewTie])
   const items = useMemo(() => arrangeFeed(feed.data ?? NO_ITEMS), [feed.data])
-  const { useLog, FeedCard } = useCommunityGame()
+  const { useLog, FeedCard } = useCommunityGameAdapter()
   const battles = useLog()
   const against = useMemo(
     () => (isFriend ? gamesAgainstMe(items, battles) : NO_TAGS),

@@ -11,7 +11,7 @@ export const communityMissingText = (): string =>
   tr('The community backend isn’t initialized yet. Check back shortly.')
 
 /** The text for an error. If the service lacks what was asked for, it says so in plain words. */
-export const communityProblem = (error: string): string =>
+export const communityErrorText = (error: string): string =>
   isBackendMissing(error) ? communityMissingText() : error
 
 export const notLocatedText = (): string =>
@@ -26,7 +26,7 @@ export const inviteOnlyText = (profile: Profile | null): string =>
     : tr('This club adds its members itself. Ask an admin to add you.')
 
 /** Tells the player whether they have joined the club or have to wait for an admin. */
-export function joinOutcome({ data, error }: CommunityResult<ClubMember>): string {
+export function joinResultText({ data, error }: CommunityResult<ClubMember>): string {
   if (error !== null) return error
   return data.status === 'active'
     ? tr('You are in.')

@@ -16,7 +16,7 @@ export interface FriendListsProps extends SharedListsProps {
 }
 
 /** What each game system provides to the community's pages. */
-export interface CommunityGame {
+export interface CommunityGameAdapter {
   useLog: () => readonly LoggedGame[]
   FeedCard: ComponentType<{ item: FeedItem; tag?: string }>
   SharedListsPanel: ComponentType<SharedListsProps>
@@ -26,10 +26,10 @@ export interface CommunityGame {
   ArmyRow: ComponentType<{ army: ClubRoster }>
 }
 
-export const CommunityGameContext = createContext<CommunityGame | null>(null)
+export const CommunityGameAdapterContext = createContext<CommunityGameAdapter | null>(null)
 
-export function useCommunityGame(): CommunityGame {
-  const game = use(CommunityGameContext)
+export function useCommunityGameAdapter(): CommunityGameAdapter {
+  const game = use(CommunityGameAdapterContext)
   if (!game) throw new Error('A page of the community is used without its game')
   return game
 }

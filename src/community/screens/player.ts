@@ -8,7 +8,7 @@ import type {
   PublicProfile,
 } from '@/community/records'
 import { gameCard, type SharedGamePayload } from '@/community/sharedGames'
-import { kindOfEvent } from '@/events/kinds'
+import { eventKindDetails } from '@/events/kinds'
 
 // What a reader and another player have in common.
 
@@ -99,6 +99,6 @@ export function gamesAgainstMe(items: readonly FeedItem[], battles: readonly Log
 // ---- Events ----
 
 export function splitEventsByKind(all: readonly FriendEvent[]) {
-  const isCampaign = ({ kind }: FriendEvent) => kindOfEvent(kind)?.campaign === true
+  const isCampaign = ({ kind }: FriendEvent) => eventKindDetails(kind)?.campaign === true
   return { events: all.filter((event) => !isCampaign(event)), campaigns: all.filter(isCampaign) }
 }

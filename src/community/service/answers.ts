@@ -114,7 +114,7 @@ const NO_RIGHT = '42501'
 const BAD_VALUE = /^2[23]/
 
 /** A text for an error, ready to show. */
-export function problemOf(error: unknown, context: RefusalContext = {}): string {
+export function errorTextOf(error: unknown, context: RefusalContext = {}): string {
   if (error instanceof ShownError) return error.message
   if (isUnanswered(error)) return tr('Couldn’t reach Quorvel. Check your connection and try again.')
   if (error === null || error === undefined) return 'unknown error'
@@ -133,12 +133,12 @@ export async function attempt<T>(
   try {
     return { data: await work(), error: null }
   } catch (error) {
-    return { data: null, error: problemOf(error, context) }
+    return { data: null, error: errorTextOf(error, context) }
   }
 }
 
 /** Looks up one thing; `none` is the error text if it doesn't exist. */
-export async function find<T>(work: () => Promise<T | undefined>, none: string): Promise<FoundResult<T>> {
+export async function lookUp<T>(work: () => Promise<T | undefined>, none: string): Promise<FoundResult<T>> {
   const { data, error } = await attempt(work)
   if (error !== null) return { data: null, error }
   return data ? { data, error } : { data: null, error: none, missing: true }

@@ -8,14 +8,14 @@ import {
   attempt,
   changedRow,
   dataOf,
-  find,
   isId,
+  lookUp,
   recordOf,
   recordsOf,
   refuse,
   requireChange,
 } from './answers'
-import { clubAdminsAvailable, contains, run, runForRow } from './lookups'
+import { callProcedure, callProcedureForRow, clubAdminsAvailable, containsFilter } from './lookups'
 import { addClubVenue, textOrNull } from './venues'
 
 export const CLUB_NAME_MAX = 80
@@ -95,14 +95,14 @@ export const deleteClub = (id: string) =>
   )
 
 export const changeClubHandle = (id: string, handle: string) =>
-  runForRow<Club>(
+  callProcedureForRow<Club>(
     'change_club_handle',
     { p_club: id, p_handle: normalizeHandle(handle) },
     { ownerOnly: true },
   )
 
 export const transferClubOwnership = (id: string, userId: string) =>
-  run('transfer_club_ownership', { p_club: id, p_user: userId }, { ownerOnly: true })
+  callProcedure('transfer_club_ownership', { p_club: id, p_user: userId }, { ownerOnly: true })
 
 // ---- Finding ----
 
@@ -111,10 +111,10 @@ async function clubWhere(column: 'id' | 'handle' | 'join_code', value: string): 
 }
 
 export const getClubById = (id: string) =>
-  find(async () => (isId(id) ? clubWhere('id', id) : undefined), tr('No such club.'))
+  lookUp(async () => (isId(id) ? clubWhere('id', id) : undefined), tr('No such club.'))
 
 export const getClubByCode = (code: string) =>
-  find(() => clubWhere('join_code', normalizeCode(code)), tr('No club with that code.'))
+  lookUp(() => clubWhere('join_code', normalizeCode(code)), tr('No club with that code.'))
 
 /** The club that has or had a handle. */
 async function holderOf(handle: string): Promise<string | undefined> {
@@ -134,7 +134,7 @@ async function clubMovedFrom(handle: string): Promise<Club | undefined> {
 
 /** Finds a club by its handle, or by one that it had before. */
 export const getClubByHandle = (typed: string) =>
-  find(async () => {
+  lookUp(async () => {
     const handle = normalizeHandle(typed)
     return (await clubWhere('handle', handle)) ?? clubMovedFrom(handle)
   }, tr('No club with that handle.'))
@@ -143,7 +143,9 @@ export const searchClubs = (text: string, limit = 30) =>
   attempt(async () => {
     const handle = normalizeHandle(text)
     const query = backend.from('clubs').select('*').order('name').limit(limit)
-    const found = handle ? query.or(`${contains('name', text.trim())},${contains('handle', handle)}`) : query
+    const found = handle
+      ? query.or(`${containsFilter('name', text.trim())},${containsFilter('handle', handle)}`)
+      : query
     return recordsOf<Club>(await dataOf(found))
   })
 

@@ -3,19 +3,19 @@ import { isBackendMissing, messageOf } from '@/backend/errors'
 import { readAllPages } from '@/backend/readAllPages'
 import { tr } from '@/i18n/tr'
 import { createSignal } from '@/platform/signal'
-import type { Position } from '../places'
+import type { Coordinates } from '../places'
 import type { Audience, FeedItem, MyShare, NearbyPlace } from '../records'
 import {
-  type SettledGame,
   type SharedGameLookup,
   type SharedGamePayload,
+  type SharedGameState,
   settleSharedGame,
 } from '../sharedGames'
-import { attempt, type CommunityResult, dataOf, isId, problemOf, recordsOf, refuse } from './answers'
-import { runForRow } from './lookups'
+import { attempt, type CommunityResult, dataOf, errorTextOf, isId, recordsOf, refuse } from './answers'
+import { callProcedureForRow } from './lookups'
 
 export interface FeedOptions {
-  center?: Position
+  center?: Coordinates
   radiusKm?: number
   since?: string
   limit?: number
@@ -36,7 +36,7 @@ export const fetchFeed = ({ center, radiusKm, since, limit = 60, authorId }: Fee
   })
 
 /** Venues, clubs and events around a place, the nearest first. */
-export const fetchNearby = ({ lat, lng }: Position, radiusKm: number) =>
+export const fetchNearby = ({ lat, lng }: Coordinates, radiusKm: number) =>
   attempt(async () => {
     const answer = backend.rpc('nearby', { p_lat: lat, p_lng: lng, p_radius_km: radiusKm })
     return recordsOf<NearbyPlace>(await dataOf(answer))
@@ -66,7 +66,7 @@ function told<T>(result: CommunityResult<T>): CommunityResult<T> {
 /** Shares a game, or changes the card of one that is shared. */
 export const shareGame = async ({ gameKey, visibility, payload, venueId, clubId, eventId }: GameShare) =>
   told(
-    await runForRow<FeedItem>('share_game', {
+    await callProcedureForRow<FeedItem>('share_game', {
       p_game_key: gameKey,
       p_visibility: visibility,
       p_payload: payload,
@@ -135,7 +135,7 @@ export async function getSharedGame(id: string, { scanFeed = false } = {}): Prom
     const found = await optional<object[] | null>('community_game', id)
     if (found) return { ok: true, item: recordsOf<FeedItem>(found.data)[0], definitive: true }
   } catch (error) {
-    return { ok: false, error: problemOf(error) }
+    return { ok: false, error: errorTextOf(error) }
   }
   if (!scanFeed) return { ok: true, definitive: false }
   const { data, error } = await fetchFeed({ limit: 200 })
@@ -143,7 +143,7 @@ export async function getSharedGame(id: string, { scanFeed = false } = {}): Prom
   return { ok: true, item: data.find((item) => item.id === id && item.kind === 'game'), definitive: false }
 }
 
-export const resolveSharedGame = async (id: string, known?: FeedItem): Promise<SettledGame> =>
+export const resolveSharedGame = async (id: string, known?: FeedItem): Promise<SharedGameState> =>
   settleSharedGame(known, await getSharedGame(id, { scanFeed: !known }))
 
 /** The author's battle, as far as others may see it. The game's own code has to read and check it. */

@@ -3,7 +3,7 @@ import { tr } from '@/i18n/tr'
 import { isValidHandle, normalizeHandle } from '../handles'
 import type { FriendEntry, Friendship, FriendsOverview, PlayerHit, PublicProfile } from '../records'
 import { attempt, type CommunityResult, dataOf, recordsOf } from './answers'
-import { playerNames, runForRow, SHORTEST_SEARCH, sortName } from './lookups'
+import { callProcedureForRow, playerNames, SHORTEST_SEARCH, sortName } from './lookups'
 
 export const listFriends = (userId: string) =>
   attempt(async (): Promise<FriendsOverview> => {
@@ -32,11 +32,11 @@ export async function requestFriend(typed: string): Promise<CommunityResult<Frie
   const handle = normalizeHandle(typed)
   if (!isValidHandle(handle))
     return { data: null, error: tr('A handle is 3 to 24 letters, digits or underscores.') }
-  return runForRow('request_friend', { p_handle: handle }, { handle })
+  return callProcedureForRow('request_friend', { p_handle: handle }, { handle })
 }
 
 export const answerFriend = (id: string, accept: boolean) =>
-  runForRow<Friendship>('answer_friend', { p_id: id, p_accept: accept })
+  callProcedureForRow<Friendship>('answer_friend', { p_id: id, p_accept: accept })
 
 /** Ends a friendship or withdraws a request. Succeeds even if it is already gone. */
 export const removeFriend = (id: string) =>

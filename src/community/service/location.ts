@@ -1,6 +1,6 @@
 import { asRecord, asText } from '@/basics/readers'
 import { webService } from '@/platform/webService'
-import type { Place } from '../places'
+import type { GeoLocation } from '../places'
 
 const degrees = (value: unknown, most: number): number | undefined => {
   const angle = typeof value === 'string' && value.trim() ? Number(value) : value
@@ -8,7 +8,7 @@ const degrees = (value: unknown, most: number): number | undefined => {
 }
 
 /** The player's rough position, as the web service sees it; null if it doesn't know. */
-async function fetchApproxLocation(): Promise<Place | null> {
+async function fetchApproxLocation(): Promise<GeoLocation | null> {
   try {
     const reply = await fetch(`${webService}/api/geo`)
     if (!reply.ok) return null
@@ -26,7 +26,7 @@ async function fetchApproxLocation(): Promise<Place | null> {
 const LONGEST_QUESTION_MS = 30_000
 
 /** The device's own position; null if it has none or the player doesn't allow it. */
-export function fetchPreciseLocation(timeout = 6000): Promise<Place | null> {
+export function fetchPreciseLocation(timeout = 6000): Promise<GeoLocation | null> {
   const service: Geolocation | undefined = globalThis.navigator?.geolocation
   if (!service?.getCurrentPosition) return Promise.resolve(null)
   return new Promise((resolve) => {
@@ -40,9 +40,9 @@ export function fetchPreciseLocation(timeout = 6000): Promise<Place | null> {
 }
 
 /** The player's position for a search. The device is only asked if the web service doesn't know it. */
-export const locateForSearch = async (): Promise<Place | null> =>
+export const locateForSearch = async (): Promise<GeoLocation | null> =>
   (await fetchApproxLocation()) ?? fetchPreciseLocation()
 
 /** The player's position for a pin. The device is asked first, since the web service knows the city at best. */
-export const locateForPin = async (): Promise<Place | null> =>
+export const locateForPin = async (): Promise<GeoLocation | null> =>
   (await fetchPreciseLocation()) ?? fetchApproxLocation()

@@ -4,14 +4,14 @@ import type { PlayerNames } from '../records'
 import { attempt, dataOf, type RefusalContext, recordOf } from './answers'
 
 /** Runs a procedure that returns nothing. */
-export const run = (procedure: string, args: object, context?: RefusalContext) =>
+export const callProcedure = (procedure: string, args: object, context?: RefusalContext) =>
   attempt(async () => {
     await dataOf(backend.rpc(procedure, args))
     return true as const
   }, context)
 
 /** Runs a procedure that returns a row. */
-export const runForRow = <T>(procedure: string, args: object, context?: RefusalContext) =>
+export const callProcedureForRow = <T>(procedure: string, args: object, context?: RefusalContext) =>
   attempt(async () => recordOf<T>(await dataOf(backend.rpc(procedure, args))), context)
 
 // ---- Lookups ----
@@ -51,8 +51,8 @@ export const sortName = ({ displayName, username }: PlayerNames): string => disp
 export const SHORTEST_SEARCH = 2
 
 /** Escapes typed text for a pattern. An asterisk can't be escaped, so it matches any character. */
-export const literal = (text: string): string => text.replace(/[\\%_]/g, '\\$&').replaceAll('*', '_')
+export const escapedPattern = (text: string): string => text.replace(/[\\%_]/g, '\\$&').replaceAll('*', '_')
 
 /** A filter for a column that contains a text, quoted so that it can't add conditions of its own. */
-export const contains = (column: string, text: string): string =>
-  `${column}.ilike."*${literal(text).replace(/["\\]/g, '\\$&')}*"`
+export const containsFilter = (column: string, text: string): string =>
+  `${column}.ilike."*${escapedPattern(text).replace(/["\\]/g, '\\$&')}*"`

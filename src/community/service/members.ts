@@ -4,7 +4,7 @@ import { isValidHandle, normalizeCode, normalizeHandle } from '../handles'
 import type { ClubInvite, ClubMember, ClubRole, MyClubInvite } from '../records'
 import { attempt, type CommunityResult, dataOf, recordsOf, requireChange } from './answers'
 import { clubsById } from './clubs'
-import { nameOf, playerNames, run, runForRow, sortName } from './lookups'
+import { callProcedure, callProcedureForRow, nameOf, playerNames, sortName } from './lookups'
 
 // ---- Members ----
 
@@ -22,13 +22,14 @@ export const listClubMembers = (clubId: string) =>
   })
 
 /** Joins a club. The new member is "pending" if an admin has to let them in. */
-export const joinClub = (code: string) => runForRow<ClubMember>('join_club', { p_code: normalizeCode(code) })
+export const joinClub = (code: string) =>
+  callProcedureForRow<ClubMember>('join_club', { p_code: normalizeCode(code) })
 
 export const answerClubMember = (clubId: string, userId: string, accept: boolean) =>
-  run('answer_club_member', { p_club: clubId, p_user: userId, p_accept: accept })
+  callProcedure('answer_club_member', { p_club: clubId, p_user: userId, p_accept: accept })
 
 export const setClubRole = (clubId: string, userId: string, role: 'admin' | 'member') =>
-  run('set_club_role', { p_club: clubId, p_user: userId, p_role: role })
+  callProcedure('set_club_role', { p_club: clubId, p_user: userId, p_role: role })
 
 /** Ends a membership: the user's own, or that of somebody whom they remove. */
 export const leaveClub = (clubId: string, userId: string) =>
@@ -86,7 +87,7 @@ export async function inviteToClub(
   if (!userId && !isValidHandle(handle))
     return { data: null, error: tr('A handle is 3 to 24 letters, digits or underscores.') }
   const target = { p_handle: userId ? null : handle, p_user: userId ?? null }
-  return runForRow<ClubInvite>('invite_to_club', { p_club: clubId, ...target }, { handle })
+  return callProcedureForRow<ClubInvite>('invite_to_club', { p_club: clubId, ...target }, { handle })
 }
 
 export const takeBackClubInvite = (clubId: string, userId: string) =>
@@ -102,4 +103,4 @@ export const takeBackClubInvite = (clubId: string, userId: string) =>
   )
 
 export const answerClubInvite = (clubId: string, accept: boolean) =>
-  run('answer_club_invite', { p_club: clubId, p_accept: accept })
+  callProcedure('answer_club_invite', { p_club: clubId, p_accept: accept })

@@ -75,7 +75,7 @@ export const shareEachGameOn = async (userId: string): Promise<boolean | undefin
 
 // ---- Home bases ----
 
-export type HomeTarget = Pick<HomeBase, 'venueId' | 'clubId'>
+export type HomeBaseTarget = Pick<HomeBase, 'venueId' | 'clubId'>
 
 async function namesIn(table: 'venues' | 'clubs', ids: (string | undefined)[]): Promise<Map<string, string>> {
   const known = ids.filter((id) => id !== undefined)
@@ -87,7 +87,7 @@ async function namesIn(table: 'venues' | 'clubs', ids: (string | undefined)[]): 
 export const listHomes = (userId: string) =>
   attempt(async () => {
     const query = backend.from('profile_homes').select('venue_id, club_id, position').eq('user_id', userId)
-    const homes = recordsOf<HomeTarget>(await dataOf(query.order('position')))
+    const homes = recordsOf<HomeBaseTarget>(await dataOf(query.order('position')))
     const [venues, clubs] = await Promise.all([
       namesIn(
         'venues',
@@ -104,7 +104,7 @@ export const listHomes = (userId: string) =>
     })
   })
 
-export const addHome = (userId: string, { venueId, clubId }: HomeTarget, position = 0) =>
+export const addHome = (userId: string, { venueId, clubId }: HomeBaseTarget, position = 0) =>
   attempt(async () => {
     const row = { user_id: userId, venue_id: venueId || null, club_id: clubId || null, position }
     const { error } = await backend.from('profile_homes').insert(row)
@@ -113,7 +113,7 @@ export const addHome = (userId: string, { venueId, clubId }: HomeTarget, positio
   })
 
 /** Removes a home base. Succeeds even if it is already gone. */
-export const removeHome = (userId: string, { venueId, clubId }: HomeTarget) =>
+export const removeHome = (userId: string, { venueId, clubId }: HomeBaseTarget) =>
   attempt(async () => {
     const target = venueId ? { venue_id: venueId } : { club_id: clubId ?? '' }
     await dataOf(

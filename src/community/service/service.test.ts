@@ -3,7 +3,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { startServer } from '../../../server/server'
 import { connect, signUp } from '../../../server/testing'
 import type { Club, Venue } from '../records'
-import { playedAround } from '../sharedGames'
+import { wasPlayedNear } from '../sharedGames'
 import type { CommunityResult } from './answers'
 import {
   changeClubHandle,
@@ -536,7 +536,7 @@ test('a search around a place finds strangers’ games by venue, and never revea
   as(bob)
   const friends = await got(fetchFeed({ center, radiusKm: 20 }))
   expect(friends).toHaveLength(3)
-  expect(friends.filter((item) => playedAround(item, center, 20))).toMatchObject([{ venueName: 'Near' }])
+  expect(friends.filter((item) => wasPlayedNear(item, center, 20))).toMatchObject([{ venueName: 'Near' }])
 })
 
 test('a lost connection is reported in the app’s own words', async () => {

@@ -4,16 +4,17 @@ import { tr } from '@/i18n/tr'
 import { CHANGE_REQUEST_MAX, CHANGE_REQUEST_MIN } from '../permissions'
 import type { ChangeRequest } from '../records'
 import { attempt, type CommunityResult, dataOf, recordsOf } from './answers'
-import { playerNames, run, runForRow } from './lookups'
+import { callProcedure, callProcedureForRow, playerNames } from './lookups'
 
 // Changes that players suggest to whoever runs a club's or a venue's page.
 
-export type PageTarget = { clubId: string; venueId?: undefined } | { venueId: string; clubId?: undefined }
+export type SuggestionTarget =
+  { clubId: string; venueId?: undefined } | { venueId: string; clubId?: undefined }
 
 const COLUMNS = 'id, club_id, venue_id, author_id, message, status, created_at'
 
 /** The open suggestions, oldest first. */
-export const listChangeRequests = ({ clubId, venueId }: PageTarget) =>
+export const listChangeRequests = ({ clubId, venueId }: SuggestionTarget) =>
   attempt(async () => {
     const page = clubId ? { club_id: clubId } : { venue_id: venueId }
     const query = backend
@@ -34,16 +35,20 @@ export const listChangeRequests = ({ clubId, venueId }: PageTarget) =>
 
 /** Sends a suggestion, or changes the one that still waits. */
 export async function requestChange(
-  { clubId, venueId }: PageTarget,
+  { clubId, venueId }: SuggestionTarget,
   typed: string,
 ): Promise<CommunityResult<ChangeRequest>> {
   const message = cutText(typed.trim(), CHANGE_REQUEST_MAX).trim()
   if (message.length < CHANGE_REQUEST_MIN)
     return { data: null, error: tr('Say what should change, in a few words.') }
-  return runForRow('request_change', { p_club: clubId ?? null, p_venue: venueId ?? null, p_message: message })
+  return callProcedureForRow('request_change', {
+    p_club: clubId ?? null,
+    p_venue: venueId ?? null,
+    p_message: message,
+  })
 }
 
 export const answerChangeRequest = (id: string, status: 'done' | 'dismissed') =>
-  run('answer_change_request', { p_id: id, p_status: status })
+  callProcedure('answer_change_request', { p_id: id, p_status: status })
 
-export const withdrawChangeRequest = (id: string) => run('withdraw_change_request', { p_id: id })
+export const withdrawChangeRequest = (id: string) => callProcedure('withdraw_change_request', { p_id: id })

@@ -5,14 +5,14 @@ import {
   attempt,
   changedRow,
   dataOf,
-  find,
   isDuplicate,
   isId,
+  lookUp,
   recordsOf,
   refuse,
   requireChange,
 } from './answers'
-import { contains, run } from './lookups'
+import { callProcedure, containsFilter } from './lookups'
 
 const SHORTEST_NAME = 2
 
@@ -23,12 +23,14 @@ export const searchVenues = (text: string, limit = 30) =>
   attempt(async () => {
     const typed = text.trim()
     const query = backend.from('venues').select('*').order('name').limit(limit)
-    const found = typed ? query.or(`${contains('name', typed)},${contains('city', typed)}`) : query
+    const found = typed
+      ? query.or(`${containsFilter('name', typed)},${containsFilter('city', typed)}`)
+      : query
     return recordsOf<Venue>(await dataOf(found))
   })
 
 export const getVenue = (id: string) =>
-  find(async () => {
+  lookUp(async () => {
     const rows = isId(id) ? await dataOf<object[]>(backend.from('venues').select('*').eq('id', id)) : []
     return recordsOf<Venue>(rows)[0]
   }, tr('No such venue.'))
@@ -85,10 +87,10 @@ export const deleteVenue = (id: string) =>
 
 /** Makes the club the venue's keeper, and lists it. */
 export const claimVenue = (venueId: string, clubId: string) =>
-  run('claim_venue', { p_venue: venueId, p_club: clubId })
+  callProcedure('claim_venue', { p_venue: venueId, p_club: clubId })
 
 export const releaseVenue = (venueId: string, clubId: string) =>
-  run('release_venue', { p_venue: venueId, p_club: clubId })
+  callProcedure('release_venue', { p_venue: venueId, p_club: clubId })
 
 // ---- Where clubs play ----
 

@@ -6,8 +6,8 @@ import {
   type CampaignView,
   campaignView,
   closePhase,
+  highestUnitXp,
   STRATEGIC_POINTS,
-  topXp,
   withPhaseClosed,
 } from '@/events/campaign'
 import type { EventPlayer } from '@/events/records'
@@ -30,7 +30,7 @@ import { Text } from '@/ui/Text'
 import { armyFieldsOf } from './armyFieldsOf'
 import { ColourBar } from './ColourBar'
 import { useEvent, useEventAction } from './EventProvider'
-import { type EventList, useEventGame } from './game'
+import { type EventList, useEventGameAdapter } from './game'
 import { LockNotice } from './LockNotice'
 
 /** A Crusade event's campaign: its alliances, its phases and the forces that fight in it. */
@@ -44,7 +44,7 @@ function Campaign() {
   const { cfg, phase, over, rows, leading, winner, forces } = view
   const available = useQuery('', async () => ({ data: await campaignsAvailable(), error: null })).data
   const { busy, problem, run } = useEventAction()
-  const snapshotOf = useEventGame().useSnapshots()
+  const snapshotOf = useEventGameAdapter().useSnapshots()
   const setAlliance = (entry: EventPlayer, alliance: string) =>
     void run(() => updatePlayer(entry.id, { alliance }))
   const alliances = (entry: EventPlayer) => (
@@ -206,7 +206,7 @@ interface MyForceProps {
 }
 
 function MyForce({ me, busy, onChoose }: MyForceProps) {
-  const lists = useEventGame().useCrusadeForces()
+  const lists = useEventGameAdapter().useCrusadeForces()
   if (!lists.length)
     return (
       <Text variant="caption" tone="muted">
@@ -235,7 +235,7 @@ function MyForce({ me, busy, onChoose }: MyForceProps) {
 
 function ForceRow({ player, force }: CampaignForce) {
   const { faction: current } = useFactionTheme()
-  const { rankAt } = useEventGame()
+  const { rankAt } = useEventGameAdapter()
   const faction = Factions[force.factionId]
   const accent = faction?.accent ?? current.accent
   const { supplyUsed: used, supplyLimit: limit, battles, wins: w, draws: d, losses: l, units } = force
@@ -247,7 +247,7 @@ function ForceRow({ player, force }: CampaignForce) {
   ]
   const best = [
     trn(honoured, '{n} unit with honours', '{n} units with honours'),
-    tr('Best rank {rank}', { rank: tg(rankAt(topXp(force))) }),
+    tr('Best rank {rank}', { rank: tg(rankAt(highestUnitXp(force))) }),
   ]
   return (
     <View style={rowStyles.row}>

@@ -11,7 +11,7 @@ import { AccentButton } from '@/ui/AccentButton'
 import { DayCalendar } from '@/ui/Calendar'
 import { Chip } from '@/ui/Chip'
 import { prettyDate } from '@/ui/dates'
-import { NUMERIC } from '@/ui/Field'
+import { NUMERIC_INPUT } from '@/ui/Field'
 import { FieldButton } from '@/ui/FieldButton'
 import { FormPanel } from '@/ui/FormPanel'
 import { GameSizePicker } from '@/ui/GameSizePicker'
@@ -19,8 +19,8 @@ import { Labelled } from '@/ui/Labelled'
 import { SwitchRow } from '@/ui/SwitchRow'
 import { Text } from '@/ui/Text'
 import { TextField } from '@/ui/TextField'
-import { type EventForm, withKind } from './eventForm'
-import { useEventGame } from './game'
+import { type EventForm, withEventKind } from './eventForm'
+import { useEventGameAdapter } from './game'
 
 type Change = (patch: Partial<EventForm>) => void
 
@@ -72,7 +72,7 @@ export function EventFields({ userId, ...parts }: PartProps & { userId: string }
 
 function What({ form, change, stored }: PartProps) {
   const { accent } = useFactionTheme().faction
-  const { sizes } = useEventGame()
+  const { sizes } = useEventGameAdapter()
   return (
     <FormPanel title={tr('Event')}>
       <TextField
@@ -87,7 +87,7 @@ function What({ form, change, stored }: PartProps) {
           <Choices<EventKind>
             labels={EVENT_KIND_LABEL}
             value={form.kind}
-            onChange={(kind) => change(withKind(form, kind))}
+            onChange={(kind) => change(withEventKind(form, kind))}
           />
         </Labelled>
       )}
@@ -314,7 +314,7 @@ interface NumberFieldProps {
 const NumberField = ({ onChange, ...field }: NumberFieldProps) => (
   <View style={styles.field}>
     <TextField
-      {...NUMERIC}
+      {...NUMERIC_INPUT}
       maxLength={4}
       {...field}
       onChangeText={(text) => onChange(text.replace(/\D/g, ''))}

@@ -7,13 +7,13 @@ import { type FollowedEvent, followEvent } from '@/events/follower'
 import { handReportRefusal } from '@/events/handReports'
 import type { Event, EventPlayer, EventRunner } from '@/events/records'
 import { registrationOf } from '@/events/registrations'
-import { type EventResult, STALE_WRITE } from '@/events/service/answers'
+import { type EventServiceResult, STALE_WRITE } from '@/events/service/answers'
 import { subscribeEventAdmins } from '@/events/service/live'
 import { eventAdminsAvailable, listEventRunners } from '@/events/service/reads'
 import { tr } from '@/i18n/tr'
 import { usePageEffect } from '@/ui/pageOpening'
 import { useFocusEffect } from '@/ui/useFocusEffect'
-import { useEventGame, useLists } from './game'
+import { useEventGameAdapter, useOwnLists } from './game'
 
 /** The event of the page, with the reader's own part in it. */
 export interface EventView extends FollowedEvent {
@@ -66,7 +66,7 @@ function useRunners(event: Event | undefined): readonly EventRunner[] {
 
 /** Locks the list that the player has entered for as long as the organizer locks lists. */
 function useHeldList({ event }: FollowedEvent, me: EventPlayer | undefined, userId: string | undefined) {
-  const { loaded, syncSubmissions } = useLists(({ loaded, syncSubmissions }) => ({
+  const { loaded, syncSubmissions } = useOwnLists(({ loaded, syncSubmissions }) => ({
     loaded,
     syncSubmissions,
   }))
@@ -76,7 +76,7 @@ function useHeldList({ event }: FollowedEvent, me: EventPlayer | undefined, user
 }
 
 function useRulings({ pairings }: FollowedEvent, me: EventPlayer | undefined) {
-  const { followRulings } = useEventGame()
+  const { followRulings } = useEventGameAdapter()
   const id = me?.id
   usePageEffect(() => {
     if (id) followRulings(pairings, id)
@@ -144,7 +144,7 @@ export function useEventAction() {
   const [problem, setProblem] = useState<string>()
   const running = useRef(false)
   /** Returns whether it worked. */
-  const run = async (change: () => Promise<EventResult<unknown>>): Promise<boolean> => {
+  const run = async (change: () => Promise<EventServiceResult<unknown>>): Promise<boolean> => {
     if (running.current) return false
     running.current = true
     setBusy(true)

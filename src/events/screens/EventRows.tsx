@@ -10,7 +10,7 @@ import { FormPanel } from '@/ui/FormPanel'
 import { Text } from '@/ui/Text'
 import { useWayTo } from '@/ui/wayTo'
 import { ColourBar } from './ColourBar'
-import { eventDay } from './eventTexts'
+import { eventDateText } from './eventTexts'
 
 interface EventRowProps {
   event: Event
@@ -27,7 +27,7 @@ export function EventRow({ event, note, mark }: EventRowProps) {
   const facts = [
     tr(EVENT_KIND_LABEL[kind]),
     tr('{points} pts', { points: pointsLimit }),
-    eventDay(startsOn),
+    eventDateText(startsOn),
     note,
   ]
   return (

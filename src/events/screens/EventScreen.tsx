@@ -27,7 +27,7 @@ import { Text } from '@/ui/Text'
 import type { PressHandlers } from '@/ui/wayTo'
 import { CampaignPanels } from './CampaignPanels'
 import { EventProvider, useEvent } from './EventProvider'
-import { eventProblem, eventState, eventSummary } from './eventTexts'
+import { eventErrorText, eventStateText, eventSummary } from './eventTexts'
 import { HandReportSheet, type ReportTarget } from './HandReportSheet'
 import { JoinCode } from './JoinCode'
 import { JoinPanels } from './JoinPanels'
@@ -36,7 +36,7 @@ import { MyGameCard } from './MyGameCard'
 import { OrganizerPanel } from './organizer/OrganizerPanel'
 import { PlayersPanel } from './PlayersPanel'
 import { ResultNotices } from './ResultNotices'
-import { GamesPanel, RoundPanels } from './RoundPanels'
+import { LoggedGamesPanel, RoundPanels } from './RoundPanels'
 import { ChampionPanel, Standings } from './Standings'
 import { TeamPanel } from './TeamPanel'
 
@@ -78,7 +78,7 @@ interface NoEventProps {
 function NoEvent({ code, state: { loading, problem, deleted }, reload }: NoEventProps) {
   useMarkNetworkBusy(loading)
   if (loading) return <EventPlaceholder text={tr('Loading…')} />
-  if (problem) return <EventPlaceholder text={eventProblem(problem)} onRetry={() => void reload()} />
+  if (problem) return <EventPlaceholder text={eventErrorText(problem)} onRetry={() => void reload()} />
   if (deleted) return <EventPlaceholder text={tr('This event is no longer available.')} />
   return (
     <EventPlaceholder
@@ -130,7 +130,7 @@ function Page() {
       <ChampionPanel />
       <LeaguePanels />
       <RoundPanels wayToCorrect={wayToReport} />
-      <GamesPanel wayToCorrect={wayToReport} />
+      <LoggedGamesPanel wayToCorrect={wayToReport} />
       <Standings />
       <CampaignPanels />
       <PlayersPanel />
@@ -155,9 +155,9 @@ function Head() {
           </Text>
         )}
         <Text variant="label" tone={status === 'active' ? 'success' : 'accent'}>
-          {eventState(event, players, pairings)}
+          {eventStateText(event, players, pairings)}
         </Text>
-        <Notice tone="warning" text={problem && eventProblem(problem)} />
+        <Notice tone="warning" text={problem && eventErrorText(problem)} />
       </View>
       {status === 'cancelled' && !organizerId && (
         <Text variant="bodySm" tone="secondary">

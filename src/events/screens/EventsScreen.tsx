@@ -33,9 +33,9 @@ import { TextField } from '@/ui/TextField'
 import { useOnReturn } from '@/ui/useOnReturn'
 import { useWayTo } from '@/ui/wayTo'
 import { EventList } from './EventRows'
-import { eventProblem } from './eventTexts'
+import { eventErrorText } from './eventTexts'
 import { FindEventsPanel } from './FindEventsPanel'
-import { useEventGame, useLists } from './game'
+import { useEventGameAdapter, useOwnLists } from './game'
 
 function useOpenEvent() {
   const router = useRouter()
@@ -48,7 +48,7 @@ export function EventsScreen() {
   const signedIn = useSignedIn()
   const [scanning, setScanning] = useState(false)
   const open = useOpenEvent()
-  const { OwnTournaments } = useEventGame()
+  const { OwnTournaments } = useEventGameAdapter()
   const scan = (text: string): boolean => {
     const code = parseEventScan(text)
     if (code) open(code)
@@ -186,7 +186,7 @@ function MyEvents({ userId, children }: MyEventsProps) {
     reload()
     reloadHeld()
   })
-  const { loaded, syncSubmissions } = useLists((state) => ({
+  const { loaded, syncSubmissions } = useOwnLists((state) => ({
     loaded: state.loaded,
     syncSubmissions: state.syncSubmissions,
   }))
@@ -201,7 +201,7 @@ function MyEvents({ userId, children }: MyEventsProps) {
         <FormPanel>
           <Text tone="warning" accessibilityLiveRegion="polite">
             {isBackendMissing(error)
-              ? eventProblem(error)
+              ? eventErrorText(error)
               : tr('Couldn’t load your events: {error}', { error })}
           </Text>
           <AccentButton variant="outline" title={tr('Try again')} onPress={reload} />

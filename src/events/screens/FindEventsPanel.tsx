@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { CenterChooser } from '@/community/CenterChooser'
 import { filterEvents } from '@/community/eventFilter'
-import { AroundPlace, LocateButton } from '@/community/PlaceControls'
+import { LocateButton, SearchAreaControls } from '@/community/PlaceControls'
 import { fromKm } from '@/community/places'
 import { type PlaceSearch, usePlaceSearch } from '@/community/usePlaceSearch'
 import { useQuery } from '@/community/useQuery'
@@ -19,7 +19,7 @@ import { Text } from '@/ui/Text'
 import { TextField } from '@/ui/TextField'
 import { useOnReturn } from '@/ui/useOnReturn'
 import { EventRow } from './EventRows'
-import { eventProblem } from './eventTexts'
+import { eventErrorText } from './eventTexts'
 
 const KINDS = Object.keys(EVENT_KIND_LABEL) as EventKind[]
 
@@ -60,7 +60,7 @@ export function FindEventsPanel() {
         ))}
       </SideScroll>
       {place.center ? (
-        <AroundPlace place={place} clearLabel={tr('Search everywhere')} />
+        <SearchAreaControls place={place} clearLabel={tr('Search everywhere')} />
       ) : (
         <FindNearMe place={place} />
       )}
@@ -68,7 +68,7 @@ export function FindEventsPanel() {
       {searches && events.error !== undefined && (
         <>
           <Text tone="warning" accessibilityLiveRegion="polite">
-            {eventProblem(events.error)}
+            {eventErrorText(events.error)}
           </Text>
           <AccentButton variant="outline" title={tr('Try again')} onPress={events.reload} />
         </>

@@ -9,7 +9,7 @@ import { Text } from '@/ui/Text'
 import { useEvent } from './EventProvider'
 
 /** A row that is highlighted if it is the reader's own. */
-export function MarkedRow({
+export function HighlightableRow({
   mine,
   faded,
   children,
@@ -60,7 +60,7 @@ export const GameScore = ({ game: { p1Score = 0, p2Score = 0 } }: { game: Pairin
   </Text>
 )
 
-export const useIsMine = () => {
+export const useIsOwnGame = () => {
   const { me } = useEvent()
   return ({ p1, p2 }: Pairing): boolean => me !== undefined && (p1 === me.id || p2 === me.id)
 }

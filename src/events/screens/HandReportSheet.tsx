@@ -2,7 +2,7 @@ import { useRef, useState } from 'react'
 import { View } from 'react-native'
 import { genId } from '@/basics/ids'
 import {
-  awaitsAnswer,
+  awaitsConfirmation,
   gameToReport,
   HAND_SCORE_MAX,
   handReportDone,
@@ -24,7 +24,7 @@ import { Notice } from '@/ui/Notice'
 import type { SheetProps } from '@/ui/PickerSheet'
 import { Text } from '@/ui/Text'
 import { useEvent } from './EventProvider'
-import { useEventGame } from './game'
+import { useEventGameAdapter } from './game'
 
 export type ReportTarget = Pairing | 'new'
 
@@ -46,7 +46,7 @@ interface ReportForm {
 /** Whether this corrects a result, and isn't the player's first report on a paired or reported game. */
 const corrects = (target: ReportTarget, player: string): boolean =>
   target !== 'new' &&
-  !awaitsAnswer(target, player) &&
+  !awaitsConfirmation(target, player) &&
   (target.result !== undefined || reportBy(target, player, 'mine') !== undefined)
 
 /** A correction begins with what the player reported, else with what is recorded. */
@@ -70,7 +70,7 @@ const isWrong = (typed: string): boolean => typed.trim() !== '' && readScore(typ
 /** Reports a game that was not tracked, or corrects what was reported. */
 export function HandReportSheet({ me, target, visible, onClose, onSent }: HandReportSheetProps) {
   const { event, players, pairings, nameOf } = useEvent()
-  const { followReport } = useEventGame()
+  const { followReport } = useEventGameAdapter()
   const given = target === 'new' ? undefined : target
   const corrected = corrects(target, me.id)
   const [form, setForm] = useState(() => firstForm(target, me.id))

@@ -1,7 +1,7 @@
 import { useAuth, useSignedIn } from '@/account/AuthProvider'
 import { useQuery } from '@/community/useQuery'
 import { bracketOf } from '@/events/champion'
-import { isNotOver, takesEntries } from '@/events/entryRules'
+import { acceptsNewPlayers, isNotOver } from '@/events/entryRules'
 import { joinEvent } from '@/events/service/entries'
 import { removeInvite } from '@/events/service/organizing'
 import { campaignsAvailable, hasInvite } from '@/events/service/reads'
@@ -15,7 +15,7 @@ import { Text } from '@/ui/Text'
 import { useWayTo } from '@/ui/wayTo'
 import { armyFieldsOf } from './armyFieldsOf'
 import { useEvent, useEventAction } from './EventProvider'
-import { useEventGame, useLists } from './game'
+import { useEventGameAdapter, useOwnLists } from './game'
 import { LockNotice } from './LockNotice'
 
 /** Lets somebody without an entry join the event, or tells them why they can't. */
@@ -24,7 +24,7 @@ export function JoinPanels() {
   const signedIn = useSignedIn()
   if (me || !isNotOver(event)) return null
   if (!userId) return signedIn ? null : <SignInPanel />
-  if (takesEntries(event, players, pairings)) return <JoinPanel userId={userId} />
+  if (acceptsNewPlayers(event, players, pairings)) return <JoinPanel userId={userId} />
   if (runs) return null
   const reason = () => {
     if (bracketOf(event, pairings).length) return tr('The bracket is drawn, so nobody can join any more.')
@@ -52,8 +52,8 @@ function SignInPanel() {
 function JoinPanel({ userId }: { userId: string }) {
   const { event } = useEvent()
   const { profile } = useAuth()
-  const list = useLists((state) => state.activeRoster)
-  const snapshotOf = useEventGame().useSnapshots()
+  const list = useOwnLists((state) => state.activeRoster)
+  const snapshotOf = useEventGameAdapter().useSnapshots()
   const { busy, problem, run } = useEventAction()
   const invite = useQuery(`${event.id}|${userId}`, async () => ({
     data: await hasInvite(event.id, userId),

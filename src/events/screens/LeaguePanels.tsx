@@ -27,8 +27,8 @@ import { Panel } from '@/ui/Panel'
 import { usePageEffect } from '@/ui/pageOpening'
 import { Text } from '@/ui/Text'
 import { useEvent, useEventAction } from './EventProvider'
-import { eventDay } from './eventTexts'
-import { MarkedRow } from './GameRow'
+import { eventDateText } from './eventTexts'
+import { HighlightableRow } from './GameRow'
 import { StandingRow } from './Standings'
 
 const NONE: readonly EventAdjustment[] = []
@@ -169,10 +169,10 @@ function Adjustments({ adjustments, failed, ladder }: AdjustmentsProps) {
       {adjustmentsNewestFirst(adjustments).map((adjustment) => {
         const { id, playerId, points, reason } = adjustment
         const player = players.find((each) => each.id === playerId)
-        const day = eventDay(gameDay(adjustment))
+        const day = eventDateText(gameDay(adjustment))
         const name = player?.name ?? tr('a player')
         return (
-          <MarkedRow key={id} mine={playerId === me?.id} faded={player?.dropped}>
+          <HighlightableRow key={id} mine={playerId === me?.id} faded={player?.dropped}>
             <View style={styles.texts}>
               <Text numberOfLines={1}>{name}</Text>
               <Text variant="caption" tone="muted">
@@ -191,7 +191,7 @@ function Adjustments({ adjustments, failed, ladder }: AdjustmentsProps) {
                 onPress={() => askToWithdraw(adjustment, name)}
               />
             )}
-          </MarkedRow>
+          </HighlightableRow>
         )
       })}
       {ladder && adjustments.length > 0 && (

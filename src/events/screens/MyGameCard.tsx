@@ -3,7 +3,7 @@ import { View } from 'react-native'
 import { useQuery } from '@/community/useQuery'
 import { mayBePaired } from '@/events/champion'
 import { isNotOver } from '@/events/entryRules'
-import { awaitsAnswer, opponentIn, reportBy, reportedText } from '@/events/handReports'
+import { awaitsConfirmation, opponentIn, reportBy, reportedText } from '@/events/handReports'
 import { teamFormatFor } from '@/events/kinds'
 import { currentGameFor, organizerRoundNumbers, organizerRounds, sitsOutLatestRound } from '@/events/league'
 import type { EventPlayer, Pairing } from '@/events/records'
@@ -29,7 +29,7 @@ import type { PressHandlers } from '@/ui/wayTo'
 import { armyFieldsOf } from './armyFieldsOf'
 import { ColourBar } from './ColourBar'
 import { useEvent, useEventAction } from './EventProvider'
-import { type EventList, useEventGame, useLists } from './game'
+import { type EventList, useEventGameAdapter, useOwnLists } from './game'
 import type { ReportTarget } from './HandReportSheet'
 import { LockNotice } from './LockNotice'
 
@@ -78,7 +78,9 @@ export function MyGameCard({ sent, wayToReport }: MyGameCardProps) {
 function Reported({ me, wayToReport }: Pick<MyGameCardProps, 'wayToReport'> & { me: EventPlayer }) {
   const { pairings, nameOf } = useEvent()
   const [latest] = organizerRoundNumbers(pairings)
-  const game = organizerRounds(pairings).find((each) => each.round === latest && awaitsAnswer(each, me.id))
+  const game = organizerRounds(pairings).find(
+    (each) => each.round === latest && awaitsConfirmation(each, me.id),
+  )
   const report = game && reportBy(game, me.id, 'theirs')
   if (!report) return null
   const name = nameOf(opponentIn(game, me.id))
@@ -139,7 +141,7 @@ interface TrackButtonProps {
 function TrackButton({ title = tr('Track a Game in Battle Mode'), quiet, game, opponent }: TrackButtonProps) {
   const router = useRouter()
   const { event } = useEvent()
-  const { trackGame } = useEventGame()
+  const { trackGame } = useEventGameAdapter()
   const track = () => {
     trackGame(event, game, opponent)
     router.push('/battle/start')
@@ -260,8 +262,8 @@ interface ListSheetProps {
 
 function ListSheet({ of: sheet, me, visible, onChoose }: ListSheetProps) {
   const { kind } = useEvent().event
-  const lists = useLists((state) => state.rosters)
-  const elsewhere = useEventGame().useListsElsewhere()
+  const lists = useOwnLists((state) => state.rosters)
+  const elsewhere = useEventGameAdapter().useListsElsewhere()
   // A list made from here isn't entered at once. This sheet opens again, since the organizer will see the list and the
   // player should decide.
   const make = useCreateFirst(lists, sheet.way('lists').onPress)

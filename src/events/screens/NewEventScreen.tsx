@@ -16,7 +16,7 @@ import { shareMessage } from '@/ui/shareMessage'
 import { Text } from '@/ui/Text'
 import { useWayTo } from '@/ui/wayTo'
 import { EventFields } from './EventFields'
-import { type EventForm, formProblem, NEW_EVENT, newEventOf } from './eventForm'
+import { type EventForm, formProblem, NEW_EVENT_FORM, newEventOf } from './eventForm'
 import { JoinCode } from './JoinCode'
 
 /** Creates an event, and shows how players find it. */
@@ -79,7 +79,7 @@ interface NewForm extends EventForm {
 }
 
 function Form({ userId, onCreated }: { userId: string; onCreated: (event: Event) => void }) {
-  const draft = useDraft<NewForm>('event', { ...NEW_EVENT, code: '' })
+  const draft = useDraft<NewForm>('event', { ...NEW_EVENT_FORM, code: '' })
   const { form } = draft
   const [busy, setBusy] = useState(false)
   const [problem, setProblem] = useState<string>()

@@ -1,7 +1,7 @@
 import { View } from 'react-native'
 import { ReportNameButton } from '@/community/ReportNameButton'
 import { useQuery } from '@/community/useQuery'
-import { activeCount } from '@/events/entryRules'
+import { activePlayerCount } from '@/events/entryRules'
 import type { EventPlayer } from '@/events/records'
 import { guestClaimsAvailable, listGuestCodes } from '@/events/service/reads'
 import { tg } from '@/i18n/content'
@@ -12,7 +12,7 @@ import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
 import { ColourBar } from './ColourBar'
 import { useEvent } from './EventProvider'
-import { MarkedRow } from './GameRow'
+import { HighlightableRow } from './GameRow'
 
 const NO_CODES: ReadonlyMap<string, string> = new Map()
 
@@ -30,7 +30,7 @@ function useGuestCodes(): ReadonlyMap<string, string> {
 export function PlayersPanel() {
   const { event, players, pairings } = useEvent()
   const codes = useGuestCodes()
-  const count = `${activeCount(players)}${event.maxPlayers ? `/${event.maxPlayers}` : ''}`
+  const count = `${activePlayerCount(players)}${event.maxPlayers ? `/${event.maxPlayers}` : ''}`
   return (
     <Panel collapsible defaultCollapsed={pairings.length > 0} title={tr('Players ({count})', { count })}>
       {players.map((player) => (
@@ -56,7 +56,7 @@ function PlayerRow({ player, guestCode }: { player: EventPlayer; guestCode: stri
   ]
   const mine = id === me?.id
   return (
-    <MarkedRow mine={mine} faded={dropped}>
+    <HighlightableRow mine={mine} faded={dropped}>
       <ColourBar accent={faction?.accent} />
       <View style={styles.texts}>
         <Text numberOfLines={1}>
@@ -80,7 +80,7 @@ function PlayerRow({ player, guestCode }: { player: EventPlayer; guestCode: stri
       {!mine && (
         <ReportNameButton name={name} context="event" contextId={event.id} accent={faction?.accent} />
       )}
-    </MarkedRow>
+    </HighlightableRow>
   )
 }
 

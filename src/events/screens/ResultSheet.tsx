@@ -21,7 +21,7 @@ import { TeamPairing } from './TeamPairing'
 export type NameOf = (id: string | null) => string
 
 /** Names of teams and entries by id. */
-export function useNames(): NameOf {
+export function useEntrantNames(): NameOf {
   const { teams, nameOf } = useEvent()
   const names = new Map(teams.map(({ id, name }) => [id, name]))
   return (id) => (id && names.get(id)) ?? nameOf(id)

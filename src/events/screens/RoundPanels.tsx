@@ -1,5 +1,5 @@
 import { View } from 'react-native'
-import { awaitsAnswer, canCorrect, opponentIn } from '@/events/handReports'
+import { awaitsConfirmation, canCorrect, opponentIn } from '@/events/handReports'
 import { gameDay, gamesNewestFirst, organizerRounds, roundNumbers } from '@/events/league'
 import type { Pairing } from '@/events/records'
 import { cutRoundLabel } from '@/events/swiss'
@@ -10,8 +10,8 @@ import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
 import type { PressHandlers } from '@/ui/wayTo'
 import { useEvent } from './EventProvider'
-import { eventDay } from './eventTexts'
-import { GameNames, GameScore, MarkedRow, useIsMine } from './GameRow'
+import { eventDateText } from './eventTexts'
+import { GameNames, GameScore, HighlightableRow, useIsOwnGame } from './GameRow'
 
 /** The organizer's rounds, newest first. Earlier rounds start collapsed: a large tournament has hundreds of games. */
 export function RoundPanels({ wayToCorrect }: Correcting) {
@@ -41,7 +41,7 @@ interface RoundPanelProps extends Partial<Correcting> {
 }
 
 function RoundPanel({ round, games, folded, wayToCorrect }: RoundPanelProps) {
-  const isMine = useIsMine()
+  const isMine = useIsOwnGame()
   // Shown only if all games share a layout: captains choose one for each game.
   const layout = games.every((game) => game.layout === games[0]?.layout) && games[0]?.layout
   const title = [
@@ -52,7 +52,7 @@ function RoundPanel({ round, games, folded, wayToCorrect }: RoundPanelProps) {
   return (
     <Panel collapsible defaultCollapsed={folded} title={title.filter(Boolean).join(' · ')}>
       {games.map((game) => (
-        <MarkedRow key={game.id} mine={isMine(game)}>
+        <HighlightableRow key={game.id} mine={isMine(game)}>
           <Text variant="caption" tone="muted" style={styles.table}>
             {game.p2 === null ? tr('BYE') : tr('T{table}', { table: game.tableNo ?? tr('n/a') })}
           </Text>
@@ -63,7 +63,7 @@ function RoundPanel({ round, games, folded, wayToCorrect }: RoundPanelProps) {
             <RoundState game={game} />
             {wayToCorrect && game.result && <CorrectLink game={game} wayToCorrect={wayToCorrect} />}
           </View>
-        </MarkedRow>
+        </HighlightableRow>
       ))}
     </Panel>
   )
@@ -89,7 +89,7 @@ function CorrectLink({ game, wayToCorrect }: Correcting & { game: Pairing }) {
   const { event, me, runs, nameOf } = useEvent()
   if (!me || runs || !canCorrect(game, me.id, event.status === 'active')) return null
   const name = nameOf(opponentIn(game, me.id))
-  const answers = awaitsAnswer(game, me.id)
+  const answers = awaitsConfirmation(game, me.id)
   return (
     <LinkButton
       small
@@ -103,9 +103,9 @@ function CorrectLink({ game, wayToCorrect }: Correcting & { game: Pairing }) {
 }
 
 /** The games that players logged themselves, the newest first. */
-export function GamesPanel({ wayToCorrect }: Correcting) {
+export function LoggedGamesPanel({ wayToCorrect }: Correcting) {
   const { pairings, isOpen } = useEvent()
-  const isMine = useIsMine()
+  const isMine = useIsOwnGame()
   const games = isOpen ? gamesNewestFirst(pairings) : []
   if (!games.length) return null
   return (
@@ -113,12 +113,12 @@ export function GamesPanel({ wayToCorrect }: Correcting) {
       {games.map((game) => {
         const day = gameDay(game)
         return (
-          <MarkedRow key={game.id} mine={isMine(game)}>
+          <HighlightableRow key={game.id} mine={isMine(game)}>
             <View style={styles.names}>
               <GameNames game={game} />
               {day && (
                 <Text variant="caption" tone="muted">
-                  {eventDay(day)}
+                  {eventDateText(day)}
                 </Text>
               )}
             </View>
@@ -126,7 +126,7 @@ export function GamesPanel({ wayToCorrect }: Correcting) {
               <LoggedState game={game} />
               <CorrectLink game={game} wayToCorrect={wayToCorrect} />
             </View>
-          </MarkedRow>
+          </HighlightableRow>
         )
       })}
     </Panel>

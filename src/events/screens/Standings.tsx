@@ -15,7 +15,7 @@ import { Icon } from '@/ui/Icon'
 import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
 import { useEvent } from './EventProvider'
-import { MarkedRow } from './GameRow'
+import { HighlightableRow } from './GameRow'
 
 export function ChampionPanel() {
   const { event, players, pairings } = useEvent()
@@ -82,7 +82,7 @@ export function useTeamStandings(): TeamStanding[] {
   )
 }
 
-export const teamRecord = ({ wins, draws, losses, teamPoints, battlePoints }: TeamStanding): string =>
+export const teamRecordText = ({ wins, draws, losses, teamPoints, battlePoints }: TeamStanding): string =>
   tr('{wins}-{draws}-{losses} · {teamPoints} TP · {battlePoints} BP', {
     wins,
     draws,
@@ -107,7 +107,7 @@ function TeamStandings() {
             player={team}
             mine={row.teamId === me?.teamId}
             faded={team?.dropped}
-            facts={teamRecord(row)}
+            facts={teamRecordText(row)}
             value={row.teamPoints}
           />
         )
@@ -128,7 +128,7 @@ interface StandingRowProps {
 }
 
 export const StandingRow = ({ rank, player, mine, faded, facts, value }: StandingRowProps) => (
-  <MarkedRow mine={mine} faded={faded}>
+  <HighlightableRow mine={mine} faded={faded}>
     <Text variant="mono" tone="muted" style={styles.rank}>
       {rank}
     </Text>
@@ -139,7 +139,7 @@ export const StandingRow = ({ rank, player, mine, faded, facts, value }: Standin
       </Text>
     </View>
     <Text variant="mono">{value}</Text>
-  </MarkedRow>
+  </HighlightableRow>
 )
 
 interface StandingLineProps {

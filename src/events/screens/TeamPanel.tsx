@@ -15,9 +15,9 @@ import { Text } from '@/ui/Text'
 import { ColourBar } from './ColourBar'
 import { contestOfMatch } from './contests'
 import { useEvent, useEventAction } from './EventProvider'
-import { MarkedRow } from './GameRow'
-import { ResultSheet, useNames } from './ResultSheet'
-import { teamRecord, useTeamStandings } from './Standings'
+import { HighlightableRow } from './GameRow'
+import { ResultSheet, useEntrantNames } from './ResultSheet'
+import { teamRecordText, useTeamStandings } from './Standings'
 import { TeamPairing } from './TeamPairing'
 
 /** The reader's own team or pair: its record, its seats and its match. */
@@ -38,7 +38,7 @@ export function TeamPanel() {
       </Text>
       {standing && standing.played > 0 && (
         <Text variant="mono" tone="secondary">
-          {teamRecord(standing)}
+          {teamRecordText(standing)}
         </Text>
       )}
       <View>
@@ -66,7 +66,7 @@ function MemberRow({ member, team }: { member: EventPlayer; team: EventTeam }) {
   const faction = factionId ? Factions[factionId] : undefined
   const mine = id === me?.id
   return (
-    <MarkedRow mine={mine} faded={dropped}>
+    <HighlightableRow mine={mine} faded={dropped}>
       <ColourBar accent={faction?.accent} />
       <View style={styles.texts}>
         <Text numberOfLines={1}>
@@ -80,7 +80,7 @@ function MemberRow({ member, team }: { member: EventPlayer; team: EventTeam }) {
             .join(' · ')}
         </Text>
       </View>
-    </MarkedRow>
+    </HighlightableRow>
   )
 }
 
@@ -158,7 +158,7 @@ function ReportButton({ match, team }: Omit<MatchProps, 'doubles'>) {
   const { event, players, pairings, me } = useEvent()
   const action = useEventAction()
   const sheet = useSheetOf<'report'>()
-  const nameOf = useNames()
+  const nameOf = useEntrantNames()
   const speaks = !me?.dropped && (captainOf(team, players)?.userId ?? me?.userId) === me?.userId
   if (event.status !== 'active' || match.organizerRuled || !speaks) return null
   const side = match.t1 === team.id ? 't1' : 't2'

@@ -43,7 +43,7 @@ export interface EventForm {
   league?: Event['league']
 }
 
-export const NEW_EVENT: EventForm = {
+export const NEW_EVENT_FORM: EventForm = {
   name: '',
   kind: 'tournament',
   pairing: 'swiss',
@@ -64,7 +64,7 @@ export const NEW_EVENT: EventForm = {
   minGames: '',
 }
 
-export const withKind = (form: EventForm, kind: EventKind): EventForm => ({
+export const withEventKind = (form: EventForm, kind: EventKind): EventForm => ({
   ...form,
   kind,
   pairing: pairingForKind(kind),
@@ -145,7 +145,7 @@ export function newEventOf(form: EventForm): NewEvent {
 const typed = (value: number | undefined): string => (value ? String(value) : '')
 
 /** Fills the form with an existing event. */
-export function formOf(event: Event, venue?: Venue): EventForm {
+export function eventFormOf(event: Event, venue?: Venue): EventForm {
   const { league, location = '', city = '' } = event
   return withFields<EventForm>({
     name: event.name,
@@ -181,7 +181,7 @@ export function formOf(event: Event, venue?: Venue): EventForm {
 }
 
 /** The organizer's changes. Other fields aren't sent, since somebody else may have changed them in the meantime. */
-export function changesTo({ startsOn }: Event, before: EventForm, form: EventForm): EventPatch {
+export function eventPatchOf({ startsOn }: Event, before: EventForm, form: EventForm): EventPatch {
   // Leagues that earlier versions stored have no start day, although the form would give them one.
   const [old, now] = [{ ...newEventOf(before), startsOn }, newEventOf(form)]
   const fields = Object.keys({ ...old, ...now }) as (keyof EventPatch & keyof NewEvent)[]

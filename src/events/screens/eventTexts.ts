@@ -1,25 +1,26 @@
 import { isBackendMissing } from '@/backend/errors'
-import { activeCount, isFull, isNotOver, isRegistrationOpen } from '@/events/entryRules'
+import { activePlayerCount, isEventFull, isNotOver, isRegistrationOpen } from '@/events/entryRules'
 import { EVENT_KIND_LABEL, EVENT_STATUS_LABEL } from '@/events/kinds'
 import { leaguePointsOn } from '@/events/league'
 import type { Event, EventPlayer, Pairing } from '@/events/records'
 import { tr, trn } from '@/i18n/tr'
 import { prettyDate, todayIso } from '@/ui/dates'
 
-export const eventProblem = (error: string): string =>
+export const eventErrorText = (error: string): string =>
   isBackendMissing(error) ? tr('Events aren’t available yet. Check back shortly.') : error
 
-export const eventDay = (day: string | undefined): string | undefined => day && prettyDate(day.slice(0, 10))
+export const eventDateText = (day: string | undefined): string | undefined =>
+  day && prettyDate(day.slice(0, 10))
 
 /** What kind of event it is, how large, when and where, and who has joined. */
 export function eventSummary(event: Event, players: readonly EventPlayer[]): string {
   const { kind, startsOn, location, city, maxPlayers } = event
-  const joined = activeCount(players)
+  const joined = activePlayerCount(players)
   const of = maxPlayers ? `${joined}/${maxPlayers}` : joined
   const parts = [
     tr(EVENT_KIND_LABEL[kind]),
     tr('{points} pts', { points: leaguePointsOn(event, todayIso()) }),
-    eventDay(startsOn),
+    eventDateText(startsOn),
     location ?? city,
     trn(maxPlayers || joined, '{of} player', '{of} players', { of }),
   ]
@@ -27,7 +28,7 @@ export function eventSummary(event: Event, players: readonly EventPlayer[]): str
 }
 
 /** The event's state, and whether players can still join. */
-export function eventState(
+export function eventStateText(
   event: Event,
   players: readonly EventPlayer[],
   pairings: readonly Pairing[],
@@ -35,7 +36,7 @@ export function eventState(
   const { status } = event
   const entries = () => {
     if (!isRegistrationOpen(event, pairings)) return tr('REGISTRATION CLOSED')
-    return isFull(event, players) ? tr('FULL') : tr('REGISTRATION OPEN')
+    return isEventFull(event, players) ? tr('FULL') : tr('REGISTRATION OPEN')
   }
   const parts = [
     tr(EVENT_STATUS_LABEL[status]).toUpperCase(),

@@ -3,7 +3,7 @@ import type { CrusadeSnapshot } from '../crusadeSnapshot'
 import type { HandScores } from '../handReports'
 import type { Event, EventPlayer, Pairing } from '../records'
 import type { Registration } from '../registrations'
-import type { EventResult } from '../service/answers'
+import type { EventServiceResult } from '../service/answers'
 
 /** The parts of a player's list that events use. */
 export interface EventList {
@@ -24,7 +24,7 @@ interface OwnLists {
 }
 
 /** What each game system provides to the pages of its events. */
-export interface EventGame {
+export interface EventGameAdapter {
   sizes: readonly number[]
   dispositions: readonly string[]
   useLists: <T>(pick: (lists: OwnLists) => T) => T
@@ -32,7 +32,7 @@ export interface EventGame {
   useListsElsewhere: () => string | undefined
   useCrusadeForces: () => readonly EventList[]
   /** Returns what a campaign shows of a list, by the list's id; undefined if it isn't a Crusade force. */
-  useSnapshots: () => (listId: string) => Promise<EventResult<CrusadeSnapshot | undefined>>
+  useSnapshots: () => (listId: string) => Promise<EventServiceResult<CrusadeSnapshot | undefined>>
   /** English name of the rank. */
   rankAt: (xp: number) => string
   /** Fills in battle setup for the next time it opens. */
@@ -45,12 +45,12 @@ export interface EventGame {
   OwnTournaments: ComponentType
 }
 
-export const EventGameContext = createContext<EventGame | null>(null)
+export const EventGameAdapterContext = createContext<EventGameAdapter | null>(null)
 
-export function useEventGame(): EventGame {
-  const game = use(EventGameContext)
+export function useEventGameAdapter(): EventGameAdapter {
+  const game = use(EventGameAdapterContext)
   if (!game) throw new Error('A page of events is used without its game')
   return game
 }
 
-export const useLists = <T>(pick: (lists: OwnLists) => T): T => useEventGame().useLists(pick)
+export const useOwnLists = <T>(pick: (lists: OwnLists) => T): T => useEventGameAdapter().useLists(pick)

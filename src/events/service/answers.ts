@@ -4,7 +4,7 @@ import { tr, trk, trn } from '@/i18n/tr'
 import { EVENT_INVITE_CAP, EVENT_RUNNER_CAP } from '../kinds'
 
 /** Result of every operation on events: its data, or an error text ready to show. Operations never throw. */
-export type EventResult<T> = { data: T; error: null } | { data: null; error: string }
+export type EventServiceResult<T> = { data: T; error: null } | { data: null; error: string }
 
 /** The error of a change that touched no row: the row is gone, or the user may no longer change it. */
 export const STALE_WRITE = 'stale-write'
@@ -31,14 +31,15 @@ const HINTS = new Map<unknown, string>([
   ['lists_locked', trk('The organizer has locked the lists, so yours stays as you submitted it.')],
 ])
 
-export const notReachedText = (): string => tr('Couldn’t reach Quorvel. Check your connection and try again.')
+export const serviceUnreachableText = (): string =>
+  tr('Couldn’t reach Quorvel. Check your connection and try again.')
 
 /** Postgres: broken foreign key. The team to remove has a match by now, or the player to pair has been removed. */
 const BROKEN_REFERENCE = '23503'
 
 /** Why the service refused something, in a text ready to show. */
 export function eventRefusal(error: unknown): string {
-  if (isUnanswered(error)) return notReachedText()
+  if (isUnanswered(error)) return serviceUnreachableText()
   const { hint, code } = (error ?? {}) as { hint?: unknown; code?: unknown }
   if (code === BROKEN_REFERENCE) return tr('This has since changed. Check it and try again.')
   const sentence = HINTS.get(hint)
@@ -67,7 +68,7 @@ export const guestClaimRefusal = (code?: unknown): string =>
 
 // ---- Running an operation ----
 
-export async function attempt<T>(work: () => Promise<T>): Promise<EventResult<T>> {
+export async function attempt<T>(work: () => Promise<T>): Promise<EventServiceResult<T>> {
   try {
     return { data: await work(), error: null }
   } catch (error) {

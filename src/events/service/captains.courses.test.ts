@@ -1,6 +1,6 @@
 import { expect, vi } from 'vitest'
 import { shuffle } from '@/basics/shuffle'
-import { type Chance, type Move, playRandomCourses } from '@/platform/testing/courses'
+import { type Chance, type CourseMove, playRandomCourses } from '@/platform/testing/courses'
 import type { EventPage, TeamMatch } from '../records'
 import { PAIRING_LAYOUTS, type RitualBid, ritualState } from '../ritual'
 import { captainOf } from '../teams'
@@ -16,11 +16,11 @@ import {
   placeRitualBid,
   updateTeam,
 } from './rounds'
-import { got, type Player, runEvent, startPlayers } from './testing'
+import { createRunningEvent, got, type Player, signUpPlayers } from './testing'
 
 vi.mock('@/backend/client', async () => (await import('./testing')).backendOfPlayers)
 
-const { host, ...players } = startPlayers('host', 'ann', 'bob', 'eve', 'kim')
+const { host, ...players } = signUpPlayers('host', 'ann', 'bob', 'eve', 'kim')
 
 interface Match {
   code: string
@@ -71,14 +71,14 @@ async function chooseFor(side: Side, match: TeamMatch, page: EventPage, table: M
   return `a team makes its choice: ${step} ${moduleIndex + 1}`
 }
 
-const choose: Move<Match> = async (table, chance) => {
+const choose: CourseMove<Match> = async (table, chance) => {
   const page = await pageOf(table)
   const matches = openMatches(page)
   if (!matches.length) return
   return await chooseFor(chance.oneOf(['t1', 't2']), chance.oneOf(matches), page, table, chance)
 }
 
-const pairAnew: Move<Match> = async (table, chance) => {
+const pairAnew: CourseMove<Match> = async (table, chance) => {
   const page = await pageOf(table)
   const open = openMatches(page)
   const keepsFirst = open.length > 0 && chance.oneIn(2)
@@ -89,7 +89,7 @@ const pairAnew: Move<Match> = async (table, chance) => {
 }
 
 /** Affects one team, or both teams of a match, since they can only go on pairing while they have the same size. */
-const leaveOrReturn: Move<Match> = async (table, chance) => {
+const leaveOrReturn: CourseMove<Match> = async (table, chance) => {
   const page = await pageOf(table)
   const { t1, t2 } = chance.oneOf(page.matches)
   const dropped = chance.oneIn(2)
@@ -101,7 +101,7 @@ const leaveOrReturn: Move<Match> = async (table, chance) => {
   return `a player of ${teams.length} teams ${dropped ? 'drops out' : 'is back'}`
 }
 
-const swap: Move<Match> = async (table, chance) => {
+const swap: CourseMove<Match> = async (table, chance) => {
   const { players } = await pageOf(table)
   const [one, other] = [chance.oneOf(players), chance.oneOf(players)]
   await got(host, () => assignPlayerToTeam(one.id, other.teamId!))
@@ -109,7 +109,7 @@ const swap: Move<Match> = async (table, chance) => {
   return 'two players swap their teams'
 }
 
-const nameCaptain: Move<Match> = async (table, chance) => {
+const nameCaptain: CourseMove<Match> = async (table, chance) => {
   const { id, teamId } = chance.oneOf((await pageOf(table)).players)
   await got(host, () => updateTeam(teamId!, { captainId: id }))
   return 'a team has a captain'
@@ -121,7 +121,10 @@ playRandomCourses<Match>('captains can always go on pairing, until all who are l
   toFake: ['Date'],
   async begin(chance) {
     const guests = Array<undefined>(4 * chance.oneOf([2, 2, 3, 4, 5]))
-    const event = await runEvent(host, { kind: 'teams', teams: 4 }, [...Object.values(players), ...guests])
+    const event = await createRunningEvent(host, { kind: 'teams', teams: 4 }, [
+      ...Object.values(players),
+      ...guests,
+    ])
     const [a, b, c, d] = event.teams as [string, string, string, string]
     const pairs = [
       { p1: a, p2: b },

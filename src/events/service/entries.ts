@@ -5,7 +5,7 @@ import { tr } from '@/i18n/tr'
 import { normalizeGuestCode } from '../codes'
 import type { CrusadeSnapshot } from '../crusadeSnapshot'
 import { type EventPlayer, toPlayer } from '../records'
-import { attempt, type EventResult, guestClaimRefusal, requireChange } from './answers'
+import { attempt, type EventServiceResult, guestClaimRefusal, requireChange } from './answers'
 
 // Joins events, and changes entries.
 
@@ -29,7 +29,7 @@ export const joinEvent = (
   eventId: string,
   userId: string,
   entry: EntryDetails,
-): Promise<EventResult<EventPlayer>> =>
+): Promise<EventServiceResult<EventPlayer>> =>
   attempt(async () => {
     const row = {
       event_id: eventId,
@@ -43,7 +43,7 @@ export const joinEvent = (
     return toPlayer(await dataOf(backend.from('event_players').upsert(row, options).select('*').single()))
   })
 
-export const addGuest = (eventId: string, entry: EntryDetails): Promise<EventResult<EventPlayer>> =>
+export const addGuest = (eventId: string, entry: EntryDetails): Promise<EventServiceResult<EventPlayer>> =>
   attempt(async () => {
     const row = { event_id: eventId, user_id: null, name: entry.name, ...armyOf(entry) }
     return toPlayer(await dataOf(backend.from('event_players').insert(row).select('*').single()))
@@ -68,7 +68,7 @@ const COLUMNS: readonly [field: keyof EntryPatch, column: string][] = [
   ['crusade', 'crusade'],
 ]
 
-export const updatePlayer = (entryId: string, patch: EntryPatch): Promise<EventResult<true>> =>
+export const updatePlayer = (entryId: string, patch: EntryPatch): Promise<EventServiceResult<true>> =>
   attempt(() => {
     const present = COLUMNS.filter(([field]) => patch[field] !== undefined)
     const row = Object.fromEntries(present.map(([field, column]) => [column, patch[field]]))
@@ -76,14 +76,14 @@ export const updatePlayer = (entryId: string, patch: EntryPatch): Promise<EventR
   })
 
 /** Returns how many entries were renamed. */
-export const renameMyEntries = (userId: string, name: string): Promise<EventResult<number>> =>
+export const renameMyEntries = (userId: string, name: string): Promise<EventServiceResult<number>> =>
   attempt(async () => {
     const query = backend.from('event_players').update({ name }).eq('user_id', userId)
     return (await dataOf<object[] | null>(query.neq('name', name).select('id')))?.length ?? 0
   })
 
 /** Deletes an entry that no game depends on. If that can't be checked, the entry stays. */
-export const removePlayer = (entryId: string): Promise<EventResult<true>> =>
+export const removePlayer = (entryId: string): Promise<EventServiceResult<true>> =>
   attempt(async () => {
     const namedIn = async (table: string, seats: readonly string[], id: string) => {
       const either = seats.map((seat) => `${seat}.eq.${id}`).join()
@@ -113,7 +113,7 @@ export const removePlayer = (entryId: string): Promise<EventResult<true>> =>
 /** Takes over the entry that an organizer made for a guest, and returns the event that it belongs to. */
 export async function claimGuestEntry(
   typed: string,
-): Promise<EventResult<{ eventCode: string; eventName: string }>> {
+): Promise<EventServiceResult<{ eventCode: string; eventName: string }>> {
   const { data } = await attempt(() =>
     dataOf<{ error?: string; event_code?: string; event_name?: string } | null>(
       backend.rpc('claim_guest_entry', { p_code: normalizeGuestCode(typed) }),

@@ -5,7 +5,7 @@ import { readAllPages } from '@/backend/readAllPages'
 import { dataOf, recordOf } from '@/backend/rows'
 import { asTexts } from '@/basics/readers'
 import { type GameStatsRow, type PublicGameStat, toStatsDbRow } from '../gameStats'
-import { attempt, type EventResult } from './answers'
+import { attempt, type EventServiceResult } from './answers'
 
 // Sends finished games to the public statistics, and reads them.
 
@@ -35,7 +35,7 @@ export const postGameClaim = (row: GameStatsRow): Promise<boolean> =>
   send('post_game_claim', { in_key: row.gameKey, in_claim: toStatsDbRow(row) })
 
 /** The results that the two phones of a linked game sent, each from its own side and in the service's columns. */
-export interface ClaimsRow {
+export interface GameClaims {
   game_key: string
   claim_a: unknown
   claim_b: unknown
@@ -43,9 +43,9 @@ export interface ClaimsRow {
 }
 
 /** Only games for which this account or a signed-out phone has sent a result. Empty if the request fails. */
-export async function fetchGameClaims(keys: readonly string[]): Promise<ClaimsRow[]> {
+export async function fetchGameClaims(keys: readonly string[]): Promise<GameClaims[]> {
   if (!keys.length) return []
-  const { data } = await attempt(() => dataOf<ClaimsRow[]>(backend.rpc('game_claims_of', { in_keys: keys })))
+  const { data } = await attempt(() => dataOf<GameClaims[]>(backend.rpc('game_claims_of', { in_keys: keys })))
   return data ?? []
 }
 
@@ -53,7 +53,7 @@ const COLUMNS =
   'source,edition,points_limit,faction_a,detachments_a,faction_b,detachments_b,score_a,score_b,mission_a,mission_b,result,played_on'
 
 /** The newest games of the public statistics. */
-export const fetchGameStats = (limit = 2000): Promise<EventResult<PublicGameStat[]>> =>
+export const fetchGameStats = (limit = 2000): Promise<EventServiceResult<PublicGameStat[]>> =>
   attempt(async () => {
     const page = (from: number, to: number) =>
       backend.from('game_stats').select(COLUMNS).order('created_at', { ascending: false }).range(from, to)

@@ -4,7 +4,7 @@ import { dataOf } from '@/backend/rows'
 import { tr } from '@/i18n/tr'
 import { genEventCode, PRIVATE_CODE_LENGTH } from '../codes'
 import { type Event, toEvent } from '../records'
-import { attempt, type EventResult, isDuplicate, missingColumn, requireChange } from './answers'
+import { attempt, type EventServiceResult, isDuplicate, missingColumn, requireChange } from './answers'
 
 // Creates events, and saves their organizers' changes.
 
@@ -50,7 +50,7 @@ const without = (row: object, columns: readonly string[]): object =>
   Object.fromEntries(Object.entries(row).filter(([column]) => !columns.includes(column)))
 
 /** Codes are drawn at random, so now and then one belongs to another event already. */
-export const createEvent = (organizerId: string, event: NewEvent): Promise<EventResult<Event>> =>
+export const createEvent = (organizerId: string, event: NewEvent): Promise<EventServiceResult<Event>> =>
   attempt(async () => {
     const insert = (row: object) => backend.from('events').insert(row).select('*').single()
     for (let tries = 0; tries < CODE_TRIES; tries++) {
@@ -94,7 +94,7 @@ export const createEvent = (organizerId: string, event: NewEvent): Promise<Event
   })
 
 /** Gives the event a new code. The old one stops working. */
-export const resetEventCode = (eventId: string): Promise<EventResult<string>> =>
+export const resetEventCode = (eventId: string): Promise<EventServiceResult<string>> =>
   attempt(async () => {
     for (let tries = 0; tries < CODE_TRIES; tries++) {
       const code = genEventCode(PRIVATE_CODE_LENGTH)
@@ -139,7 +139,7 @@ const COLUMNS: readonly [field: keyof EventPatch, column: string, kind?: 'text']
 ]
 const DROPPABLE = ['cut_size', 'league', 'campaign_phase']
 
-export const updateEvent = (eventId: string, patch: EventPatch): Promise<EventResult<true>> =>
+export const updateEvent = (eventId: string, patch: EventPatch): Promise<EventServiceResult<true>> =>
   attempt(async () => {
     const send = (row: object) => backend.from('events').update(row).eq('id', eventId).select('id')
     let row: object = {
@@ -167,7 +167,7 @@ export const updateEvent = (eventId: string, patch: EventPatch): Promise<EventRe
 export const deleteEvent = (
   eventId: string,
   code: string,
-): Promise<EventResult<{ players: number; games: number }>> =>
+): Promise<EventServiceResult<{ players: number; games: number }>> =>
   attempt(async () => {
     const removed = await dataOf<{ players?: number; games?: number } | null>(
       backend.rpc('delete_event', { p_event: eventId, p_code: code }),
@@ -177,7 +177,7 @@ export const deleteEvent = (
 
 // ---- Organizers and invitations ----
 
-const run = (procedure: string, args: object): Promise<EventResult<true>> =>
+const run = (procedure: string, args: object): Promise<EventServiceResult<true>> =>
   attempt(async () => {
     await dataOf(backend.rpc(procedure, args))
     return true as const
@@ -202,7 +202,7 @@ export const invitePlayer = (
   eventId: string,
   userId: string,
   invitedBy: string,
-): Promise<EventResult<true>> =>
+): Promise<EventServiceResult<true>> =>
   attempt(async () => {
     const invite = { event_id: eventId, user_id: userId, invited_by: invitedBy }
     const options = { onConflict: 'event_id,user_id', ignoreDuplicates: true }
@@ -211,14 +211,14 @@ export const invitePlayer = (
   })
 
 /** Takes an invitation back, or declines one's own. */
-export const removeInvite = (eventId: string, userId: string): Promise<EventResult<true>> =>
+export const removeInvite = (eventId: string, userId: string): Promise<EventServiceResult<true>> =>
   attempt(async () => {
     await dataOf(backend.from('event_invites').delete().match({ event_id: eventId, user_id: userId }))
     return true as const
   })
 
 /** Returns how many were invited. */
-export const inviteClubMembers = (eventId: string, clubId: string): Promise<EventResult<number>> =>
+export const inviteClubMembers = (eventId: string, clubId: string): Promise<EventServiceResult<number>> =>
   attempt(async () =>
     Number((await dataOf(backend.rpc('invite_club_members', { p_event: eventId, p_club: clubId }))) ?? 0),
   )
@@ -240,7 +240,7 @@ export const addEventAdjustment = ({
   points,
   reason,
   key,
-}: NewAdjustment): Promise<EventResult<true>> =>
+}: NewAdjustment): Promise<EventServiceResult<true>> =>
   attempt(async () => {
     const row = { event_id: eventId, player_id: playerId, points, reason: reason.trim() }
     const insert = (values: object) => backend.from('event_adjustments').insert(values)

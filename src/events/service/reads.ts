@@ -17,7 +17,7 @@ import {
   toTeam,
   toTeamMatch,
 } from '../records'
-import { attempt, type EventResult } from './answers'
+import { attempt, type EventServiceResult } from './answers'
 
 type Row = Record<string, unknown>
 
@@ -50,7 +50,7 @@ async function readPage(code: string): Promise<EventPage | null> {
 }
 
 /** Everything about an event, even a private one, for anybody who has its code. Null if no event has this code. */
-export const eventPage = (code: string): Promise<EventResult<EventPage | null>> =>
+export const eventPage = (code: string): Promise<EventServiceResult<EventPage | null>> =>
   attempt(() => readPage(code))
 
 const eventWhere = async (column: 'code' | 'id', value: string): Promise<Event | null> => {
@@ -58,10 +58,10 @@ const eventWhere = async (column: 'code' | 'id', value: string): Promise<Event |
   return row && toEvent(row)
 }
 
-export const getEventByCode = (code: string): Promise<EventResult<Event | null>> =>
+export const getEventByCode = (code: string): Promise<EventServiceResult<Event | null>> =>
   attempt(async () => (await eventWhere('code', code.toUpperCase())) ?? (await readPage(code))?.event ?? null)
 
-export const getEventById = (id: string): Promise<EventResult<Event | null>> =>
+export const getEventById = (id: string): Promise<EventServiceResult<Event | null>> =>
   attempt(async () => (isId(id) ? eventWhere('id', id) : null))
 
 export async function eventCodeDeleted(code: string): Promise<boolean> {
@@ -104,7 +104,7 @@ async function readBundle(eventId: string): Promise<EventBundle> {
 }
 
 /** With the event's code this takes a single request. For strangers that is the only way to read a private event. */
-export const getEventBundle = (eventId: string, code?: string): Promise<EventResult<EventBundle>> =>
+export const getEventBundle = (eventId: string, code?: string): Promise<EventServiceResult<EventBundle>> =>
   attempt(async () => {
     const page = code ? await readPage(code) : null
     return page?.event.id === eventId ? page : readBundle(eventId)
@@ -114,7 +114,7 @@ export const getEventBundle = (eventId: string, code?: string): Promise<EventRes
 export const listEventAdjustments = (
   eventId: string,
   code?: string,
-): Promise<EventResult<EventAdjustment[]>> =>
+): Promise<EventServiceResult<EventAdjustment[]>> =>
   attempt(async () => {
     const page = code ? await readPage(code) : null
     if (page?.event.id === eventId && page.adjustments) return page.adjustments
@@ -169,7 +169,7 @@ export async function listEventRunners(
   return { data: [...organizer, ...others], error }
 }
 
-export const listEventInvites = (eventId: string): Promise<EventResult<EventInvite[]>> =>
+export const listEventInvites = (eventId: string): Promise<EventServiceResult<EventInvite[]>> =>
   attempt(async () => {
     const query = backend.from('event_invites').select('user_id, created_at').eq('event_id', eventId)
     const invites = (await dataOf<Row[]>(query.order('created_at'))).map(recordOf<EventInvite>)
@@ -191,7 +191,7 @@ export async function hasInvite(eventId: string, userId: string): Promise<boolea
 }
 
 /** The claim code of each guest by entry; empty for those who don't run the event. */
-export const listGuestCodes = (eventId: string): Promise<EventResult<ReadonlyMap<string, string>>> =>
+export const listGuestCodes = (eventId: string): Promise<EventServiceResult<ReadonlyMap<string, string>>> =>
   attempt(async () => {
     const rows = await dataOf<{ guest_entry: string; guest_code: string }[] | null>(
       backend.rpc('event_guest_codes', { p_event: eventId }),
@@ -211,7 +211,7 @@ export interface MyEvents {
   invited: Event[]
 }
 
-export const listMyEvents = (userId: string): Promise<EventResult<MyEvents>> =>
+export const listMyEvents = (userId: string): Promise<EventServiceResult<MyEvents>> =>
   attempt(async () => {
     const embedded = async (table: string): Promise<Event[]> => {
       const query = backend.from(table).select('event:events(*)').eq('user_id', userId)
@@ -239,7 +239,7 @@ export const listMyEvents = (userId: string): Promise<EventResult<MyEvents>> =>
 const MOST_PUBLIC_EVENTS = 500
 
 /** Events that can still be joined or followed, the newest first. */
-export const listPublicEvents = (): Promise<EventResult<Event[]>> =>
+export const listPublicEvents = (): Promise<EventServiceResult<Event[]>> =>
   attempt(async () => {
     const query = () => backend.from('events').select('*').in('status', ['setup', 'active'])
     const newest = (events: ReturnType<typeof query>) =>
@@ -259,7 +259,7 @@ export interface CrusadeEntry {
 }
 
 /** The user's entries that show a Crusade force. */
-export const listMyCrusadeEntries = (userId: string): Promise<EventResult<CrusadeEntry[]>> =>
+export const listMyCrusadeEntries = (userId: string): Promise<EventServiceResult<CrusadeEntry[]>> =>
   attempt(async () => {
     const query = backend.from('event_players').select('id, event_id, crusade').eq('user_id', userId)
     const rows = await dataOf<{ id: string; event_id: string; crusade: unknown }[]>(

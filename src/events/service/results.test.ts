@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { resultFromScores } from '@/basics/gameResult'
-import { isReportedAs } from '../handReports'
+import { isReportedFromBattle } from '../handReports'
 import type { Event, Pairing } from '../records'
 import { STALE_WRITE } from './answers'
 import { joinEvent } from './entries'
@@ -16,11 +16,11 @@ import {
   updatePairing,
 } from './results'
 import { reportGameByHand } from './sendReport'
-import { by, got, type Player, refused, startPlayers } from './testing'
+import { asPlayer, got, type Player, refused, signUpPlayers } from './testing'
 
 vi.mock('@/backend/client', async () => (await import('./testing')).backendOfPlayers)
 
-const { host, ann, bob, eve } = startPlayers('host', 'ann', 'bob', 'eve')
+const { host, ann, bob, eve } = signUpPlayers('host', 'ann', 'bob', 'eve')
 afterEach(() => vi.useRealTimers())
 
 /** A running event with an entry for Ann and one for Bob. */
@@ -150,7 +150,7 @@ test('reports of league games from two trackers are matched by when the games en
       createdAt: time(hoursAgo),
       result: scores[0] > scores[1] ? 'win' : 'loss',
     }
-    return by(player, () => reportLeagueGame(event.id, opponent, ...scores, `solo:${id}`, battle))
+    return asPlayer(player, () => reportLeagueGame(event.id, opponent, ...scores, `solo:${id}`, battle))
   }
   const told = async () =>
     (await games(event.id)).map(({ p1Report, p2Report }) => [p1Report?.p1, p2Report?.p1]).sort()
@@ -179,13 +179,13 @@ test('reports of league games from two trackers are matched by when the games en
   // The ruling stays, and the report tells which battle of Ann’s log it concerns.
   const late = (await games(event.id)).find(({ id }) => id === ruled.id)!
   expect(late).toMatchObject({ p1Score: 11, p2Score: 22, result: 'p2', organizerRuled: true })
-  expect(isReportedAs(late, event.ann, `${ann.id} 23,11`)).toBe(true)
+  expect(isReportedFromBattle(late, event.ann, `${ann.id} 23,11`)).toBe(true)
   // Both say the same of a game that the organizer has corrected, and one of them went on tracking for a while.
   const corrected = (await tell(bob, [13, 24], 20)).data!
   await got(host, () => updatePairing(corrected, { p1Score: 13, p2Score: 25, result: 'p2' }))
   expect((await tell(ann, [24, 13], 19.2)).data).toBe(corrected)
   // The organizer was told at the table, and was faster than both phones.
-  await by(host, () => recordLeagueGame(event.id, 1, [event.ann, event.bob], [90, 33]))
+  await asPlayer(host, () => recordLeagueGame(event.id, 1, [event.ann, event.bob], [90, 33]))
   await tell(ann, [90, 33], 0.9)
   await tell(bob, [33, 90], 0)
   expect(await games(event.id)).toHaveLength(7)
@@ -452,7 +452,7 @@ test('a round’s result that is typed once more replaces the first one, until b
     const pairings = await games(event.id)
     const scores = { mine, theirs }
     const report = { eventId: event.id, player: me, opponent, scores, pairings, key: `${mine}:${theirs}` }
-    expect(await by(player, () => reportGameByHand(report))).toMatchObject({ error: null })
+    expect(await asPlayer(player, () => reportGameByHand(report))).toMatchObject({ error: null })
     return games(event.id)
   }
   await type(ann, 7, 60)
@@ -479,9 +479,11 @@ test('a player who may not report gets an error that says why', async () => {
 
 test('an organizer can enter a drawn game', async () => {
   const event = await newEvent()
-  expect(await by(host, () => recordLeagueGame(event.id, 1, [event.ann, event.bob], [20, 20]))).toEqual({
-    data: expect.any(String),
-    error: null,
-  })
+  expect(await asPlayer(host, () => recordLeagueGame(event.id, 1, [event.ann, event.bob], [20, 20]))).toEqual(
+    {
+      data: expect.any(String),
+      error: null,
+    },
+  )
   expect(await games(event.id)).toMatchObject([{ result: 'draw', status: 'complete', organizerRuled: true }])
 })

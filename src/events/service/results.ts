@@ -6,7 +6,7 @@ import { asRecord } from '@/basics/readers'
 import type { EventKind } from '../kinds'
 import type { Pairing, TeamMatch } from '../records'
 import { seatResult } from '../seatResult'
-import { attempt, type EventResult, missingColumn, requireChange } from './answers'
+import { attempt, type EventServiceResult, missingColumn, requireChange } from './answers'
 
 // Results of event games: players' reports, organizers' rulings, and the lists that show them.
 
@@ -42,7 +42,7 @@ const told = (battle?: ReportedBattle) =>
       }
     : null
 
-const report = (procedure: string, args: object): Promise<EventResult<true>> =>
+const report = (procedure: string, args: object): Promise<EventServiceResult<true>> =>
   attempt(async () => {
     await dataOf(backend.rpc(procedure, args))
     return true as const
@@ -54,7 +54,7 @@ export const reportPairingResult = (
   mine: number,
   theirs: number,
   battle?: ReportedBattle,
-): Promise<EventResult<true>> =>
+): Promise<EventServiceResult<true>> =>
   report('report_pairing_result', {
     in_pairing_id: pairingId,
     in_my_score: mine,
@@ -71,7 +71,7 @@ export const reportLeagueGame = (
   theirs: number,
   key?: string,
   battle?: ReportedBattle,
-): Promise<EventResult<string | null>> =>
+): Promise<EventServiceResult<string | null>> =>
   attempt(() =>
     dataOf<string | null>(
       backend.rpc('report_league_game', {
@@ -85,7 +85,11 @@ export const reportLeagueGame = (
     ),
   )
 
-export const reportTeamMatch = (matchId: string, mine: number, theirs: number): Promise<EventResult<true>> =>
+export const reportTeamMatch = (
+  matchId: string,
+  mine: number,
+  theirs: number,
+): Promise<EventServiceResult<true>> =>
   report('report_team_match', { in_match_id: matchId, in_my_score: mine, in_opp_score: theirs })
 
 // ---- What organizers set ----
@@ -117,7 +121,7 @@ const PAIRING: Columns<PairingPatch> = [
   ['status', 'status'],
 ]
 
-export const updatePairing = (pairingId: string, patch: PairingPatch): Promise<EventResult<true>> =>
+export const updatePairing = (pairingId: string, patch: PairingPatch): Promise<EventServiceResult<true>> =>
   attempt(async () => {
     const send = (row: object) => backend.from('event_pairings').update(row).eq('id', pairingId).select('id')
     const { disputed, ...row } = rowOf(patch, PAIRING)
@@ -161,7 +165,7 @@ const TEAM_MATCH: Columns<TeamMatchPatch> = [
   ['status', 'status'],
 ]
 
-export const updateTeamMatch = (matchId: string, patch: TeamMatchPatch): Promise<EventResult<true>> =>
+export const updateTeamMatch = (matchId: string, patch: TeamMatchPatch): Promise<EventServiceResult<true>> =>
   attempt(() =>
     requireChange(
       backend.from('event_team_matches').update(rowOf(patch, TEAM_MATCH)).eq('id', matchId).select('id'),
@@ -188,7 +192,7 @@ interface GameResultRow {
 }
 
 /** The newest first; of private events only the reader's own. */
-export const fetchRecentEventGames = (limit = 30): Promise<EventResult<EventGameResult[]>> =>
+export const fetchRecentEventGames = (limit = 30): Promise<EventServiceResult<EventGameResult[]>> =>
   attempt(async () => {
     const rows = await dataOf<GameResultRow[]>(
       backend
@@ -225,7 +229,10 @@ export interface EventAuditEntry {
 }
 
 /** The newest first; an older service keeps none. */
-export const fetchEventAudit = (eventId: string, limit = 200): Promise<EventResult<EventAuditEntry[]>> =>
+export const fetchEventAudit = (
+  eventId: string,
+  limit = 200,
+): Promise<EventServiceResult<EventAuditEntry[]>> =>
   attempt(async () => {
     const query = backend.from('event_audit').select('*').eq('event_id', eventId)
     const { data, error } = await query.order('at', { ascending: false }).limit(limit)

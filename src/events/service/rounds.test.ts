@@ -6,7 +6,7 @@ import { planRound } from '../nextRound'
 import { type RitualStep, ritualState } from '../ritual'
 import { computeStandings } from '../swiss'
 import { computeTeamStandings, teamRosters } from '../teams'
-import { type EventResult, STALE_WRITE } from './answers'
+import { type EventServiceResult, STALE_WRITE } from './answers'
 import { addGuest, joinEvent, updatePlayer } from './entries'
 import { createEvent, type NewEvent, resetEventCode, updateEvent } from './organizing'
 import { eventPage, getEventBundle, getEventById } from './reads'
@@ -34,11 +34,11 @@ import {
   setPlayerMuster,
   updateTeam,
 } from './rounds'
-import { by, got, refused, startPlayers } from './testing'
+import { asPlayer, got, refused, signUpPlayers } from './testing'
 
 vi.mock('@/backend/client', async () => (await import('./testing')).backendOfPlayers)
 
-const { host, ann, bob } = startPlayers('host', 'ann', 'bob')
+const { host, ann, bob } = signUpPlayers('host', 'ann', 'bob')
 
 /** A running event with Ann, Bob and guests. */
 async function newEvent(more: Partial<NewEvent> = {}, guests = 0) {
@@ -433,7 +433,7 @@ test('if two organizers end a phase at once, one is refused, and the next phase 
   const ended = (endedAt: string, stored = campaign) =>
     withPhaseClosed(stored, closePhase(campaignConfig(stored), [], [], endedAt))
   const end = (endedAt: string) => updateEvent(id, { campaign: ended(endedAt) })
-  const answers = await by(host, () =>
+  const answers = await asPlayer(host, () =>
     Promise.all([end('2036-01-01T10:00:00.000Z'), end('2036-01-01T10:00:00.001Z')]),
   )
   expect(answers.map(({ error }) => error).sort()).toEqual(
@@ -455,7 +455,7 @@ test('a player who doesn’t run the event can’t change its rounds or teams', 
   const pairs = [{ p1: entries[0]!, p2: entries[1]! }]
   const [game] = await got(host, () => createRoundPairings(id, 1, pairs))
   const before = await bundle(id)
-  const tries: (() => Promise<EventResult<unknown>>)[] = [
+  const tries: (() => Promise<EventServiceResult<unknown>>)[] = [
     () => createRoundPairings(id, 2, pairs),
     () => createTeam(id, 'Elves'),
     () => createTeamMatches(id, 1, [{ p1: team.id, p2: null }]),

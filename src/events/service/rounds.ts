@@ -7,7 +7,14 @@ import { pairingRoomCode } from '../codes'
 import { type EventTeam, type Pairing, type TeamMatch, toPairing, toTeam, toTeamMatch } from '../records'
 import type { RitualBid, RitualGame } from '../ritual'
 import type { ProposedPairing } from '../swiss'
-import { attempt, type EventResult, isDuplicate, missingColumn, requireChange, STALE_WRITE } from './answers'
+import {
+  attempt,
+  type EventServiceResult,
+  isDuplicate,
+  missingColumn,
+  requireChange,
+  STALE_WRITE,
+} from './answers'
 
 // Rounds, teams, and the choices by which two teams pair their players.
 
@@ -35,7 +42,7 @@ async function giveRooms(table: string, ids: readonly string[]): Promise<void> {
 const insertedInto = (table: string, rows: readonly object[]) =>
   dataOf<Row[]>(backend.from(table).insert(rows).select('*'))
 
-const deleteWhere = (table: string, filter: Record<string, unknown>): Promise<EventResult<true>> =>
+const deleteWhere = (table: string, filter: Record<string, unknown>): Promise<EventServiceResult<true>> =>
   attempt(async () => {
     await dataOf(backend.from(table).delete().match(filter))
     return true as const
@@ -53,7 +60,7 @@ export const createRoundPairings = (
   round: number,
   pairs: readonly Pair[],
   { stage = 'swiss', layout }: RoundOptions = {},
-): Promise<EventResult<Pairing[]>> =>
+): Promise<EventServiceResult<Pairing[]>> =>
   attempt(async () => {
     const rows = pairs.map((pair, at) => ({
       event_id: eventId,
@@ -81,7 +88,7 @@ export const deleteRoundPairings = (eventId: string, round: number) =>
   deleteWhere('event_pairings', { event_id: eventId, round })
 
 /** Keeps games that were played, are disputed, or were logged by the players themselves. */
-export const deleteOrganizerRound = (eventId: string, round: number): Promise<EventResult<true>> =>
+export const deleteOrganizerRound = (eventId: string, round: number): Promise<EventServiceResult<true>> =>
   attempt(async () => {
     const games = backend.from('event_pairings').delete().match({ event_id: eventId, round, disputed: false })
     await dataOf(games.not('stage', 'is', null).is('result', null))
@@ -90,7 +97,7 @@ export const deleteOrganizerRound = (eventId: string, round: number): Promise<Ev
 
 // ---- Teams ----
 
-export const createTeam = (eventId: string, name: string): Promise<EventResult<EventTeam>> =>
+export const createTeam = (eventId: string, name: string): Promise<EventServiceResult<EventTeam>> =>
   attempt(async () =>
     toTeam(
       await dataOf(backend.from('event_teams').insert({ event_id: eventId, name }).select('*').single()),
@@ -103,13 +110,16 @@ export interface TeamPatch {
   dropped?: boolean
 }
 
-export const updateTeam = (teamId: string, { captainId, ...patch }: TeamPatch): Promise<EventResult<true>> =>
+export const updateTeam = (
+  teamId: string,
+  { captainId, ...patch }: TeamPatch,
+): Promise<EventServiceResult<true>> =>
   attempt(() => {
     const row = withFields({ ...patch, captain_id: captainId })
     return requireChange(backend.from('event_teams').update(row).eq('id', teamId).select('id'))
   })
 
-export const removeTeam = (teamId: string): Promise<EventResult<true>> =>
+export const removeTeam = (teamId: string): Promise<EventServiceResult<true>> =>
   attempt(() => requireChange(backend.from('event_teams').delete().eq('id', teamId).select('id')))
 
 const changeEntry = (entryId: string, row: object) =>
@@ -120,13 +130,13 @@ export const assignPlayerToTeam = (
   entryId: string,
   teamId: string | null,
   seat?: number,
-): Promise<EventResult<true>> =>
+): Promise<EventServiceResult<true>> =>
   attempt(() => changeEntry(entryId, { team_id: teamId, ...(seat !== undefined && { seat }) }))
 
 export const setPlayerMuster = (
   entryId: string,
   muster: { disposition?: string; alliance?: string },
-): Promise<EventResult<true>> =>
+): Promise<EventServiceResult<true>> =>
   attempt(async () => {
     const row = withFields(muster)
     return Object.keys(row).length ? changeEntry(entryId, row) : true
@@ -145,7 +155,7 @@ export const createTeamMatches = (
   round: number,
   pairs: readonly Pair[],
   { withRoomCode = false, tables }: MatchOptions = {},
-): Promise<EventResult<TeamMatch[]>> =>
+): Promise<EventServiceResult<TeamMatch[]>> =>
   attempt(async () => {
     const rows = pairs.map((pair, at) => ({
       event_id: eventId,
@@ -174,7 +184,7 @@ export const createRitualGames = (
   matchId: string,
   round: number,
   games: readonly RitualGame[],
-): Promise<EventResult<Pairing[]>> =>
+): Promise<EventServiceResult<Pairing[]>> =>
   attempt(async () => {
     const rows = games.map(({ t1Player, t2Player, role, layout }, at) => ({
       event_id: eventId,
@@ -199,7 +209,7 @@ export const createRitualGames = (
 export const deleteMatchGames = (matchId: string) => deleteWhere('event_pairings', { match_id: matchId })
 
 /** The committed choices that the user may know. */
-export const fetchRitualBids = (matchId: string): Promise<EventResult<RitualBid[]>> =>
+export const fetchRitualBids = (matchId: string): Promise<EventServiceResult<RitualBid[]>> =>
   attempt(async () => {
     const query = backend
       .from('event_ritual_bids')
@@ -214,7 +224,7 @@ export const fetchRitualBids = (matchId: string): Promise<EventResult<RitualBid[
 export async function placeRitualBid(
   matchId: string,
   { teamId, moduleIndex, step, value }: RitualBid,
-): Promise<EventResult<true>> {
+): Promise<EventServiceResult<true>> {
   const row = { match_id: matchId, team_id: teamId, module_index: moduleIndex, step, value }
   const { error } = await backend.from('event_ritual_bids').insert(row)
   if (error && isDuplicate(error)) return { data: null, error: tr('That choice has already been committed.') }

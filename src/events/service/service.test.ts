@@ -5,7 +5,7 @@ import { startServer } from '../../../server/server'
 import { befriend, connect, signUp } from '../../../server/testing'
 import type { Event } from '../records'
 import { listMyRegistrations } from '../registrations'
-import { type EventResult, STALE_WRITE } from './answers'
+import { type EventServiceResult, STALE_WRITE } from './answers'
 import { addGuest, claimGuestEntry, joinEvent, removePlayer, renameMyEntries, updatePlayer } from './entries'
 import { subscribeEvent, subscribeEventAdjustments, subscribeEventAdmins } from './live'
 import {
@@ -83,14 +83,14 @@ function by<T>(player: { client: SupabaseClient }, operation: () => Promise<T>):
 
 async function got<T>(
   player: { client: SupabaseClient },
-  operation: () => Promise<EventResult<T>>,
+  operation: () => Promise<EventServiceResult<T>>,
 ): Promise<T> {
   const { data, error } = await by(player, operation)
   if (error !== null) throw new Error(error)
   return data
 }
 
-const refused = async (player: Player, operation: () => Promise<EventResult<unknown>>) =>
+const refused = async (player: Player, operation: () => Promise<EventServiceResult<unknown>>) =>
   (await by(player, operation)).error
 
 const newEvent = (more: Partial<NewEvent> = {}): Promise<Event> =>

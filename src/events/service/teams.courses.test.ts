@@ -1,10 +1,10 @@
 import { expect, vi } from 'vitest'
-import { type Chance, type Move, playRandomCourses } from '@/platform/testing/courses'
+import { type Chance, type CourseMove, playRandomCourses } from '@/platform/testing/courses'
 import { planRound } from '../nextRound'
 import type { EventPage, EventPlayer } from '../records'
 import { seatResult } from '../seatResult'
 import { computeTeamStandings, teamMatchOutcome, teamRosters } from '../teams'
-import type { EventResult } from './answers'
+import type { EventServiceResult } from './answers'
 import { updatePlayer } from './entries'
 import { eventPage } from './reads'
 import { reportPairingResult, reportTeamMatch, updatePairing, updateTeamMatch } from './results'
@@ -19,19 +19,19 @@ import {
 } from './rounds'
 import {
   agreedResult,
-  by,
+  asPlayer,
+  createRunningEvent,
+  type GameReports,
   got,
   type Player,
   refused,
-  runEvent,
-  type Said,
   type Scores,
-  startPlayers,
+  signUpPlayers,
 } from './testing'
 
 vi.mock('@/backend/client', async () => (await import('./testing')).backendOfPlayers)
 
-const { host, ...players } = startPlayers('host', 'ann', 'bob', 'eve', 'kim', 'lee', 'max')
+const { host, ...players } = signUpPlayers('host', 'ann', 'bob', 'eve', 'kim', 'lee', 'max')
 
 /** A game, or a match between teams. */
 interface Contest {
@@ -50,7 +50,7 @@ interface TeamEvent {
   /** Players by entry id. */
   players: Map<string, Player>
   /** Reports by the id of the game or the match. */
-  said: Map<string, Said>
+  said: Map<string, GameReports>
   /** Games and matches that were taken back. A phone that was offline may still report them. */
   gone: Contest[]
 }
@@ -75,20 +75,20 @@ const contestsOf = ({ pairings, matches }: EventPage): Contest[] => [
   ),
 ]
 
-const pairRound: Move<TeamEvent> = async (teamEvent, chance) => {
+const pairRound: CourseMove<TeamEvent> = async (teamEvent, chance) => {
   const page = await pageOf(teamEvent)
   const { round, pairs, tables } = planRound(page.event, page)
   if (!pairs.length) return
   const isHeard = !chance.oneIn(5)
   const store = () => createTeamMatches(teamEvent.id, round, planRound(page.event, page).pairs, { tables })
-  await by(host, store, isHeard ? 'good' : 'deaf')
+  await asPlayer(host, store, isHeard ? 'good' : 'deaf')
   // The same round may be stored twice: by another organizer, or again after a lost answer.
   if (!isHeard || chance.oneIn(5)) expect(await refused(host, store)).not.toBeNull()
   expect((await pageOf(teamEvent)).matches).toHaveLength(page.matches.length + pairs.length)
   return `round ${round} is paired`
 }
 
-const drawGames: Move<TeamEvent> = async (teamEvent, chance) => {
+const drawGames: CourseMove<TeamEvent> = async (teamEvent, chance) => {
   const page = await pageOf(teamEvent)
   const matches = page.matches.filter(
     ({ id, t2 }) => t2 !== null && !page.pairings.some(({ matchId }) => matchId === id),
@@ -112,7 +112,7 @@ const drawGames: Move<TeamEvent> = async (teamEvent, chance) => {
   return `${games.length} games of round ${round} are drawn${refusal ? `: ${refusal}` : ''}`
 }
 
-const takeBack: Move<TeamEvent> = async (teamEvent, chance) => {
+const takeBack: CourseMove<TeamEvent> = async (teamEvent, chance) => {
   const { said, gone } = teamEvent
   const contests = contestsOf(await pageOf(teamEvent))
   const matches = contests.filter(({ isMatch }) => isMatch)
@@ -129,7 +129,7 @@ const takeBack: Move<TeamEvent> = async (teamEvent, chance) => {
 }
 
 /** A player reports a game or the whole match. A match is reported by the captain, or by anybody if they have left. */
-const report: Move<TeamEvent> = async (teamEvent, chance) => {
+const report: CourseMove<TeamEvent> = async (teamEvent, chance) => {
   const { players, said, gone } = teamEvent
   const page = await pageOf(teamEvent)
   const isGone = gone.length > 0 && chance.oneIn(8)
@@ -153,7 +153,7 @@ const report: Move<TeamEvent> = async (teamEvent, chance) => {
   return `side ${at + 1} of a ${isMatch ? 'match' : 'game'} reports ${scores.join(':')}${refusal ? ' in vain' : ''}`
 }
 
-const rule: Move<TeamEvent> = async (teamEvent, chance) => {
+const rule: CourseMove<TeamEvent> = async (teamEvent, chance) => {
   const contests = contestsOf(await pageOf(teamEvent))
   if (!contests.length) return
   const { id, isMatch } = chance.oneOf(contests)
@@ -170,10 +170,10 @@ const rule: Move<TeamEvent> = async (teamEvent, chance) => {
   return `the organizer rules ${a}:${b}`
 }
 
-const changeTeams: Move<TeamEvent> = async ({ teams, players }, chance) => {
+const changeTeams: CourseMove<TeamEvent> = async ({ teams, players }, chance) => {
   const entry = chance.oneOf([...players.keys()])
   const team = chance.oneOf(teams)
-  const [told, change] = chance.oneOf<[string, () => Promise<EventResult<unknown>>]>([
+  const [told, change] = chance.oneOf<[string, () => Promise<EventServiceResult<unknown>>]>([
     ['a player drops out', () => updatePlayer(entry, { dropped: true })],
     ['a player is back', () => updatePlayer(entry, { dropped: false })],
     ['a player changes the team', () => assignPlayerToTeam(entry, team)],
@@ -186,7 +186,7 @@ const changeTeams: Move<TeamEvent> = async ({ teams, players }, chance) => {
   return told
 }
 
-const comeLate: Move<TeamEvent> = async ({ id, teams }) => {
+const comeLate: CourseMove<TeamEvent> = async ({ id, teams }) => {
   teams.push((await got(host, () => createTeam(id, 'Late'))).id)
   return 'a team comes late'
 }
@@ -196,7 +196,7 @@ playRandomCourses<TeamEvent>('the table of a team event counts what was said of 
   length: 30,
   toFake: ['Date'],
   async begin() {
-    const event = await runEvent(host, { kind: 'teams', teams: 3 }, Object.values(players))
+    const event = await createRunningEvent(host, { kind: 'teams', teams: 3 }, Object.values(players))
     return { ...event, players: event.entries, said: new Map(), gone: [] }
   },
   moves: [

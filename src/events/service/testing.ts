@@ -4,7 +4,7 @@ import { secretCode } from '@/basics/codes'
 import { startServer } from '../../../server/server'
 import { connect, fetchWithin, signUp } from '../../../server/testing'
 import type { SeatResult } from '../records'
-import type { EventResult } from './answers'
+import type { EventServiceResult } from './answers'
 
 // A separate service for the tests of one file. Operations run as one player or another.
 
@@ -14,11 +14,11 @@ export interface Player {
 }
 
 /** A player's connection: the service answers, can't be reached, or gets the requests but its answers are lost. */
-export type Line = 'good' | 'none' | 'deaf'
+export type Connection = 'good' | 'none' | 'deaf'
 
 let server: Awaited<ReturnType<typeof startServer>>
 let current: SupabaseClient
-let line: Line = 'good'
+let line: Connection = 'good'
 let fetchOf: typeof fetch
 
 const fetchOnLine: typeof fetch = async (...request) => {
@@ -37,7 +37,7 @@ export const backendOfPlayers = {
 }
 
 /** Players who are signed up under these names before the first test. */
-export function startPlayers<Name extends string>(...names: Name[]): Record<Name, Player> {
+export function signUpPlayers<Name extends string>(...names: Name[]): Record<Name, Player> {
   const players = Object.fromEntries(names.map((name) => [name, {}])) as Record<Name, Player>
   beforeAll(async () => {
     server = await startServer()
@@ -52,20 +52,24 @@ export function startPlayers<Name extends string>(...names: Name[]): Record<Name
 }
 
 /** Runs an operation as one of the players. */
-export function by<T>({ client }: Player, operation: () => Promise<T>, over: Line = 'good'): Promise<T> {
+export function asPlayer<T>(
+  { client }: Player,
+  operation: () => Promise<T>,
+  over: Connection = 'good',
+): Promise<T> {
   current = client
   line = over
   return operation()
 }
 
-export async function got<T>(player: Player, operation: () => Promise<EventResult<T>>): Promise<T> {
-  const { data, error } = await by(player, operation)
+export async function got<T>(player: Player, operation: () => Promise<EventServiceResult<T>>): Promise<T> {
+  const { data, error } = await asPlayer(player, operation)
   if (error !== null) throw new Error(error)
   return data
 }
 
-export const refused = async (player: Player, operation: () => Promise<EventResult<unknown>>) =>
-  (await by(player, operation)).error
+export const refused = async (player: Player, operation: () => Promise<EventServiceResult<unknown>>) =>
+  (await asPlayer(player, operation)).error
 
 // ---- For random courses ----
 
@@ -73,7 +77,7 @@ export const refused = async (player: Player, operation: () => Promise<EventResu
  * Creates a running event with all these players, dealt out to the teams in turn; undefined stands for a guest. Written
  * straight to the database, since joining one by one would take as long as a whole course.
  */
-export async function runEvent<P extends Player | undefined>(
+export async function createRunningEvent<P extends Player | undefined>(
   { id: host }: Player,
   { kind = 'tournament', pairing = 'swiss', teams = 0 },
   players: readonly P[],
@@ -110,19 +114,19 @@ export async function runEvent<P extends Player | undefined>(
 export type Scores = readonly [first: number, second: number]
 
 /** Scores, and the winner if a tracker has reported one: a player who concedes may lose with the higher score. */
-export type Outcome = readonly [...Scores, result?: SeatResult]
+export type ReportedOutcome = readonly [...Scores, result?: SeatResult]
 
 /** What the two sides of a game and the organizer have reported. */
-export interface Said {
-  first?: Outcome
-  second?: Outcome
-  ruling?: Outcome
+export interface GameReports {
+  first?: ReportedOutcome
+  second?: ReportedOutcome
+  ruling?: ReportedOutcome
 }
 
 const NOTHING = [undefined, undefined, undefined] as const
 
 /** Both scores, who has won, and whether the two disagree. The organizer’s word counts, else what nobody contradicts. */
-export function agreedResult({ first, second, ruling }: Said = {}) {
+export function agreedResult({ first, second, ruling }: GameReports = {}) {
   const said = ruling ?? first ?? second
   if (!said) return [...NOTHING, false] as const
   const [a, b, won] = said

@@ -1,9 +1,9 @@
 import { expect, vi } from 'vitest'
-import { type Chance, type Move, playRandomCourses } from '@/platform/testing/courses'
+import { type Chance, type CourseMove, playRandomCourses } from '@/platform/testing/courses'
 import { championOf } from '../champion'
 import { canStartCut, planRound, roundObstacle } from '../nextRound'
 import type { EventPage, Pairing } from '../records'
-import { resultAt, seatResult } from '../seatResult'
+import { resultForSeat, seatResult } from '../seatResult'
 import { computeStandings } from '../swiss'
 import { addGuest, joinEvent, removePlayer, updatePlayer } from './entries'
 import { eventPage } from './reads'
@@ -11,20 +11,20 @@ import { reportPairingResult, updatePairing } from './results'
 import { createRoundPairings, deleteOrganizerRound } from './rounds'
 import {
   agreedResult,
-  by,
+  asPlayer,
+  createRunningEvent,
+  type GameReports,
   got,
-  type Outcome,
   type Player,
+  type ReportedOutcome,
   refused,
-  runEvent,
-  type Said,
   type Scores,
-  startPlayers,
+  signUpPlayers,
 } from './testing'
 
 vi.mock('@/backend/client', async () => (await import('./testing')).backendOfPlayers)
 
-const { host, ...others } = startPlayers('host', 'ann', 'bob', 'eve', 'kim', 'lee', 'max')
+const { host, ...others } = signUpPlayers('host', 'ann', 'bob', 'eve', 'kim', 'lee', 'max')
 
 interface Tournament {
   id: string
@@ -33,7 +33,7 @@ interface Tournament {
   players: Map<string, Player | undefined>
   left: Set<string>
   /** Reports by the id of the game. */
-  said: Map<string, Said>
+  said: Map<string, GameReports>
   /** Games of rounds that were taken back. A phone that was offline may still report them. */
   gone: Pairing[]
 }
@@ -44,12 +44,12 @@ function openGames({ event, pairings }: EventPage): Pairing[] {
   const latest = Math.max(...pairings.map(({ round }) => round))
   return pairings.filter(({ p2, round }) => p2 !== null && (event.pairing === 'swiss' || round === latest))
 }
-const anyOutcome = (chance: Chance): Outcome => {
+const anyOutcome = (chance: Chance): ReportedOutcome => {
   const scores: Scores = [chance.below(4) * 10, chance.below(4) * 10]
   return chance.oneIn(4) ? [...scores, chance.oneOf(['p1', 'p2'])] : scores
 }
 
-const pairRound: Move<Tournament> = async (tournament, chance) => {
+const pairRound: CourseMove<Tournament> = async (tournament, chance) => {
   const page = await pageOf(tournament)
   if (roundObstacle(page.event, page)) return
   const cut = canStartCut(page.event, page.pairings) && chance.oneIn(4) ? chance.oneOf([2, 4]) : undefined
@@ -61,7 +61,11 @@ const pairRound: Move<Tournament> = async (tournament, chance) => {
   const meeting = pairs.flatMap(({ p1, p2 }) => (p2 === null ? [] : [p1, p2]))
   expect(meeting.filter((entry) => tournament.left.has(entry))).toEqual([])
   const isHeard = !chance.oneIn(5)
-  await by(host, () => createRoundPairings(tournament.id, round, pairs, { stage }), isHeard ? 'good' : 'deaf')
+  await asPlayer(
+    host,
+    () => createRoundPairings(tournament.id, round, pairs, { stage }),
+    isHeard ? 'good' : 'deaf',
+  )
   // The same round may be stored twice: by another organizer, or again after a lost answer.
   const again = planRound(page.event, page)
   if (!isHeard || chance.oneIn(5))
@@ -72,20 +76,20 @@ const pairRound: Move<Tournament> = async (tournament, chance) => {
   return `round ${round} is paired: ${stage}`
 }
 
-const takeBack: Move<Tournament> = async (tournament, chance) => {
+const takeBack: CourseMove<Tournament> = async (tournament, chance) => {
   const { pairings } = await pageOf(tournament)
   if (!pairings.length) return
   const { round } = chance.oneOf(pairings)
   const games = pairings.filter((game) => game.round === round)
   const isPlayed = games.some(({ id }) => tournament.said.has(id))
-  await by(host, () => deleteOrganizerRound(tournament.id, round))
+  await asPlayer(host, () => deleteOrganizerRound(tournament.id, round))
   const rest = (await pageOf(tournament)).pairings.length
   expect(rest).toBe(pairings.length - (isPlayed ? 0 : games.length))
   if (!isPlayed) tournament.gone.push(...games.filter(({ p2 }) => p2 !== null))
   return `round ${round} ${isPlayed ? 'stays' : 'is taken back'}`
 }
 
-const report: Move<Tournament> = async (tournament, chance) => {
+const report: CourseMove<Tournament> = async (tournament, chance) => {
   const { players, said, gone } = tournament
   const isGone = gone.length > 0 && chance.oneIn(8)
   const games = isGone ? gone : openGames(await pageOf(tournament))
@@ -100,12 +104,12 @@ const report: Move<Tournament> = async (tournament, chance) => {
   const isFirst = side === 'first'
   const battle = won && {
     id: `${side} ${game.id}`,
-    result: resultAt(isFirst ? 'p1' : 'p2', won),
+    result: resultForSeat(isFirst ? 'p1' : 'p2', won),
     ...{ myFactionId: '', opponentFactionId: '', rosterName: '' },
   }
   const line = chance.oneIn(6) ? 'deaf' : 'good'
   const [mine, theirs] = isFirst ? [a, b] : [b, a]
-  const { error } = await by(player, () => reportPairingResult(game.id, mine, theirs, battle), line)
+  const { error } = await asPlayer(player, () => reportPairingResult(game.id, mine, theirs, battle), line)
   if (isGone) expect(error).not.toBeNull()
   else if (!known.ruling) {
     if (line === 'good') expect(error).toBeNull()
@@ -114,7 +118,7 @@ const report: Move<Tournament> = async (tournament, chance) => {
   return `the ${side} player of a game in round ${game.round} reports ${outcome.join(':')}${isGone ? ' too late' : ''}`
 }
 
-const rule: Move<Tournament> = async (tournament, chance) => {
+const rule: CourseMove<Tournament> = async (tournament, chance) => {
   const games = openGames(await pageOf(tournament))
   if (!games.length) return
   const { id, round } = chance.oneOf(games)
@@ -127,7 +131,7 @@ const rule: Move<Tournament> = async (tournament, chance) => {
 }
 
 /** Before their first game, players leave by deleting their entry. Only the organizer lets dropped players back in. */
-const leaveOrReturn: Move<Tournament> = async (tournament, chance) => {
+const leaveOrReturn: CourseMove<Tournament> = async (tournament, chance) => {
   const { players, left } = tournament
   if (!players.size) return
   const entry = chance.oneOf([...(left.size && chance.oneIn(2) ? left : players.keys())])
@@ -145,7 +149,7 @@ const leaveOrReturn: Move<Tournament> = async (tournament, chance) => {
   return `one player ${isPaired ? 'drops out' : 'leaves'}`
 }
 
-const comeLate: Move<Tournament> = async ({ id, players }) => {
+const comeLate: CourseMove<Tournament> = async ({ id, players }) => {
   const present = [...players.values()]
   const late = Object.values(others).find((player) => !present.includes(player))
   const entry = await got(late ?? host, () =>
@@ -161,7 +165,11 @@ for (const pairing of ['swiss', 'elimination'] as const)
     length: 30,
     toFake: ['Date'],
     async begin() {
-      const { id, code, entries } = await runEvent(host, { pairing }, Object.values(others).slice(1))
+      const { id, code, entries } = await createRunningEvent(
+        host,
+        { pairing },
+        Object.values(others).slice(1),
+      )
       return { id, code, players: entries, left: new Set(), said: new Map(), gone: [] }
     },
     moves: [

@@ -11,7 +11,7 @@ export function endingOf({ mission, turn }: Pick<HH3BattleSession, 'mission' | '
 }
 
 /** A battle as the log keeps it, from the view of the player on `mySide`. `date` is the day on which it was played. */
-export function recordOf(
+export function battleRecordOf(
   session: HH3BattleSession,
   forces: BothSides<HH3Roster>,
   mySide: HH3Side,

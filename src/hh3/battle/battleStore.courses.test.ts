@@ -1,6 +1,6 @@
 import { expect, vi } from 'vitest'
-import { createChannels, FAIR_WEATHER } from '@/battle/testing/channels'
-import { type Chance, type Courses, type Move, playRandomCourses } from '@/platform/testing/courses'
+import { createChannels, RELIABLE_DELIVERY } from '@/battle/testing/channels'
+import { type Chance, type CourseMove, type Courses, playRandomCourses } from '@/platform/testing/courses'
 import { appInTwoWindows, type InWindow } from '@/platform/testing/windows'
 import { testForce } from '../testing/forces'
 import { TEST_PACK } from '../testing/pack'
@@ -114,7 +114,7 @@ const ownMarks = (session: HH3BattleSession, side: HH3Side) => {
 
 /** Lets one of the two players do something. One who has left the battle by mistake comes back to it instead. */
 const player =
-  (tap: (at: Phone, side: HH3Side, chance: Chance, table: Table) => string | undefined): Move<Table> =>
+  (tap: (at: Phone, side: HH3Side, chance: Chance, table: Table) => string | undefined): CourseMove<Table> =>
   async (table, chance) => {
     const side = chance.oneOf([0, 1] as const)
     const at = table.players[side]
@@ -230,7 +230,9 @@ const endsByMistake = player((at, _side, _chance, { players, windows }) => {
 // ---- What happens to phones ----
 
 const anyPhone =
-  (happens: (at: Phone, chance: Chance, table: Table) => string | undefined | Promise<string>): Move<Table> =>
+  (
+    happens: (at: Phone, chance: Chance, table: Table) => string | undefined | Promise<string>,
+  ): CourseMove<Table> =>
   async (table, chance) => {
     const at = chance.oneOf([...table.players, ...table.watchers])
     const did = await happens(at, chance, table)
@@ -261,7 +263,7 @@ const connect = (at: Phone, { windows }: Table, online: boolean) => {
   for (const phone of windows.some((window) => window === at) ? windows : [at]) phone.online(online)
 }
 
-const changesWindow: Move<Table> = async (table, chance) => {
+const changesWindow: CourseMove<Table> = async (table, chance) => {
   const [front, behind] = table.windows
   if (!front || !behind) return undefined
   await wait(100)
@@ -275,14 +277,14 @@ const changesWindow: Move<Table> = async (table, chance) => {
   return 'One goes on in the other window'
 }
 
-const watches: Move<Table> = ({ watchers, code }, chance) => {
+const watches: CourseMove<Table> = ({ watchers, code }, chance) => {
   const at = chance.oneOf(watchers)
   if (at.state.link) at.store.unlink()
   else at.store.joinLink(code, 'watch')
   return `${at.name} ${at.state.link ? 'comes to watch' : 'leaves'}`
 }
 
-const timePasses: Move<Table> = async (_, chance) => {
+const timePasses: CourseMove<Table> = async (_, chance) => {
   const ms = chance.oneOf([5, 40, 100, 160, 400, 10_000])
   await wait(ms)
   return `${ms} ms`
@@ -336,7 +338,7 @@ async function playOn(table: Table) {
   const { channels, code, players, watchers } = table
   for (const at of [...players, ...watchers]) connect(at, table, true)
   await wait(30_000)
-  channels.weather = FAIR_WEATHER
+  channels.weather = RELIABLE_DELIVERY
   await wait(30_000)
   for (const at of players.filter(hasLeft)) comesBack(at, code)
   for (const { state, store } of watchers) if (!state.link) store.joinLink(code, 'watch')
@@ -360,7 +362,7 @@ async function recordBoth(table: Table, chance: Chance) {
   noteLoss(last!, table)
   for (const at of players) connect(at, table, true)
   await wait(30_000)
-  channels.weather = FAIR_WEATHER
+  channels.weather = RELIABLE_DELIVERY
   await wait(30_000)
   expect(last!.state.endedByOther).toBe(true)
   last!.store.end('last')

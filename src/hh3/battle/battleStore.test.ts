@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { seededRandom } from '@/basics/seededRandom'
-import { createChannels, FAIR_WEATHER } from '@/battle/testing/channels'
+import { createChannels, RELIABLE_DELIVERY } from '@/battle/testing/channels'
 import type { MemoryStore } from '@/platform/testing/memoryStore'
 import { ANON } from '@/sync/signedOut'
 import { testForce, withUnits } from '../testing/forces'
@@ -703,7 +703,7 @@ test('a spectator who has missed a change gets it after the next heartbeat', asy
   await wait(2000)
   // The change reaches only the first of the other phones.
   const ways = [[1], []]
-  channels.weather = () => ways.shift() ?? FAIR_WEATHER()
+  channels.weather = () => ways.shift() ?? RELIABLE_DELIVERY()
   await step(one, advance(TEST_PACK))
   await wait(500)
   expect([two, watcher].map(({ session }) => session.turn.step)).toEqual([1, 0])
@@ -887,7 +887,7 @@ test('a phone knows for a moment that the other one has just moved the battle on
   expect(two.store.hasJustMoved()).toBe(false)
 })
 
-test('a status that both players mark one right after the other stays set', async () => {
+test('a status that both players set in quick succession stays set', async () => {
   const { one, two } = await linked()
   const casualty = (session: HH3BattleSession) =>
     logged({ key: 'Lost.' })(

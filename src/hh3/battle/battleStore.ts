@@ -1,7 +1,7 @@
 import { createStore } from 'zustand/vanilla'
 import { isSameJson, withFields } from '@/basics/fields'
 import { memoizePair } from '@/basics/memoize'
-import type { Channels } from '@/battle/channel'
+import type { ChannelClient } from '@/battle/channel'
 import { genRoomCode, tidyRoomCode } from '@/battle/roomCode'
 import { createRunningBattle } from '@/battle/runningBattle'
 import type { PhraseValue } from '@/i18n/phrase'
@@ -12,13 +12,13 @@ import { ANON } from '@/sync/signedOut'
 import { whenLoaded } from '@/sync/whenLoaded'
 import type { HH3Data, HH3Mission, HH3Reaction } from '../data/records'
 import type { HH3Roster } from '../lists/records'
-import { ALPHABET, createHH3BattleLink, type HH3BattleLink } from './battleLink'
+import { createHH3BattleLink, type HH3BattleLink, ROOM_CODE_LETTERS } from './battleLink'
 import { type AmendRecord, createHH3FinalStateSync } from './finalStateSync'
 import {
   type HH3Seat,
   hasJustMoved,
+  initialPhoneState,
   isAccidentalUndo,
-  newPhone,
   readPhone,
   seatIn,
   serializePhone,
@@ -62,14 +62,14 @@ export type HH3BattleStore = ReturnType<typeof createHH3BattleStore>
  */
 export function createHH3BattleStore(
   storage: TextStore,
-  client: Channels,
+  client: ChannelClient,
   amend: AmendRecord = () => {},
   refuse: (isTaken?: boolean) => void = () => {},
   isRecorded: (id: string) => Promise<boolean> = async () => false,
 ) {
   const queue = createTextQueue(storage)
   /** What this phone stores beside the battle. */
-  let phone = newPhone()
+  let phone = initialPhoneState()
   /** The battle is read together with what is kept beside it: another window of the app may have changed both. */
   async function read(keys: readonly string[]) {
     const [beside, ...texts] = await queue.read([PHONE_KEY, ...keys])
@@ -98,7 +98,7 @@ export function createHH3BattleStore(
       }
       const past =
         session && !isNext
-          ? rebasedPast({ session, past: running.steps() }, received.session, received.redone)
+          ? rebasedPast({ session, past: running.steps() }, received.session, received.reapplied)
           : []
       phone = withHeard(phone, session, received)
       running.start(received.session, past)
@@ -300,7 +300,7 @@ export function createHH3BattleStore(
      */
     createLink(): string {
       if (wasWatched() || running.data.getState().session?.turn.over) running.close()
-      const linkCode = genRoomCode(ALPHABET)
+      const linkCode = genRoomCode(ROOM_CODE_LETTERS)
       enter(linkCode, 0)
       running.update((session) => ({ ...session, linkCode }), false)
       return linkCode

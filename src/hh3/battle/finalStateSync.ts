@@ -1,11 +1,11 @@
 import { everyField, withFields } from '@/basics/fields'
 import { asRecord, asText, isNumber } from '@/basics/readers'
-import type { Channels } from '@/battle/channel'
+import type { ChannelClient } from '@/battle/channel'
 import type { TextQueue } from '@/platform/textQueue'
 import { createHH3BattleLink } from './battleLink'
 import { readHH3Session } from './readSession'
 import type { HH3BattleSession, HH3Side } from './records'
-import { covers, readSync, type Synced, withoutKnownSteps } from './sync'
+import { covers, readSync, type SyncedBattle, withoutKnownSteps } from './sync'
 
 // When one of two linked phones ends the battle, the other one may not hear of it. So each phone that has ended stays
 // in the room for a while: it answers with the last state and the end, and takes into its record what was entered
@@ -19,7 +19,7 @@ const PARTING_MS = 60_000
 
 export type AmendRecord = (id: string, session: HH3BattleSession) => void
 
-export interface EndedBattle extends Synced {
+export interface EndedBattle extends SyncedBattle {
   as: HH3Side
   room: string
   /** The record's id, unless the battle was given up. */
@@ -52,7 +52,7 @@ function readLast(text: string | null | undefined): Last | undefined {
   }
 }
 
-export function createHH3FinalStateSync(queue: TextQueue, client: Channels, amend: AmendRecord) {
+export function createHH3FinalStateSync(queue: TextQueue, client: ChannelClient, amend: AmendRecord) {
   let last: Last | undefined
   let timer: ReturnType<typeof setTimeout> | undefined
 

@@ -5,7 +5,7 @@ import { type HH3BattleSession, type HH3LogEntry, type HH3Side, type HH3Step, hh
 
 // Corrects the numbers in log lines after both phones have changed the battle.
 
-export const tellsScore = ({ said }: HH3LogEntry): boolean => said?.vars?.vp !== undefined
+export const containsScore = ({ said }: HH3LogEntry): boolean => said?.vars?.vp !== undefined
 
 const withoutNumbers = memoize(({ said, text }: HH3LogEntry): string =>
   said ? JSON.stringify(said, (_, value) => (typeof value === 'number' ? 0 : value)) : text,

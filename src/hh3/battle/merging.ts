@@ -83,7 +83,7 @@ const MERGERS: { readonly [How in Rule]: (field: Field, redoing: Redoing) => unk
 }
 
 /** Whether a step is obsolete: it has already happened, or what it changes or undoes no longer exists. */
-const OVERTAKEN: { readonly [How in Rule]?: (field: Field, redoing: Redoing) => boolean } = {
+const OBSOLETE: { readonly [How in Rule]?: (field: Field, redoing: Redoing) => boolean } = {
   once([was, became, is], { step, now }) {
     const [old, next, present] = [asList(was), asList(became), asList(is)]
     const [gained, lost] = [entriesOnlyIn(next, old), entriesOnlyIn(old, next)]
@@ -105,16 +105,16 @@ const OVERTAKEN: { readonly [How in Rule]?: (field: Field, redoing: Redoing) => 
   },
 }
 
-export type Part = readonly [key: string, how: HH3MergeRule, field: Field]
+export type MergePart = readonly [key: string, how: HH3MergeRule, field: Field]
 
 /** Splits a map or record into its parts. A missing value counts as empty: a unit without an entry is unharmed. */
-function partsOf(how: Exclude<HH3MergeRule, string | { inTurn: HH3MergeRule }>, field: Field): Part[] {
+function partsOf(how: Exclude<HH3MergeRule, string | { inTurn: HH3MergeRule }>, field: Field): MergePart[] {
   const [was, became, is] = field.map((value) => (Array.isArray(value) ? value : asRecord(value)) ?? {}) as [
     Fields,
     Fields,
     Fields,
   ]
-  const part = (key: string, rule: HH3MergeRule): Part => [
+  const part = (key: string, rule: HH3MergeRule): MergePart => [
     key,
     rule,
     [ownValue(was, key), ownValue(became, key), ownValue(is, key)],
@@ -127,11 +127,13 @@ function partsOf(how: Exclude<HH3MergeRule, string | { inTurn: HH3MergeRule }>, 
 const ofSide = (how: HH3MergeRule, key: string, redoing: Redoing): Redoing =>
   typeof how === 'object' && 'bySide' in how ? { ...redoing, side: key === '1' ? 1 : 0 } : redoing
 
-export function isOvertaken(how: HH3MergeRule, field: Field, redoing: Redoing): boolean {
+export function isStepObsolete(how: HH3MergeRule, field: Field, redoing: Redoing): boolean {
   if (isSameJson(field[0], field[1])) return false
-  if (typeof how === 'string') return OVERTAKEN[how]?.(field, redoing) ?? false
-  if ('inTurn' in how) return redoing.isInTurn[redoing.side!] && isOvertaken(how.inTurn, field, redoing)
-  return partsOf(how, field).some(([key, rule, part]) => isOvertaken(rule, part, ofSide(how, key, redoing)))
+  if (typeof how === 'string') return OBSOLETE[how]?.(field, redoing) ?? false
+  if ('inTurn' in how) return redoing.isInTurn[redoing.side!] && isStepObsolete(how.inTurn, field, redoing)
+  return partsOf(how, field).some(([key, rule, part]) =>
+    isStepObsolete(rule, part, ofSide(how, key, redoing)),
+  )
 }
 
 /** The single fields that a step has changed, each with its rule. */

@@ -2,13 +2,13 @@ import { everyField, isSameJson } from '@/basics/fields'
 import { randomText } from '@/basics/ids'
 import { isWithin } from '@/basics/isWithin'
 import { memoize } from '@/basics/memoize'
-import { asFlag, asRecord, asText, finite } from '@/basics/readers'
+import { asRecord, asText, asTrue, finite } from '@/basics/readers'
 import type { HH3BattleLink } from './battleLink'
 import type { EndedBattle } from './finalStateSync'
 import type { HH3BattleSession, HH3Step } from './records'
-import { revokes } from './steps'
+import { revertsChange } from './steps'
 import { isFromStorage } from './storedBattle'
-import { type HH3Sync, NOT_SYNCED, readSync, type Synced, withChange } from './sync'
+import { type HH3Sync, NOT_SYNCED, readSync, type SyncedBattle, withChange } from './sync'
 
 // The state that a phone stores beside its battle, and the functions that lead from one state to the next.
 
@@ -54,7 +54,7 @@ const UNSEEN_MS = 500
 /** How long a side is remembered if no battle begins. */
 const SETUP_KEPT_MS = 24 * 3_600_000
 
-export const newPhone = (): HH3Phone => ({
+export const initialPhoneState = (): HH3Phone => ({
   id: `hh3-${randomText(8)}`,
   seat: undefined,
   sync: NOT_SYNCED,
@@ -76,7 +76,7 @@ export function readPhone(text: string | null | undefined, phone: HH3Phone): HH3
       as,
       room: asText(room),
       at: battle === undefined ? finite(at) : undefined,
-      ended: asFlag(ended),
+      ended: asTrue(ended),
       next: asText(next),
     })
     const sync = readSync(stored)
@@ -141,7 +141,7 @@ export function withCounted(
 export function withHeard(
   phone: HH3Phone,
   before: HH3BattleSession | null,
-  { session, sync }: Synced,
+  { session, sync }: SyncedBattle,
 ): HH3Phone {
   const at = Date.now()
   return {
@@ -163,4 +163,5 @@ export const isAccidentalUndo = (
   { heard }: HH3Phone,
   before: HH3BattleSession,
   after: HH3BattleSession,
-): boolean => heard !== undefined && isWithin(heard.at, UNSEEN_MS) && revokes(before, after, heard.states)
+): boolean =>
+  heard !== undefined && isWithin(heard.at, UNSEEN_MS) && revertsChange(before, after, heard.states)

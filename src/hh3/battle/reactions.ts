@@ -37,7 +37,7 @@ export const resetForPlayerTurn = (ledger: HH3ReactionLedger, pool: number): HH3
   onceUsed: ledger.onceUsed,
 })
 
-export const usedUp = (ledger: HH3ReactionLedger, { oncePerBattle, name }: HH3Reaction): boolean =>
+export const isUsedUp = (ledger: HH3ReactionLedger, { oncePerBattle, name }: HH3Reaction): boolean =>
   oncePerBattle === true && Object.hasOwn(ledger.onceUsed, name)
 
 export function refusalFor(
@@ -55,7 +55,7 @@ export function refusalFor(
     )
   }
   if (Object.hasOwn(ledger.unitReacted, unit)) return tr('that unit has already reacted this turn')
-  if (usedUp(ledger, reaction)) return tr('already used this battle')
+  if (isUsedUp(ledger, reaction)) return tr('already used this battle')
 }
 
 /** The ledger once a reaction that `refusalFor` allows is paid for. */

@@ -1,6 +1,6 @@
 import { expect, vi } from 'vitest'
-import { createChannels, FAIR_WEATHER } from '@/battle/testing/channels'
-import { type Chance, type Courses, type Move, playRandomCourses } from '@/platform/testing/courses'
+import { createChannels, RELIABLE_DELIVERY } from '@/battle/testing/channels'
+import { type Chance, type CourseMove, type Courses, playRandomCourses } from '@/platform/testing/courses'
 import { testForce } from '../testing/forces'
 import { TEST_PACK } from '../testing/pack'
 import { createPhone, type Phone } from '../testing/phone'
@@ -60,7 +60,7 @@ const isThrough = (room: Room): boolean =>
 
 /** Lets the player of one of the phones do something, if any of them can do it now. */
 const phone =
-  (act: (at: Phone, room: Room) => string | undefined | Promise<string | undefined>): Move<Room> =>
+  (act: (at: Phone, room: Room) => string | undefined | Promise<string | undefined>): CourseMove<Room> =>
   async (room, chance) => {
     const first = chance.below(room.phones.length)
     for (const at of [...room.phones.slice(first), ...room.phones.slice(0, first)]) {
@@ -133,7 +133,7 @@ const closesApp = phone(async (at) => {
   return 'closes the app and opens it again'
 })
 
-const timePasses: Move<Room> = async (_, chance) => {
+const timePasses: CourseMove<Room> = async (_, chance) => {
   const ms = chance.oneOf([5, 100, 400, 3000, 10_000])
   await wait(ms)
   return `${ms} ms`
@@ -142,7 +142,7 @@ const timePasses: Move<Room> = async (_, chance) => {
 async function comeToRest({ channels, phones }: Room): Promise<void> {
   for (const at of phones) at.online(true)
   await wait(30_000)
-  channels.weather = FAIR_WEATHER
+  channels.weather = RELIABLE_DELIVERY
   await wait(90_000)
 }
 

@@ -38,7 +38,7 @@ import {
 } from './statuses'
 import { advanceTurn, newTurnState, position, reactiveSide, sequenceIndex } from './turns'
 import { isVehicleUnit } from './unitModels'
-import { battleUnits, bothArmies } from './units'
+import { battleUnits, unitsOfBothSides } from './units'
 import {
   applyDamageRoll,
   armourProfiles,
@@ -183,7 +183,7 @@ test('only a champion intervenes in a challenge', () => {
   ])
 })
 
-test('a unit in combat makes only the reactions that come up there', () => {
+test('a unit locked in combat can only make reactions that belong to combat', () => {
   const shootBack = reaction('Shoot Back')
   const intervene = { ...shootBack, window: { phase: 'assault', subPhase: 'challenge' } }
   const condition: HH3UnitCondition = { statuses: [], lockedInCombat: true }
@@ -456,11 +456,13 @@ test('a unit is shown with the name of its force if another force has the same u
   const force = (name: string, troops: string) =>
     withUnits(testForce({ name }), { 'primary/Troops#0': troops })
   const forcesIn = (theirs: string) =>
-    bothArmies(TEST_PACK, [force('Ours', 'Grey Pack'), force('Theirs', theirs)]).map(([row]) => row!.force)
+    unitsOfBothSides(TEST_PACK, [force('Ours', 'Grey Pack'), force('Theirs', theirs)]).map(
+      ([row]) => row!.force,
+    )
   expect(forcesIn('Grey Pack')).toEqual(['Ours', 'Theirs'])
   expect(forcesIn('Line Squad')).toEqual([undefined, undefined])
   const pair = mergeForces(force('Ours', 'Grey Pack'), force('Friends', 'Grey Pack'))
-  const [ours] = bothArmies(TEST_PACK, [pair, force('Theirs', 'Line Squad')])
+  const [ours] = unitsOfBothSides(TEST_PACK, [pair, force('Theirs', 'Line Squad')])
   expect(ours.map((row) => [row.partner, row.force])).toEqual([
     ['Ours', 'Ours'],
     ['Friends', 'Friends'],

@@ -21,7 +21,7 @@ import {
   takeBackSecondary,
   withoutRepeatedCorrections,
 } from './session'
-import { redo, redoAll, stepBetween, takeBack, withoutUndoneSteps } from './steps'
+import { reapplyStep, reapplySteps, stepBetween, takeBack, withoutUndoneSteps } from './steps'
 import { conditionOf } from './units'
 import { hullPointsLeft, loseHullPoints } from './vehicles'
 
@@ -180,7 +180,7 @@ test.each<[string, Change[], Change[], object]>([
     mine = change(before)
     return JSON.parse(JSON.stringify(stepBetween(before, mine)))
   })
-  const both = withoutUndoneSteps(steps).reduce(redo, theirs)
+  const both = withoutUndoneSteps(steps).reduce(reapplyStep, theirs)
   const log = withoutRepeatedCorrections(both.log)
   expect({ ...both, log }).toMatchObject(expected)
   expect(new Set(log.map(hh3LogText)).size).toBe(log.length)
@@ -192,14 +192,14 @@ test('points that a phone has added and taken away again while offline stay as t
   for (const change of [warlord, correctPoints(0, -3, 'Wolves'), declared!, failed!])
     states.push(change(states.at(-1)!))
   const steps = states.slice(1).map((after, at) => stepBetween(states[at]!, after))
-  const { session } = redoAll(setMarkerControl('m2', 0)(begun), steps, states.at(-1)!)
+  const { session } = reapplySteps(setMarkerControl('m2', 0)(begun), steps, states.at(-1)!)
   expect(session).toMatchObject({ mission: { vp: [0, 0] }, ledgers: [{}, { pool: 2 }] })
 })
 
 test('a secondary objective that both phones take back costs its points once', () => {
   const scored = correctPoints(0, 4, 'Wolves')(warlord(begun))
   const without = takeBackSecondary(TEST_PACK, 0, 'slayTheWarlord', 'Wolves')(scored)
-  expect(redo(without, stepBetween(scored, without)).mission).toMatchObject({
+  expect(reapplyStep(without, stepBetween(scored, without)).mission).toMatchObject({
     vp: [4, 0],
     secondaries: [[], []],
   })
@@ -209,19 +209,22 @@ test('undoing a secondary objective holds on both phones, even if the log has id
   const scored = warlord(begun)
   const now = ['1', '2'].reduce((session, at) => logged({ key: 'It goes on.' }, at)(session), scored)
   const without = takeBack(now, stepBetween(begun, scored))!
-  expect(redo(now, stepBetween(now, without)).mission).toMatchObject({ vp: [0, 0], secondaries: [[], []] })
+  expect(reapplyStep(now, stepBetween(now, without)).mission).toMatchObject({
+    vp: [0, 0],
+    secondaries: [[], []],
+  })
 })
 
 test('a log line that was undone is gone on both phones, even after a vehicle was hit, repaired and hit again', () => {
   const before = [hit, mend, hit].reduce((session, change) => change(session), begun)
   const now = logged({ key: 'It holds.' })(before)
   const without = takeBack(now, stepBetween(before, now))!
-  expect(redo(now, stepBetween(now, without)).log).toEqual(before.log)
+  expect(reapplyStep(now, stepBetween(now, without)).log).toEqual(before.log)
 })
 
 test('the end of the battle can be undone even if the other phone had moved on to another sub-phase', () => {
   const ending = stepBetween(begun, endEarly(begun))
-  const both = redo(next(begun), ending)
+  const both = reapplyStep(next(begun), ending)
   expect(both.turn).toMatchObject({ step: 1, over: true })
   expect(takeBack(both, ending)).toMatchObject({ turn: { step: 1, over: false }, log: [{}] })
 })
@@ -261,15 +264,15 @@ test('a vehicle is no wreck once it gets a hull point back, though the other pho
   const { hullPointsLost, destroyed } = conditionOf(now, PACK)
   expect([hullPointsLost, destroyed]).toEqual([3, undefined])
   expect(now.log.map(hh3LogText).slice(1)).toEqual(['3 of 4 left.', '2 of 4 left.', '1 of 4 left.'])
-  const both = conditionOf(redo(mend(thrice), stepBetween(thrice, hit(thrice))), PACK)
+  const both = conditionOf(reapplyStep(mend(thrice), stepBetween(thrice, hit(thrice))), PACK)
   expect([both.hullPointsLost, both.destroyed]).toEqual([3, undefined])
 })
 
 test('a vehicle without hull points is a wreck, even if the first hit has been undone in the meantime', () => {
   const struck = hit(begun)
-  const withoutFirst = redo(begun, stepBetween(struck, hit(struck)))
+  const withoutFirst = reapplyStep(begun, stepBetween(struck, hit(struck)))
   const theirs = [hit, hit, hit].reduce((session, change) => change(session), begun)
-  const both = redo(theirs, stepBetween(begun, withoutFirst))
+  const both = reapplyStep(theirs, stepBetween(begun, withoutFirst))
   expect(conditionOf(both, PACK)).toMatchObject({ hullPointsLost: 4, destroyed: true })
 })
 
@@ -282,7 +285,7 @@ test.each<[string, Change[], Change[]]>([
   const struck = hit(before)
   const now = later.reduce((session, change) => change(session), struck)
   expect(takeBack(now, stepBetween(before, struck))).toBe(now)
-  expect(redo(now, stepBetween(struck, mend(struck)))).toBe(now)
+  expect(reapplyStep(now, stepBetween(struck, mend(struck)))).toBe(now)
 })
 
 test('undoing a hit doesn’t change log lines about another vehicle', () => {

@@ -1,8 +1,8 @@
 import { isSameJson, withFields } from '@/basics/fields'
 import type { Fields } from '@/basics/readers'
 import { hullChangeIn, hullPointsLostIn, isHullChangeTooLate, withMergedWreckStatus } from './hits'
-import { tellsScore } from './mergedLog'
-import { addsUp, changedFields, isOvertaken, mergedField, type Part, redoingOf } from './merging'
+import { containsScore } from './mergedLog'
+import { addsUp, changedFields, isStepObsolete, type MergePart, mergedField, redoingOf } from './merging'
 import { readHH3Session } from './readSession'
 import {
   type HH3BattleSession,
@@ -16,10 +16,10 @@ import { playerTurnKeyOf } from './session'
 // A step records what a change has done to a battle, so that it can be reapplied or undone after the battle has
 // changed.
 
-export const PARTS = (Object.keys(MERGE_RULES) as (keyof HH3BattleSession)[]).map(
+export const FIELD_MERGE_RULES = (Object.keys(MERGE_RULES) as (keyof HH3BattleSession)[]).map(
   (name): [keyof HH3BattleSession, HH3MergeRule] => [name, MERGE_RULES[name]],
 )
-const CHANGING_PARTS = PARTS.filter(([, how]) => how !== 'fixed')
+const CHANGING_PARTS = FIELD_MERGE_RULES.filter(([, how]) => how !== 'fixed')
 
 /** The entries that the other map doesn't have, or has with another value. */
 const differing = (map: Fields = {}, other: Fields = {}): Fields =>
@@ -66,22 +66,22 @@ export function reuseUnchangedParts(known: HH3BattleSession, later: HH3BattleSes
     linkedRosters: known.linkedRosters ?? later.linkedRosters,
     log: isSameLog ? known.log : lines,
   }
-  const isKept = ([name]: (typeof PARTS)[number]) =>
+  const isKept = ([name]: (typeof FIELD_MERGE_RULES)[number]) =>
     name === 'log' ? isSameLog : isSameJson(known[name], next[name])
-  const same = PARTS.filter(isKept).map(([name]) => [name, known[name]])
-  return same.length === PARTS.length
+  const same = FIELD_MERGE_RULES.filter(isKept).map(([name]) => [name, known[name]])
+  return same.length === FIELD_MERGE_RULES.length
     ? known
     : withFields<HH3BattleSession>({ ...next, ...Object.fromEntries(same) })
 }
 
 /** The battle with the step reapplied or undone. Undefined if the step is obsolete. */
-function redone(now: HH3BattleSession, step: HH3Step, isBack = false): HH3BattleSession | undefined {
+function reapplied(now: HH3BattleSession, step: HH3Step, isBack = false): HH3BattleSession | undefined {
   const { before, after } = step
   const redoing = redoingOf(step, now, isBack)
   const parts = CHANGING_PARTS.filter(([name]) => name in before || name in after).map(
-    ([name, how]): Part => [name, how, [before[name], after[name], now[name]]],
+    ([name, how]): MergePart => [name, how, [before[name], after[name], now[name]]],
   )
-  if (parts.some(([, how, field]) => isOvertaken(how, field, redoing))) return
+  if (parts.some(([, how, field]) => isStepObsolete(how, field, redoing))) return
   const changes = changesIn(before, after, now)
   // The other phone has already made exactly the same changes, and logged them.
   const isThere =
@@ -98,17 +98,17 @@ function redone(now: HH3BattleSession, step: HH3Step, isBack = false): HH3Battle
 function scoringIn({ at, before, after }: HH3Step): HH3Step | undefined {
   if (!after.turn || !after.scored) return
   const scoring = ({ mission, lastScored, scored, log = [] }: Partial<HH3BattleSession>) =>
-    withFields({ mission, lastScored, scored, log: log.filter(tellsScore) })
+    withFields({ mission, lastScored, scored, log: log.filter(containsScore) })
   return { at, before: scoring(before), after: scoring(after) }
 }
 
 /** Reapplies a step to a battle that has changed since, unless the step is obsolete. */
-export function redo(now: HH3BattleSession, step: HH3Step): HH3BattleSession {
-  const next = redone(now, step)
+export function reapplyStep(now: HH3BattleSession, step: HH3Step): HH3BattleSession {
+  const next = reapplied(now, step)
   if (next) return next
   // If the other phone has ended the turn first, the points scored here still count.
   const scoring = scoringIn(step)
-  return (scoring && redone(now, scoring)) ?? now
+  return (scoring && reapplied(now, scoring)) ?? now
 }
 
 /**
@@ -136,7 +136,7 @@ const reversed = ({ at, before, after }: HH3Step): HH3Step => ({
  * there.
  */
 export const takeBack = (now: HH3BattleSession, step: HH3Step): HH3BattleSession | undefined =>
-  redone(now, reversed(step), true)
+  reapplied(now, reversed(step), true)
 
 /** Every field that a change has changed, except the log, with its present value. */
 const changesIn = (
@@ -152,7 +152,7 @@ const changesIn = (
  * Whether a change reverts the one that was `heard`, given as the states before and after it. Changed numbers alone
  * don't prove it.
  */
-export function revokes(
+export function revertsChange(
   before: HH3BattleSession,
   after: HH3BattleSession,
   heard: readonly [HH3BattleSession, HH3BattleSession],
@@ -164,7 +164,7 @@ export function revokes(
 }
 
 /** A step of this phone that was reapplied, and the state to which it was applied. */
-export interface HH3Redone {
+export interface HH3ReappliedStep {
   step: HH3Step
   on: HH3BattleSession
 }
@@ -193,12 +193,12 @@ function isNotedByBoth(
  * Reapplies this phone's steps, one on top of the other, to the other phone's battle. `mine` is this phone's own
  * battle.
  */
-export function redoAll(session: HH3BattleSession, steps: readonly HH3Step[], mine: HH3BattleSession) {
-  const made: HH3Redone[] = []
+export function reapplySteps(session: HH3BattleSession, steps: readonly HH3Step[], mine: HH3BattleSession) {
+  const made: HH3ReappliedStep[] = []
   const began = Object.assign({}, ...steps.map(({ before }) => before).reverse())
   const next = withoutUndoneSteps(steps).reduce((on, step) => {
     made.push({ step, on })
-    return isNotedByBoth(step, began, mine, session) ? on : redo(on, step)
+    return isNotedByBoth(step, began, mine, session) ? on : reapplyStep(on, step)
   }, session)
-  return { session: next, redone: made }
+  return { session: next, reapplied: made }
 }

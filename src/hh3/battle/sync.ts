@@ -1,7 +1,7 @@
 import { everyField } from '@/basics/fields'
-import { asRecord, asWhole, type Fields } from '@/basics/readers'
+import { asRecord, asWholeNumber, type Fields } from '@/basics/readers'
 import type { BothSides, HH3BattleSession, HH3Side, HH3Step } from './records'
-import { type HH3Redone, redoAll, reuseUnchangedParts, stepBetween } from './steps'
+import { type HH3ReappliedStep, reapplySteps, reuseUnchangedParts, stepBetween } from './steps'
 
 /** Which changes of a linked battle a phone has. */
 export interface HH3Version {
@@ -19,24 +19,24 @@ export interface HH3Sync extends HH3Version {
 }
 
 /** A battle with its sync state. */
-export interface Synced {
+export interface SyncedBattle {
   session: HH3BattleSession
   sync: HH3Sync
 }
 
-export interface Merged extends Synced {
+export interface MergedBattle extends SyncedBattle {
   /** Steps that this phone has reapplied on top of the received battle. */
-  redone?: readonly HH3Redone[]
+  reapplied?: readonly HH3ReappliedStep[]
 }
 
 export const NOT_SYNCED: HH3Sync = { has: [0, 0], rev: 0, by: 2, made: [] }
 
 export function readVersion({ has, rev, by, side }: Fields): HH3Version {
-  const [one, two] = Array.isArray(has) ? has.map(asWhole) : []
+  const [one, two] = Array.isArray(has) ? has.map(asWholeNumber) : []
   const maker = by ?? side
   return everyField<HH3Version>({
     has: one === undefined || two === undefined ? undefined : [one, two],
-    rev: asWhole(rev) ?? 0,
+    rev: asWholeNumber(rev) ?? 0,
     by: maker === 0 || maker === 1 ? maker : NOT_SYNCED.by,
   })
 }
@@ -75,11 +75,11 @@ export function withoutKnownSteps(sync: HH3Sync, { has }: HH3Version): HH3Sync {
  * Merges a battle received from another phone; undefined if it brings nothing new. If both sides have changed
  * something, Side Two's phone reapplies its changes on top of Side One's, and Side One's phone waits for the result.
  */
-export function merged(
-  mine: Synced | undefined,
+export function mergedBattle(
+  mine: SyncedBattle | undefined,
   side: HH3Side | undefined,
   heard: { session: HH3BattleSession; version: HH3Version },
-): Merged | undefined {
+): MergedBattle | undefined {
   const { version } = heard
   const { has, rev, by } = version
   const own = mine?.sync ?? NOT_SYNCED
@@ -101,8 +101,8 @@ export function merged(
   }
   // If a room has two battles, the one that began later continues.
   if (isNext) return { session: session.id > mine.session.id ? session : mine.session, sync: both }
-  const next = redoAll(session, withoutKnownSteps(own, version).made, mine.session)
+  const next = reapplySteps(session, withoutKnownSteps(own, version).made, mine.session)
   // From now on, each step is what it has changed in the merged battle.
-  const made = next.redone.map(({ on }, at, all) => stepBetween(on, all[at + 1]?.on ?? next.session))
+  const made = next.reapplied.map(({ on }, at, all) => stepBetween(on, all[at + 1]?.on ?? next.session))
   return { ...next, sync: { ...both, made } }
 }

@@ -1,6 +1,6 @@
 import { isSameJson, withFields } from '@/basics/fields'
 import type { HH3BattleSession, HH3Past } from './records'
-import { type HH3Redone, PARTS, stepBetween, takeBack } from './steps'
+import { FIELD_MERGE_RULES, type HH3ReappliedStep, stepBetween, takeBack } from './steps'
 
 /** A battle with this phone's earlier states, oldest first. */
 export interface HH3UndoHistory {
@@ -20,7 +20,7 @@ export function undoLast({ session: now, past }: HH3UndoHistory): HH3UndoHistory
   const rest = past.slice(0, at)
   const after = past[at + 1]
   if (!after) {
-    const fixed = PARTS.flatMap(([name, how]) => (how === 'fixed' ? [[name, now[name]]] : []))
+    const fixed = FIELD_MERGE_RULES.flatMap(([name, how]) => (how === 'fixed' ? [[name, now[name]]] : []))
     return { session: withFields(before, Object.fromEntries(fixed)), past: rest }
   }
   const way = { session: now, past: heardFrom(rest, before) }
@@ -38,21 +38,21 @@ export function undoLast({ session: now, past }: HH3UndoHistory): HH3UndoHistory
 export function rebasedPast(
   { session: now, past }: HH3UndoHistory,
   next: HH3BattleSession,
-  redone: readonly HH3Redone[] = [],
+  reapplied: readonly HH3ReappliedStep[] = [],
 ): readonly HH3Past[] {
   let left = past.length
-  const isOwn = redone.map(() => false)
-  for (let at = redone.length - 1; at >= 0; at--) {
+  const isOwn = reapplied.map(() => false)
+  for (let at = reapplied.length - 1; at >= 0; at--) {
     const before = past[left - 1]
     // A reapplied step that isn't in the history was the undo of an older one.
-    if (!before || before.heard || !isSameJson(stepBetween(before, past[left] ?? now), redone[at]!.step))
+    if (!before || before.heard || !isSameJson(stepBetween(before, past[left] ?? now), reapplied[at]!.step))
       continue
     isOwn[at] = true
     left -= 1
   }
   let way = heardFrom(past.slice(0, left), past[left] ?? now)
-  for (const [at, { on }] of redone.entries()) {
-    const after = redone[at + 1]?.on ?? next
+  for (const [at, { on }] of reapplied.entries()) {
+    const after = reapplied[at + 1]?.on ?? next
     if (on === after) continue
     way = isOwn[at] ? [...way, on] : heardFrom(way, on)
   }

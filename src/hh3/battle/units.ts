@@ -145,7 +145,7 @@ const ROWS = [rowsOf(0), rowsOf(1)] as const
 export const battleUnits = (data: HH3Data, force: HH3Roster, side: HH3Side): readonly HH3BattleUnitRow[] =>
   ROWS[side](data, withCurrentNames(data, force))
 
-export function bothArmies(
+export function unitsOfBothSides(
   data: HH3Data,
   forces: BothSides<HH3Roster>,
 ): BothSides<readonly HH3BattleUnitRow[]> {

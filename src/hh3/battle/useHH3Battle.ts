@@ -9,7 +9,7 @@ import { syncClockWithBattle } from './battleClock'
 import { createHH3BattleStore, type HH3BattleState } from './battleStore'
 import { battleLog } from './log/useHH3Log'
 
-export const watcherText = () => tr('You’re watching: only the two sides can change the battle.')
+export const spectatorText = () => tr('You’re watching: only the two sides can change the battle.')
 
 /** One store for the lifetime of the app, like that of the forces. Change the battle through it. */
 export const hh3Battle = createHH3BattleStore(
@@ -22,7 +22,7 @@ export const hh3Battle = createHH3BattleStore(
       title: tr('Watching'),
       message: isTaken
         ? tr('Another device holds this side, so you can only watch the battle here.')
-        : watcherText(),
+        : spectatorText(),
     }),
   async (id) => {
     await whenLoaded(battleLog.data)

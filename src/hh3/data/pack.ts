@@ -1,7 +1,7 @@
 import { useSyncExternalStore } from 'react'
 import { type DataPack, loadDataPack } from '@/backend/dataPack'
 import { ShownError } from '@/backend/errors'
-import { createOnceLoader, type LoadState, useLoad } from '@/backend/onceLoader'
+import { createOnceLoader, type LoadState, useOnceLoader } from '@/backend/onceLoader'
 import { tr, trk } from '@/i18n/tr'
 import { createSignal } from '@/platform/signal'
 import { withRules } from '@/prefs/language'
@@ -75,7 +75,7 @@ const failed = () => tr('The Horus Heresy data could not be loaded.')
 /** The data for a screen. The first screen that needs it starts loading it. */
 export function useHH3Data(): LoadState & { data: HH3Data | undefined } {
   useHH3Swap()
-  return { data: held, ...useLoad(load, held !== undefined, failed) }
+  return { data: held, ...useOnceLoader(load, held !== undefined, failed) }
 }
 
 const DISPLAY_ROLES = new Set([

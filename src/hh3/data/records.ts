@@ -622,7 +622,7 @@ export interface HH3Reaction {
   discipline?: string
   allegiance?: HH3Allegiance
   designation?: string
-  /** The reaction that units of `legionGate` lose for it. */
+  /** The reaction that units of `legionGate` give up for this one. */
   inPlaceOf?: string
   subFactionGate?: string
   /** A unit that reacts needs one of these types, traits or rules. */

@@ -87,7 +87,7 @@ function sharesOf(unit: HH3Unit, config: Config, context: HH3OfferContext, owner
 const sum = (shares: readonly Share[]) => shares.reduce((total, { bearers }) => total + bearers, 0)
 
 /** Whether the option can still be taken: some model must have nothing from another armoury. */
-export function armouryOpen(
+export function isArmouryOpen(
   unit: HH3Unit,
   config: Config,
   context: HH3OfferContext,

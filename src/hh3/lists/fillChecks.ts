@@ -7,13 +7,13 @@ import { validateConfig } from './configChecks'
 import {
   allegianceAllows,
   type HH3OfferContext,
+  memoizePerContext,
   modelAllows,
   modelCtx,
   nodeOpen,
   oathAllows,
   primarchsAllow,
   provenanceAllows,
-  rememberPerPlace,
   unitCtx,
 } from './gates'
 import { modelCount } from './modelCounts'
@@ -81,7 +81,7 @@ interface Taken {
  * Options that the unit has taken, but that aren't open to it in this slot. Those that need the same oath are reported
  * together. The wargear of sub-units isn't checked.
  */
-export const gateIssues = rememberPerPlace((unit, config, context: HH3OfferContext): readonly string[] => {
+export const gateIssues = memoizePerContext((unit, config, context: HH3OfferContext): readonly string[] => {
   const picked = groupsOfPresentModels(unit, config).flatMap(({ key, group, model, sub }) =>
     Object.entries(sub ? {} : picksIn(config, key)).flatMap(([optName, count]): Taken[] => {
       const option = count > 0 ? optionNamed(group, optName) : undefined

@@ -101,7 +101,7 @@ export function canHaveLinkedDetachments(
 }
 
 /** The hired Lords of War that a detachment goes with. */
-export function linkedLordsOfWar(
+export function linkedLordOfWarDetachment(
   data: HH3Data,
   force: HH3Roster,
   { linkedTo }: HH3Detachment,

@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { expect, vi } from 'vitest'
-import { type Chance, type Move, playRandomCourses } from '@/platform/testing/courses'
+import { type Chance, type CourseMove, playRandomCourses } from '@/platform/testing/courses'
 import { createMemoryStore } from '@/platform/testing/memoryStore'
 import type { HH3Data, HH3Unit } from '../data/records'
 import { hh3RosterToText } from '../sharing/listText'
@@ -64,7 +64,7 @@ const forceOn = ({ forces, id }: Table) => forces.get(id)!
 type Change = [name: string, next: (force: HH3Roster) => HH3Roster]
 
 const changes =
-  (choose: (force: HH3Roster, chance: Chance) => Change | undefined): Move<Table> =>
+  (choose: (force: HH3Roster, chance: Chance) => Change | undefined): CourseMove<Table> =>
   (table, chance) => {
     const [name, next] = choose(forceOn(table), chance) ?? []
     if (next) table.forces.edit(table.id, next)

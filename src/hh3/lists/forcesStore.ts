@@ -7,18 +7,18 @@ import type { TextStore } from '@/platform/textStore'
 import { noteDataOnDevice } from '@/sync/dataOnDevice'
 import { createDeviceStore } from '@/sync/deviceStore'
 import { ANON } from '@/sync/signedOut'
-import { stampAfter } from '@/sync/times'
+import { editTimeAfter } from '@/sync/times'
 import { newForceId } from './force'
 import type { HH3Roster } from './records'
-import { FORCES } from './savedForces'
+import { FORCE_ITEM_KIND } from './savedForces'
 
 export type ForcesStore = ReturnType<typeof createForcesStore>
 
 /** The device's forces, and the one in use. Nothing else writes them. */
 export function createForcesStore(storage: TextStore) {
-  const device = createDeviceStore(storage, FORCES)
+  const device = createDeviceStore(storage, FORCE_ITEM_KIND)
   const { data, get } = device
-  data.subscribe(({ items }) => noteDataOnDevice(FORCES.name, items.length ? 'device' : null))
+  data.subscribe(({ items }) => noteDataOnDevice(FORCE_ITEM_KIND.name, items.length ? 'device' : null))
   // Forces made before this call would not be saved.
   device.follow(ANON)
 
@@ -28,7 +28,7 @@ export function createForcesStore(storage: TextStore) {
     const { items } = data.getState()
     const now = items.map((force) => {
       const after = toPresent(force)
-      return after === force ? force : stampWithoutEdit(after, stampAfter(force.updatedAt))
+      return after === force ? force : stampWithoutEdit(after, editTimeAfter(force.updatedAt))
     })
     if (now.some((force, at) => force !== items[at])) device.change({ items: now })
   }
@@ -62,7 +62,7 @@ export function createForcesStore(storage: TextStore) {
       editRefused({ name: before.name, kind: 'force', unlock: () => setLocked(id, false) })
       return false
     }
-    const stamped = stampEdit(after, stampAfter(before.updatedAt))
+    const stamped = stampEdit(after, editTimeAfter(before.updatedAt))
     const items = data.getState().items.map((force) => (force === before ? stamped : force))
     device.change({ items, ...seat(id) })
     return true

@@ -83,7 +83,7 @@ const placeOf = memoize(({ advantage, advantageKit, ...army }: HH3OfferContext) 
 )
 
 /** Caches what `derive` returns for each unit, configuration and context. */
-export function rememberPerPlace<C extends HH3OfferContext | undefined, T>(
+export function memoizePerContext<C extends HH3OfferContext | undefined, T>(
   derive: (unit: HH3Unit, config: HH3FillConfig, context: C) => T,
 ) {
   const known = memoizePair((_unit: HH3Unit, _config: HH3FillConfig) => new Map<string, T>())

@@ -4,7 +4,7 @@ import { tr } from '@/i18n/tr'
 import type { HH3Model, HH3Option, HH3OptionGroup, HH3SubUnit, HH3Unit, HH3Weapon } from '../data/records'
 import { advantageSwapKey, wargearGrantsOf, weaponSwapOf } from './advantageKit'
 import { bearersOf, exclusivePicks, remainingCap, slotMatePicks } from './exclusions'
-import { type HH3OfferContext, modelCtx, nodeOpen, primarchsAllow, rememberPerPlace, unitCtx } from './gates'
+import { type HH3OfferContext, memoizePerContext, modelCtx, nodeOpen, primarchsAllow, unitCtx } from './gates'
 import { hh3GroupHidden } from './hiddenGroups'
 import { modelCount, subModelCount, subUnitCount } from './modelCounts'
 import { packNameKey } from './names'
@@ -348,7 +348,7 @@ function build(unit: HH3Unit, config: HH3FillConfig, context?: HH3OfferContext):
   return blocks
 }
 
-const inPlace = rememberPerPlace(build)
+const inPlace = memoizePerContext(build)
 
 /**
  * What a unit's models carry with this configuration, by kind of model, and its upgrades. Cached, so callers must not

@@ -12,7 +12,14 @@ import type {
   HH3SubFactionSystem,
   HH3Tactica,
 } from '../data/records'
-import { contingentOf, detachmentOf, detListOf, linkedLordsOfWar, touch, withDetachment } from './force'
+import {
+  contingentOf,
+  detachmentOf,
+  detListOf,
+  linkedLordOfWarDetachment,
+  touch,
+  withDetachment,
+} from './force'
 import { detachmentDef, factionById, SHATTERED } from './pack'
 import {
   type HH3Detachment,
@@ -71,7 +78,8 @@ export const subFactionChooserFor = (
   force: HH3Roster,
   detachment: HH3Detachment,
 ): HH3Detachment =>
-  (!detachmentDef(data, detachment.defId)?.subFactionsOf && linkedLordsOfWar(data, force, detachment)) ||
+  (!detachmentDef(data, detachment.defId)?.subFactionsOf &&
+    linkedLordOfWarDetachment(data, force, detachment)) ||
   detachment
 
 /** The sub-factions of the army and of its contingents, each once. What one of them unlocks, the whole force has. */

@@ -22,7 +22,7 @@ const NUMBER = /\((\d+)(\+?)\)$/
 const COUNTS_LEAST = /^(?:expendable|support unit) /i
 
 /** Whether one value of a rule takes precedence over another on the same unit: "(4+)" over "(6+)", "(2)" over "(1)". */
-export function outdoes(name: string, other: string): boolean {
+export function overridesRule(name: string, other: string): boolean {
   const [, value, roll] = NUMBER.exec(name) ?? []
   const [, known] = NUMBER.exec(other) ?? []
   if (value === undefined || known === undefined || value === known) return false

@@ -3,7 +3,7 @@ import { ownValue } from '@/basics/ownValue'
 import { tr } from '@/i18n/tr'
 import type { HH3Option, HH3OptionGroup, HH3Unit, HH3UnitBody } from '../data/records'
 import { advantageSwapGroup, advantageSwapKey, carriesItem, weaponSwapOf } from './advantageKit'
-import { armouryOpen } from './armouries'
+import { isArmouryOpen } from './armouries'
 import {
   exchangeClosers,
   exchangeRoom,
@@ -16,9 +16,9 @@ import {
 import {
   choosableOptions,
   type HH3OfferContext,
+  memoizePerContext,
   modelCtx,
   nodeOpen,
-  rememberPerPlace,
   unitCtx,
 } from './gates'
 import { hh3GroupHidden } from './hiddenGroups'
@@ -82,7 +82,7 @@ export function offeredGroups(
     exclusivePicks(unit, config, zeroedBy, group, { advantageName: advantage?.name }) >= Math.max(bearers, 1)
   const choosable = (key: string, group: HH3OptionGroup, here: HH3OfferContext, bearers: number) =>
     choosableOptions(group, here).filter(
-      (option) => !isClosed(group, option, bearers) && armouryOpen(unit, config, here, key, option),
+      (option) => !isClosed(group, option, bearers) && isArmouryOpen(unit, config, here, key, option),
     )
   const capFor = (group: HH3OptionGroup, options: GroupOffer['choosable'], bearers: number) =>
     zeroedCap(unit, config, group, groupCapOf(group, options, bearers, models), bearers, advantage?.name)
@@ -168,19 +168,21 @@ const mustBeChosen = ({ min, default: usual, printedKit, options }: HH3OptionGro
 const comesUnarmed = memoize((unit: HH3Unit) => groupsOf(unit).some(({ group }) => mustBeChosen(group)))
 
 /** Weapons and traits that still have to be chosen. */
-export const unarmedIssues = rememberPerPlace((unit, config, context: HH3OfferContext): readonly string[] => {
-  const offers = comesUnarmed(unit) ? offeredGroups(unit, config, context) : []
-  return offers
-    .filter(({ group }) => mustBeChosen(group))
-    .flatMap(({ key, group, bearers, cap }) => {
-      const need = Math.min(group.min! * bearers, cap)
-      const taken = picksTotal(picksIn(config, key))
-      // For a group that something else can close, `validateConfig` already reports that it has some picks, but too
-      // few.
-      if (taken >= need || (taken > 0 && group.zeroedBy)) return []
-      return [tr('{name}: choose {need}', { name: optionsTitle(group.name), need })]
-    })
-})
+export const unarmedIssues = memoizePerContext(
+  (unit, config, context: HH3OfferContext): readonly string[] => {
+    const offers = comesUnarmed(unit) ? offeredGroups(unit, config, context) : []
+    return offers
+      .filter(({ group }) => mustBeChosen(group))
+      .flatMap(({ key, group, bearers, cap }) => {
+        const need = Math.min(group.min! * bearers, cap)
+        const taken = picksTotal(picksIn(config, key))
+        // For a group that something else can close, `validateConfig` already reports that it has some picks, but too
+        // few.
+        if (taken >= need || (taken > 0 && group.zeroedBy)) return []
+        return [tr('{name}: choose {need}', { name: optionsTitle(group.name), need })]
+      })
+  },
+)
 
 /**
  * Whether there is anything to choose: free options without a profile that no rule depends on are just printed wargear.

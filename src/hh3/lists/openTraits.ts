@@ -1,6 +1,6 @@
 import { distinctBy } from '@/basics/grouping'
 import type { HH3Allegiance, HH3Data, HH3Rule, HH3Unit } from '../data/records'
-import { fillLegion, linkedLordsOfWar } from './force'
+import { fillLegion, linkedLordOfWarDetachment } from './force'
 import { detSubFaction, type SubFactionsInForce } from './muster'
 import { allegiancesOf, factionById, SHARED_LIST, SHARED_LIST_TRAIT } from './pack'
 import { DOMINIONS, MECHANICUM_TRAITS, RULE_SLOT_GRANTS, SKITARII_TRAITS } from './ruleTables'
@@ -52,7 +52,7 @@ function settled<T extends HH3Rule>(data: HH3Data, rules: readonly T[], army: Ar
 export const rulesWithForceTraits = <T extends HH3Rule>(seat: UnitInSlot, rules: readonly T[]): T[] => {
   const { data, force, detachment, fill, unit } = seat
   // A detachment that serves a household also has its paradigm, even if it chooses a provenance of its own.
-  const choosers = [detachment, linkedLordsOfWar(data, force, detachment), undefined]
+  const choosers = [detachment, linkedLordOfWarDetachment(data, force, detachment), undefined]
   return settled(data, rules, {
     unit,
     legion: fillLegion(data, force, detachment, fill),

@@ -5,7 +5,7 @@ import { allowance } from './credits'
 import { fillsFromForeignLists, noLongerUnlocked } from './detachments'
 import { exclusivePicks } from './exclusions'
 import { advantageIssues, configIssues, demandIssues, gateIssues, slotFitIssues } from './fillChecks'
-import { contingentOf, detachmentOf, detLegion, linkedLordsOfWar, unitOfFill } from './force'
+import { contingentOf, detachmentOf, detLegion, linkedLordOfWarDetachment, unitOfFill } from './force'
 import { offerCtxFor } from './gates'
 import { configuredLoadout } from './loadout'
 import { detOaths } from './muster'
@@ -72,7 +72,7 @@ function poolsOf(data: HH3Data, force: HH3Roster, seats: readonly TakenSlot[]): 
     const isLord = fill.role === 'Warlord' || (def?.countsLords && fill.role === 'Lord of War')
     if (isLord || (def && (def.lowPool ?? def.kind === 'lord-of-war'))) pools.warlordLowPool += cost
     const isAlly =
-      def?.kind === 'allied' || (detachment.linkedTo && !linkedLordsOfWar(data, force, detachment))
+      def?.kind === 'allied' || (detachment.linkedTo && !linkedLordOfWarDetachment(data, force, detachment))
     if (isAlly && (!detachment.legion || OWN_ALLIES[force.legion ?? ''] !== detachment.legion)) {
       pools.alliedPool += cost
     }

@@ -5,12 +5,12 @@ import type { HH3ConditionalRule, HH3Data, HH3Rule, HH3RuleWhen, HH3Unit } from 
 import { detLegion, unitOfFill } from './force'
 import { modelCount, NO_CONFIG } from './modelCounts'
 import { detOaths, detSubFaction, oathChoiceOf } from './muster'
-import { outdoes, packNameKey, ruleStem, sameRule } from './names'
+import { overridesRule, packNameKey, ruleStem, sameRule } from './names'
 import { groupsOf, pickedOptions, untouchedDefaults } from './optionGroups'
 import { advantageNamed, advantageOfSlot, detachmentDef } from './pack'
 import { type HH3Detachment, type HH3FillConfig, type HH3Roster, PARTNER_MARK } from './records'
 import { RULE_SLOT_GRANTS, ruleGrantOfSlot } from './ruleTables'
-import { termsRules } from './terms'
+import { rulesFromPrimaryDetachment } from './terms'
 import type { UnitInSlot } from './unitInSlot'
 
 /** Without a source the rule is printed on the unit. */
@@ -55,7 +55,7 @@ export function effectiveRules(seat: UnitInSlot): readonly RuleEntry[] {
     const isLike = (known: RuleEntry) => stemOf(known) === stemOf(rule) && sameRule(known.name, rule.name)
     const at = rules.findIndex(isLike)
     if (at < 0) rules.push(rule)
-    else if (!rule.models && outdoes(rule.name, rules[at]!.name)) rules[at] = rule
+    else if (!rule.models && overridesRule(rule.name, rules[at]!.name)) rules[at] = rule
   }
 
   const grant = ruleGrantOfSlot(fill.slotKey)
@@ -74,7 +74,7 @@ export function effectiveRules(seat: UnitInSlot): readonly RuleEntry[] {
     else add(conditional(rule))
   }
 
-  for (const rule of termsRules(data, force, detachment, fill.role, unit)) add(rule)
+  for (const rule of rulesFromPrimaryDetachment(data, force, detachment, fill.role, unit)) add(rule)
 
   const giver = advantageOfSlot(data, fill.slotKey)
   for (const rule of giver?.seated?.grants ?? []) add({ ...rule, source: giver!.name })

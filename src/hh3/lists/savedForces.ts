@@ -103,7 +103,7 @@ export function readForce(value: unknown): HH3Roster | undefined {
 }
 
 /** Forces belong to the device, whoever is signed in. */
-export const FORCES: ItemKind<HH3Roster, 'active'> = {
+export const FORCE_ITEM_KIND: ItemKind<HH3Roster, 'active'> = {
   name: 'quorvel.hh3rosters',
   read: readForce,
   keys: () => ({ items: 'quorvel.hh3rosters.v1', extras: { active: 'quorvel.hh3rosters.active.v1' } }),

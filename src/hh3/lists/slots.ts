@@ -102,7 +102,7 @@ export function grantRoleChoices(data: HH3Data, force: HH3Roster, advantage: HH3
     .sort()
 }
 
-/** The restriction of the definition's slots of a role, if they all have the same one. */
+/** The restriction that all of a role's slots in this detachment share; undefined if they differ. */
 export function roleRestriction(def: HH3DetachmentDef | undefined, role: string): string | undefined {
   const lines = (def?.slots ?? []).filter(givesSlots).map(splitRole)
   const shared = new Set(lines.filter((line) => line.role === role).map((line) => line.restriction))

@@ -73,7 +73,7 @@ export const mayAddSlot = (terms: HH3ArmyTerms | undefined, role: string): boole
   !terms || !!terms.addedRoles?.includes(role)
 
 /** The rules that a unit has because of its army's primary detachment. If two forces fight as one, each has its own. */
-export function termsRules(
+export function rulesFromPrimaryDetachment(
   data: HH3Data,
   force: HH3Roster,
   { key }: HH3Detachment,

@@ -46,7 +46,7 @@ test('groups that exchange the same weapon share the models that carry it, and p
   ])
 })
 
-test('two groups that close each other don’t count the other’s untouched default', () => {
+test('if two groups of options exclude each other, an untouched default in one doesn’t rule out the other', () => {
   const pair = squad(
     [
       group('Guns', ['Bolter', 'Flamer'], { default: 'Bolter', zeroedBy: ['Or: Blades'] }),
@@ -165,7 +165,7 @@ test('options that share a cap count together', () => {
   expect(offerOf(both, undefined, 'Guns')?.cap).toBe(2)
 })
 
-test('gates depend on the legion, the armoury and the model’s types', () => {
+test('options are offered only to the legions, armouries and model types that they name', () => {
   const gated = { legionGate: ['iron-hands'], panoplyGate: ['iron-hands'] }
   expect(nodeOpen(gated, {})).toBe(false)
   expect(nodeOpen(gated, { legion: 'iron-hands' })).toBe(true)

@@ -353,7 +353,7 @@ function placeKit(
   /** Places what is left of an item. Returns whether all of it has found a place. */
   const settle = (part: Waiting): boolean => {
     const { name } = part.whole
-    // A name may begin with a number itself.
+    // Also try the whole text, since the name itself may begin with a number.
     for (const [wanted, count] of [[name, part.left], ...(name === part.text ? [] : [[part.text, 1]])] as [
       string,
       number,

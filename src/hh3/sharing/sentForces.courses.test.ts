@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { expect } from 'vitest'
-import { arrived, onItsWay, type Sent } from '@/lists/testing/sentText'
-import { type Move, playRandomCourses } from '@/platform/testing/courses'
+import { receivedText, type SentText, sendingMoves } from '@/lists/testing/sentText'
+import { type CourseMove, playRandomCourses } from '@/platform/testing/courses'
 import type { HH3Data } from '../data/records'
 import { fillOf, newHH3Roster, setFillConfig, unitOfFill } from '../lists/force'
 import { offerCtxFor } from '../lists/gates'
@@ -16,11 +16,11 @@ import { parseHH3List } from './readListText'
 
 const data: HH3Data = JSON.parse(readFileSync('server/files/data/hh3.json', 'utf8'))
 
-interface Table extends Sent {
+interface Table extends SentText {
   force: HH3Roster
 }
 
-const fillsSlot: Move<Table> = (table, chance) => {
+const fillsSlot: CourseMove<Table> = (table, chance) => {
   const { force } = table
   const detachment = chance.oneOf(force.detachments)
   const slot = chance.oneOf(
@@ -32,7 +32,7 @@ const fillsSlot: Move<Table> = (table, chance) => {
   return `adds ${sheet.unit.name}`
 }
 
-const takesWargear: Move<Table> = (table, chance) => {
+const takesWargear: CourseMove<Table> = (table, chance) => {
   const { force } = table
   const detachment = chance.oneOf(force.detachments)
   const fill = chance.oneOf(detachment.fills)
@@ -64,10 +64,10 @@ playRandomCourses('what happens to a force on its way changes nothing', {
       way: new Set(),
     }
   },
-  moves: [[12, fillsSlot], [20, takesWargear], ...onItsWay],
+  moves: [[12, fillsSlot], [20, takesWargear], ...sendingMoves],
   end(table, chance) {
     const text = hh3RosterToText(data, table.force)
-    const reached = arrived(text, table, chance)
+    const reached = receivedText(text, table, chance)
     expect(forceIn(reached), reached).toEqual(forceIn(text))
   },
 })

@@ -2,7 +2,15 @@ import { deflateSync, strToU8 } from 'fflate'
 import { fromBase64, toBase64 } from '@/basics/base64'
 import { everyField, unlessEmpty } from '@/basics/fields'
 import { inflateText } from '@/basics/inflate'
-import { asRecord, asText, asWhole, type Fields, isRecord, isTexts, type Unchecked } from '@/basics/readers'
+import {
+  asRecord,
+  asText,
+  asWholeNumber,
+  type Fields,
+  isRecord,
+  isTexts,
+  type Unchecked,
+} from '@/basics/readers'
 import { mapOf } from '@/basics/repaired'
 import { tr } from '@/i18n/tr'
 import type { HH3Data } from '../data/records'
@@ -121,7 +129,7 @@ export function decodeHH3Share(value: unknown): SharedForce | undefined {
   }
 }
 
-const isCount = (value: unknown) => asWhole(value) !== undefined
+const isCount = (value: unknown) => asWholeNumber(value) !== undefined
 
 /** The valid parts of a configuration. */
 function readConfig(value: unknown): Unchecked<HH3FillConfig> | undefined {
@@ -190,7 +198,7 @@ export function hh3ShareToImport(data: HH3Data, shared: SharedForce): ImportedFo
       name: shared.n || tr('Imported force'),
       edition: 'hh3',
       allegiance: shared.a === 'l' ? 'loyalist' : 'traitor',
-      pointsLimit: asWhole(shared.p) || USUAL_POINTS_LIMIT,
+      pointsLimit: asWholeNumber(shared.p) || USUAL_POINTS_LIMIT,
       createdAt: now,
       updatedAt: now,
       editedAt: undefined,

@@ -1,4 +1,11 @@
-import { addSlot, editSlot, moveSlot, removeSlot, type Slots, slotsWith } from '@/basics/attackerSlots'
+import {
+  type AttackerSlots,
+  addSlot,
+  editSlot,
+  moveSlot,
+  removeSlot,
+  slotsWithEdited,
+} from '@/basics/attackerSlots'
 import { SHARED_LIST } from '../lists/pack'
 import type { HH3AttackToggles } from './resolver'
 import type { HH3Facing } from './weapons'
@@ -45,14 +52,14 @@ export const BLANK_HH3_THREAT: HH3ThreatState = {
   def: { faction: SHARED_LIST, models: 10, facing: 'Front', cover: '-' },
 }
 
-const slotsOf = ({ atk, toggles, others, atkAt }: HH3ThreatState): Slots<HH3AttackerSlot> =>
-  slotsWith(others, { atk, toggles }, atkAt)
+const slotsOf = ({ atk, toggles, others, atkAt }: HH3ThreatState): AttackerSlots<HH3AttackerSlot> =>
+  slotsWithEdited(others, { atk, toggles }, atkAt)
 
 export const hh3AttackerSlots = (state: HH3ThreatState): readonly HH3AttackerSlot[] => slotsOf(state).slots
 
 function changed(
   state: HH3ThreatState,
-  change: (now: Slots<HH3AttackerSlot>) => Slots<HH3AttackerSlot>,
+  change: (now: AttackerSlots<HH3AttackerSlot>) => AttackerSlots<HH3AttackerSlot>,
 ): HH3ThreatState {
   const now = slotsOf(state)
   const next = change(now)

@@ -3,14 +3,14 @@ import { newId } from '@/basics/ids'
 import { withLastFallenActivated } from '@/battle/activations'
 import { createDevice } from '@/battle/testing/device'
 import {
-  createTable,
+  type BattleTable,
+  createBattleTable,
   newRound,
   newTruth,
   skirmishMoves,
-  type Table,
   type Truth,
 } from '@/battle/testing/skirmish'
-import { type Chance, type Move, playRandomCourses } from '@/platform/testing/courses'
+import { type Chance, type CourseMove, playRandomCourses } from '@/platform/testing/courses'
 import { inTwoWindows } from '@/platform/testing/windows'
 import { isManualTracking } from '@/prefs/trackingMode'
 import { ktTeamRules } from '../data/rules'
@@ -26,7 +26,7 @@ import {
   endActivation,
   enemyFalls,
   enemyReturns,
-  fallsActivated,
+  fallsAfterActivating,
   firefightDone,
   ourReady,
   theirReady,
@@ -38,7 +38,14 @@ import {
 import { cardsPlayedNow, isCardForLater, playCard, setInitiative, setRollOff } from './initiative'
 import { type BattleMoment, reach } from './moments'
 import { ploysUsed, spentNow, toggleSpent, unusePloy, usePloy } from './ruleState'
-import { changeCp, changeOpScore, changeTurningPointScore, gameOf, scoredNow, scores } from './scoring'
+import {
+  changeCp,
+  changeOpScore,
+  changeTurningPointScore,
+  currentTurningPointScore,
+  gameOf,
+  scores,
+} from './scoring'
 import { startBattle } from './startBattle'
 import {
   endTurningPoint,
@@ -47,7 +54,7 @@ import {
   mayActivate,
   startFirefight,
   stepOf,
-  takeBack,
+  undoLastStep,
 } from './steps'
 
 vi.mock('@/backend/client', () => ({ backend: {} }))
@@ -75,8 +82,8 @@ interface KTTruth extends Truth {
   games: string[]
 }
 
-type KTTable = Table<KTRoster, KTBattle, KTTruth>
-type KTMove = Move<KTTable>
+type KTTable = BattleTable<KTRoster, KTBattle, KTTruth>
+type KTMove = CourseMove<KTTable>
 
 const newPoint = () => ({ gained: { us: 0, them: 0 }, ploys: new Map(), isSpent: false, cards: 0 })
 
@@ -257,7 +264,7 @@ const score: KTMove = ({ battle, truth, note }, chance) => {
   const by = chance.oneOf([-1, 1, 1])
   const total = Math.min(6, truth.vp[side][op])
   if (stepOf(battle) === 'scoring' && chance.oneIn(2)) {
-    if (by < 0 && !scoredNow(battle)[side][op === 'crit' ? 0 : 1]) return
+    if (by < 0 && !currentTurningPointScore(battle)[side][op === 'crit' ? 0 : 1]) return
     note((now) => changeTurningPointScore(now, side, op, by))
     truth.vp[side][op] += by
     return `${side} score ${by} for the ${op} op now`
@@ -317,7 +324,7 @@ const shown = (battle: KTBattle) => ({
   played: SIDES.map((side) => cardsPlayedNow(battle)[side]),
   ploys: ploysUsed(battle),
   spent: spentNow(battle),
-  scored: scoredNow(battle),
+  scored: currentTurningPointScore(battle),
 })
 
 function agree({ shelf, battle, truth, expectTurn, remember }: KTTable): void {
@@ -361,13 +368,13 @@ playRandomCourses<KTTable>('a battle is as at the table, whatever is tapped', {
   async begin(chance) {
     const device = createDevice(ROSTERS, shelves)
     await device.settle()
-    const table: KTTable = createTable(device, {
+    const table: KTTable = createBattleTable(device, {
       shown,
-      takeBack: (now) => (now.activeUid === undefined ? takeBack : cancelActivation)(now),
+      takeBack: (now) => (now.activeUid === undefined ? undoLastStep : cancelActivation)(now),
       theyActivated,
       foeFalls: enemyFalls,
       foeReturns: enemyReturns,
-      fallsActivated,
+      fallsActivated: fallsAfterActivating,
       lastFellActivated: withLastFallenActivated,
       dropRound(truth) {
         const { gained, ploys } = truth.points.pop()!

@@ -14,42 +14,42 @@ import {
   changeForm,
   changeWounds,
   endActivation,
+  enemyCounteractsConcealed,
   enemyFalls,
   enemyReturns,
-  fallsActivated,
+  fallsAfterActivating,
   firefightDone,
-  lastFellWith,
-  nextOfSeveral,
-  otherFalls,
-  otherReturns,
+  nextActivationText,
   ourActivations,
   ourReady,
   setEnemyStart,
   setOrder,
   theirReady,
   theyActivated,
-  theyCounteractConcealed,
   toggleCounteract,
   toggleExpended,
   toggleOut,
   turnOf,
+  uncountedEnemyFalls,
+  uncountedEnemyReturns,
   undoLastActivation,
+  withLostActivations,
 } from './firefight'
 import { playCard, setInitiative, setRollOff, unplayCard } from './initiative'
 import { reach, withSpentMarks } from './moments'
 import { type KTPloy, pricesOf } from './ployPrices'
-import { choicesNow, rerollCount, spentNow, toggleSpent, unusePloy, usePloy } from './ruleState'
+import { choicesInForce, rerollCount, spentNow, toggleSpent, unusePloy, usePloy } from './ruleState'
 import {
   changeCp,
   changeOpScore,
   changeTurningPointScore,
+  currentTurningPointScore,
   gameOf,
-  scoredNow,
   scores,
   scoreTurningPoint,
 } from './scoring'
 import { startBattle, usualEnemyCounts } from './startBattle'
-import { endTurningPoint, leaveStep, mayActivate, startFirefight, takeBack } from './steps'
+import { endTurningPoint, leaveStep, mayActivate, startFirefight, undoLastStep } from './steps'
 
 const cpOf = ({ us, them }: ReturnType<typeof testBattle>) => [us.cp, them.cp]
 
@@ -77,16 +77,16 @@ test('the side that ends up without the initiative gets the card', () => {
 test('undoing a step that was begun too early keeps what was recorded since', () => {
   const initiative = setInitiative(testBattle(1), 'us')
   const gambits = leaveStep('initiative')(initiative)
-  expect(takeBack(gambits)).toEqual(initiative)
+  expect(undoLastStep(gambits)).toEqual(initiative)
   const firefight = startFirefight(gambits)
   const hurt = changeWounds(firefight, 'op0', -1)
-  expect(takeBack(hurt)).toMatchObject({ phase: 'strategy', step: 'gambits', ops: [{ wounds: 7 }] })
+  expect(undoLastStep(hurt)).toMatchObject({ phase: 'strategy', step: 'gambits', ops: [{ wounds: 7 }] })
   const fought = endActivation(activate(theyActivated(firefight), 'op0'))
   const scored = changeTurningPointScore(leaveStep('firefight')(fought), 'us', 'crit', 2)
-  expect(takeBack(scored).step).toBe('firefight')
+  expect(undoLastStep(scored).step).toBe('firefight')
   const next = endTurningPoint(scored)
-  expect(takeBack(next)).toMatchObject({ tp: 1, step: 'scoring', phase: 'firefight', initiative: 'us' })
-  expect(scoredNow(takeBack(next)).us).toEqual([2, 0])
+  expect(undoLastStep(next)).toMatchObject({ tp: 1, step: 'scoring', phase: 'firefight', initiative: 'us' })
+  expect(currentTurningPointScore(undoLastStep(next)).us).toEqual([2, 0])
 })
 
 test('undoing a turning point that was begun too early also undoes its initiative and ploys, and restores the previous one', () => {
@@ -98,11 +98,11 @@ test('undoing a turning point that was begun too early also undoes its initiativ
   const spent = ['b', 'c', 'd'].reduce((now, name) => usePloy(now, name), spend(next))
   expect(spent.us.cp).toBe(0)
   const { spent: _, ...ofAnEarlierApp } = next.lastTp!
-  expect(spentNow(takeBack(takeBack({ ...next, lastTp: ofAnEarlierApp })))).toEqual({ rule: 'tp' })
+  expect(spentNow(undoLastStep(undoLastStep({ ...next, lastTp: ofAnEarlierApp })))).toEqual({ rule: 'tp' })
   const stored = readBattle(JSON.parse(JSON.stringify(changeWounds(spent, 'op0', -1))))!
-  const again = takeBack(takeBack(stored))
+  const again = undoLastStep(undoLastStep(stored))
   expect(again).toEqual({ ...changeWounds(done, 'op0', -1), choices: {}, log: spent.log })
-  expect(takeBack(takeBack(again))).toMatchObject({ step: 'firefight', activeUid: 'op1' })
+  expect(undoLastStep(undoLastStep(again))).toMatchObject({ step: 'firefight', activeUid: 'op1' })
   expect(setRollOff(endTurningPoint(again), 'them')).toMatchObject({
     us: next.us,
     them: next.them,
@@ -116,7 +116,7 @@ test('options picked for one turning point are cleared at its end, and restored 
   const skills = { 'Skill at Arms': ['Strike Fast'] }
   const next = over('kasrkin', skills)
   expect(next.choices).toEqual({})
-  expect(takeBack(next).choices).toEqual(skills)
+  expect(undoLastStep(next).choices).toEqual(skills)
   const tactics = { 'Chapter Tactics': ['Hardy', 'Mobile'] }
   expect(over('angels-of-death', { ...tactics, 'Combat Doctrine': ['Assault'] }).choices).toEqual(tactics)
   const allegory = { Saedath: ['Epic'] }
@@ -132,16 +132,16 @@ test('a second operative can act before the opponent does, as in a Group Activat
     true,
   ])
   const second = activate(first, 'op1')
-  expect([turnOf(endActivation(second)), fallsActivated(second)]).toEqual(['them', false])
+  expect([turnOf(endActivation(second)), fallsAfterActivating(second)]).toEqual(['them', false])
 })
 
 test('with manual tracking, a phase can be undone until an operative has activated', () => {
   const strategy = setInitiative(testBattle(1, { tracking: 'manual', step: undefined }), 'us')
   const firefight = startFirefight(strategy)
-  expect(takeBack(firefight)).toEqual(strategy)
+  expect(undoLastStep(firefight)).toEqual(strategy)
   const fought = toggleExpended(firefight, 'op0')
-  expect(takeBack(fought)).toBe(fought)
-  expect(takeBack(endTurningPoint(fought))).toMatchObject({ tp: 1, phase: 'firefight', initiative: 'us' })
+  expect(undoLastStep(fought)).toBe(fought)
+  expect(undoLastStep(endTurningPoint(fought))).toMatchObject({ tp: 1, phase: 'firefight', initiative: 'us' })
 })
 
 test('the card for losing a roll-off can only be played in a later one, and moves if the winner is changed', () => {
@@ -161,7 +161,7 @@ test('a card is played from the hand and can be taken back in the same turning p
   expect([played.cards?.us, played.cardsPlayed?.us]).toEqual([['mod2'], ['reroll']])
   expect(playCard(played, 'us', 'reroll')).toBe(played)
   expect(unplayCard(played, 'us', 'reroll').cards?.us).toEqual(['mod2', 'reroll'])
-  expect(takeBack(played).cards?.us).toEqual(['reroll'])
+  expect(undoLastStep(played).cards?.us).toEqual(['reroll'])
   const later = endTurningPoint(played)
   expect(unplayCard(later, 'us', 'reroll')).toBe(later)
 })
@@ -196,11 +196,9 @@ test('undoing an activation that the enemy took in our turn gives us the turn ba
 test('an enemy that fell after its activation takes none from the others, once the player has confirmed it', () => {
   const begun = startFirefight(setInitiative(testBattle(3), 'them'))
   const acting = activate(theyActivated(begun), 'op0')
-  expect([acting, begun, startFirefight(setInitiative(testBattle(3), 'us'))].map(fallsActivated)).toEqual([
-    undefined,
-    undefined,
-    false,
-  ])
+  expect(
+    [acting, begun, startFirefight(setInitiative(testBattle(3), 'us'))].map(fallsAfterActivating),
+  ).toEqual([undefined, undefined, false])
   const fallen = enemyFalls(acting)
   expect([theirReady(fallen), theirReady(withLastFallenActivated(fallen))]).toEqual([1, 2])
   expect(enemyReturns(withLastFallenActivated(fallen))).toMatchObject({ enemyDown: 0, theirFallen: [] })
@@ -261,7 +259,7 @@ test.each([
   ['scout-squad', true],
   ['kommandos', false],
 ])('whether some enemy operatives can counteract on a Conceal order: %s', (opponentTeamId, can) => {
-  expect(theyCounteractConcealed(testBattle(1, { opponentTeamId }))).toBe(can)
+  expect(enemyCounteractsConcealed(testBattle(1, { opponentTeamId }))).toBe(can)
 })
 
 test.each([
@@ -295,7 +293,7 @@ test('mounted Dragon Masters activate twice in a turning point, on both sides', 
     const [next] = ourReady(battle)
     expect(turnOf(battle)).toBe('us')
     acted.push(next!.name.replace('Dragon Master ', ''))
-    told.push(nextOfSeveral(battle, next!))
+    told.push(nextActivationText(battle, next!))
     const ended = endActivation(activate(battle, next!.uid))
     expect(undoLastActivation(ended)).toMatchObject({ activeUid: next!.uid, ops: battle.ops })
     battle = theyActivated(ended)
@@ -310,7 +308,7 @@ test('mounted Dragon Masters activate twice in a turning point, on both sides', 
   // One falls after their first activation: once with all five standing, once with only the mounted ones.
   const leftAfter = [0, 2].map((enemyDown) => {
     const fallen = enemyFalls(theyActivated(startFirefight(setInitiative({ ...begun, enemyDown }, 'them'))))
-    return [0, 1, 2].map((left) => theirReady(lastFellWith(left)(fallen)))
+    return [0, 1, 2].map((left) => theirReady(withLostActivations(left)(fallen)))
   })
   expect(leftAfter).toEqual([
     [7, 6, 5],
@@ -394,13 +392,13 @@ test.each([
 
 test('an enemy that never counts for the kill op scores nothing when it falls, and can come back', () => {
   const begun = startFirefight(setInitiative(testBattle(5, { enemyOthers: 1 }), 'us'))
-  const fallen = otherFalls(begun)
+  const fallen = uncountedEnemyFalls(begun)
   expect([theirReady(begun), theirReady(fallen), scores(fallen).us.kill]).toEqual([6, 5, 0])
-  expect(otherFalls(fallen)).toBe(fallen)
-  expect(theirReady(otherReturns(fallen))).toBe(6)
+  expect(uncountedEnemyFalls(fallen)).toBe(fallen)
+  expect(theirReady(uncountedEnemyReturns(fallen))).toBe(6)
   // A counted enemy falls after its activation; then an uncounted one is added that was there all along.
   const later = withLastFallenActivated(enemyFalls(theyActivated(begun)))
-  expect([later, otherReturns(later)].map(theirReady)).toEqual([5, 6])
+  expect([later, uncountedEnemyReturns(later)].map(theirReady)).toEqual([5, 6])
 })
 
 test('scoring a turning point again replaces its earlier score', () => {
@@ -411,7 +409,7 @@ test('scoring a turning point again replaces its earlier score', () => {
     { crit: 6, tac: 1 },
     { crit: 0, tac: 2 },
   ])
-  expect([scoredNow(second).us, scoredNow({ ...second, tp: 3 }).us]).toEqual([
+  expect([currentTurningPointScore(second).us, currentTurningPointScore({ ...second, tp: 3 }).us]).toEqual([
     [5, 0],
     [0, 0],
   ])
@@ -419,10 +417,10 @@ test('scoring a turning point again replaces its earlier score', () => {
 
 test('a corrected total is kept when later turning points are scored', () => {
   const first = changeOpScore(testBattle(1), 'us', 'crit', 2)
-  expect(scoredNow(first).us).toEqual([2, 0])
+  expect(currentTurningPointScore(first).us).toEqual([2, 0])
   const second = changeTurningPointScore({ ...first, tp: 2 }, 'us', 'crit', 1)
   const corrected = changeOpScore(changeOpScore(second, 'us', 'crit', -1), 'us', 'crit', -1)
-  expect(scoredNow(corrected).us).toEqual([0, 0])
+  expect(currentTurningPointScore(corrected).us).toEqual([0, 0])
   expect(changeTurningPointScore(corrected, 'us', 'tac', 1).us).toMatchObject({ crit: 1, tac: 1 })
   // Eight were scored, and count as six: one less is five.
   const most = scoreTurningPoint({ ...first, tp: 2 }, { us: [6, 0], them: [0, 0] })
@@ -446,7 +444,12 @@ test('undoing a ploy refunds what the player paid for it', () => {
   const poor = testBattle(1, { us: { cp: 1, crit: 0, tac: 0 } })
   const both = usePloy(usePloy(poor, REROLL), REROLL, 0)
   const free = usePloy(both, 'Contagion', 0)
-  const back = [free, unusePloy(free, 'Contagion'), unusePloy(free, REROLL), takeBack(endTurningPoint(free))]
+  const back = [
+    free,
+    unusePloy(free, 'Contagion'),
+    unusePloy(free, REROLL),
+    undoLastStep(endTurningPoint(free)),
+  ]
   expect(back.map(({ us }) => us.cp)).toEqual([0, 0, 0, 0])
   expect(unusePloy(unusePloy(free, REROLL), REROLL).us.cp).toBe(1)
   // Battles begun with an earlier version of the app have no recorded prices.
@@ -489,10 +492,10 @@ test('a ploy swaps the tactic picked last until it is taken back or the turning 
   const swapped = usePloy(battle, 'Adaptive Tactics')
   const unused = unusePloy(swapped, 'Adaptive Tactics')
   const tactics = [battle, swapped, unused, endTurningPoint(swapped)].map(
-    (now) => choicesNow(now)?.['Chapter Tactics']?.[1],
+    (now) => choicesInForce(now)?.['Chapter Tactics']?.[1],
   )
   expect(tactics).toEqual(['Mobile', 'Stealthy', 'Mobile', 'Mobile'])
-  expect(choicesNow(swapped)?.['Chapter Tactics']).toEqual(['Hardy', 'Stealthy'])
+  expect(choicesInForce(swapped)?.['Chapter Tactics']).toEqual(['Hardy', 'Stealthy'])
 })
 
 test('a rule used up for the turning point is available in the next one, a rule used up for the battle is not', () => {

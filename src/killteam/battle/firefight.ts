@@ -3,11 +3,11 @@ import {
   type ActingSide,
   canUndo,
   countTheirActivation,
+  currentTurn,
   hadActivated,
   passTurn,
   theirReadyCount,
   theirTotalWithFallen,
-  turnNow,
   undoLast,
   withFallen,
   withLastFallenActivated,
@@ -15,7 +15,7 @@ import {
 } from '@/battle/activations'
 import { isManualTracking } from '@/prefs/trackingMode'
 import type { KTOperative } from '../data/records'
-import { cardRules, categoryRulesOf, ktTeamRules } from '../data/rules'
+import { categoryRulesOf, datacardRules, ktTeamRules } from '../data/rules'
 import { ktOperative, ktTeam } from '../data/teams'
 import { fxFitsOperative } from '../datasheets/effects'
 import type { KTBattle, KTBattleOp, KTOrder } from '../lists/records'
@@ -66,7 +66,7 @@ function activationsLeft(battle: KTBattle, op: KTBattleOp): number {
 }
 
 /** The next activation of an operative that has more than one, as "2/2". */
-export function nextOfSeveral(battle: KTBattle, op: KTBattleOp): string | undefined {
+export function nextActivationText(battle: KTBattle, op: KTBattleOp): string | undefined {
   const all = ourActivationsOf(battle, op)
   return all > 1 ? `${all + 1 - activationsLeft(battle, op)}/${all}` : undefined
 }
@@ -81,7 +81,7 @@ export const firefightDone = (battle: KTBattle): boolean => allExpended(battle) 
 const modelsOf = (battle: KTBattle) => ({ ready: ourReady(battle), theirs: theirActivationTotal(battle) })
 
 export const turnOf = (battle: KTBattle): ActingSide =>
-  turnNow(battle, battle.initiative, { ready: ourReady(battle), theirs: theirReady(battle) })
+  currentTurn(battle, battle.initiative, { ready: ourReady(battle), theirs: theirReady(battle) })
 
 export const activate = (battle: KTBattle, uid: string): KTBattle => ({
   ...battle,
@@ -183,7 +183,7 @@ function counteractRules(teamId: string, op: KTOperative | undefined, taken: rea
   return [
     ...rules.rules,
     ...chosen.filter(({ name }) => taken.includes(name)),
-    ...cardRules(rules, op).ability,
+    ...datacardRules(rules, op).ability,
   ]
     .flatMap(({ fx = [] }) => fx)
     .flatMap((fx) => (fx.counteract && fxFitsOperative(fx, op) ? fx.counteract : []))
@@ -205,7 +205,7 @@ export function canCounteract(battle: KTBattle, { opId, out, expended, order }: 
  * Whether some enemy operatives can counteract on a Conceal order. Their ploys and equipment aren't tracked, so they
  * don't count.
  */
-export const theyCounteractConcealed = ({ opponentTeamId = '' }: KTBattle): boolean =>
+export const enemyCounteractsConcealed = ({ opponentTeamId = '' }: KTBattle): boolean =>
   (ktTeam(opponentTeamId)?.operatives ?? []).some((op) => counteractRules(opponentTeamId, op).length > 0)
 
 export const toggleCounteract = (battle: KTBattle, uid: string): KTBattle =>
@@ -218,7 +218,7 @@ export const toggleCounteract = (battle: KTBattle, uid: string): KTBattle =>
 export const ENEMIES_MAX = 30
 
 /** Whether an enemy that falls now had already activated; undefined if only the player can tell. */
-export function fallsActivated(battle: KTBattle): boolean | undefined {
+export function fallsAfterActivating(battle: KTBattle): boolean | undefined {
   if (isManualTracking(battle) || battle.phase === 'strategy') return false
   const turn = battle.activeUid === undefined ? turnOf(battle) : 'us'
   return hadActivated(battle, enemyActivations(battle), turn)
@@ -227,14 +227,14 @@ export function fallsActivated(battle: KTBattle): boolean | undefined {
 /** Records the fall of an enemy that counts for the kill op. */
 export const enemyFalls = (battle: KTBattle): KTBattle =>
   battle.enemyDown < battle.enemyStart
-    ? { ...withFallen(battle, fallsActivated(battle)), enemyDown: battle.enemyDown + 1 }
+    ? { ...withFallen(battle, fallsAfterActivating(battle)), enemyDown: battle.enemyDown + 1 }
     : battle
 
 /**
  * Records how many activations the last fallen enemy had `left`, which are lost. For teams with operatives that
  * activate twice.
  */
-export const lastFellWith =
+export const withLostActivations =
   (left: number) =>
   (battle: KTBattle): KTBattle => {
     const before = enemyActivations(battle, enemyStanding(battle) + 1)
@@ -248,17 +248,17 @@ export const enemyReturns = (battle: KTBattle): KTBattle => ({
 })
 
 /** Records the fall of an enemy that doesn't count for the kill op. */
-export function otherFalls(battle: KTBattle): KTBattle {
+export function uncountedEnemyFalls(battle: KTBattle): KTBattle {
   const { enemyOthers, othersDown = 0 } = battle
   if (!enemyOthers) return battle
-  const fallen = withFallen(battle, fallsActivated(battle))
+  const fallen = withFallen(battle, fallsAfterActivating(battle))
   return { ...fallen, enemyOthers: enemyOthers - 1, othersDown: othersDown + 1 }
 }
 
 /**
  * Brings back an enemy that doesn't count for the kill op. If none has fallen, adds one that was there from the start.
  */
-export function otherReturns(battle: KTBattle): KTBattle {
+export function uncountedEnemyReturns(battle: KTBattle): KTBattle {
   const { enemyOthers = 0, othersDown } = battle
   const before = othersDown ? { ...withoutLastFallen(battle), othersDown: othersDown - 1 } : battle
   return { ...before, enemyOthers: enemyOthers + 1 }

@@ -1,13 +1,13 @@
 import { withFields } from '@/basics/fields'
 import { otherSide } from '@/battle/activations'
 import { cpGain } from '../data/game'
-import { cardRules, ktTeamRules } from '../data/rules'
+import { datacardRules, ktTeamRules } from '../data/rules'
 import { ktOperative, ktTeam } from '../data/teams'
-import type { KTBattle, KTBattleOp, KTCard, KTHands, KTSideName } from '../lists/records'
+import type { KTBattle, KTBattleOp, KTCard, KTCardHands, KTSideName } from '../lists/records'
 
 // The strategy phase: initiative, the ready step, and the cards for the side without the initiative.
 
-const NO_HANDS: KTHands = { us: [], them: [] }
+const NO_HANDS: KTCardHands = { us: [], them: [] }
 
 function without(cards: readonly KTCard[], card: KTCard): KTCard[] {
   const at = cards.indexOf(card)
@@ -18,7 +18,7 @@ function without(cards: readonly KTCard[], card: KTCard): KTCard[] {
 function dealCard(battle: KTBattle, card: KTCard, to: KTSideName): KTBattle {
   const { tp, cards } = battle
   const { us, them, dealt } = cards ?? NO_DEAL
-  const hands: KTHands = { us, them }
+  const hands: KTCardHands = { us, them }
   if (dealt?.tp === tp) hands[dealt.to] = without(hands[dealt.to], dealt.card)
   hands[to] = [...hands[to], card]
   return { ...battle, cards: { ...hands, dealt: { tp, card, to } } }
@@ -42,7 +42,7 @@ export const isCardForLater = ({ tp }: KTBattle, card: KTCard): boolean => card 
 function readied({ teamId }: KTBattle): (op: KTBattleOp) => KTBattleOp {
   const rules = ktTeamRules(teamId)
   function woundsAnew({ opId, maxWounds }: KTBattleOp): number | undefined {
-    const { ability } = cardRules(rules, ktOperative(ktTeam(teamId), opId))
+    const { ability } = datacardRules(rules, ktOperative(ktTeam(teamId), opId))
     const anew = [...(rules?.rules ?? []), ...ability].find((rule) => rule.anew)?.anew
     return anew === true ? maxWounds : anew
   }
@@ -83,7 +83,7 @@ export function setInitiative(battle: KTBattle, side: KTSideName): KTBattle {
 /**
  * Undoes this turning point's initiative: takes back its command points and card, and returns the cards played for it.
  */
-export function dropInitiative(battle: KTBattle): KTBattle {
+export function undoInitiative(battle: KTBattle): KTBattle {
   const { tp, ready, cards = NO_DEAL, cardsPlayed, us, them } = battle
   const gained = ready?.tp === tp ? ready : { us: 0, them: 0 }
   const dealt = cards.dealt?.tp === tp ? cards.dealt : undefined
@@ -105,7 +105,7 @@ export function dropInitiative(battle: KTBattle): KTBattle {
 export const setRollOff = (battle: KTBattle, winner: KTSideName): KTBattle =>
   setInitiative({ ...battle, rollOff: { tp: battle.tp, winner } }, winner)
 
-export const cardsPlayedNow = ({ tp, cardsPlayed }: KTBattle): KTHands =>
+export const cardsPlayedNow = ({ tp, cardsPlayed }: KTBattle): KTCardHands =>
   cardsPlayed?.tp === tp ? cardsPlayed : NO_HANDS
 
 export function playCard(battle: KTBattle, side: KTSideName, card: KTCard): KTBattle {

@@ -1,13 +1,13 @@
 import { withFields } from '@/basics/fields'
 import { memoize } from '@/basics/memoize'
-import { wasSeen, withSeen } from '@/battle/seenMoments'
+import { wasSeen, withSeenMoment } from '@/battle/seenMoments'
 import { trk } from '@/i18n/tr'
 import { isManualTracking } from '@/prefs/trackingMode'
 import { ktRulesData, ktTeamRules } from '../data/rules'
 import { ktTeam } from '../data/teams'
 import type { KTBattle } from '../lists/records'
 import { type KTMoment, type KTReminder, type KTReminderContext, remindersAt } from './reminders'
-import { choicesNow, ploysUsed, spentNow } from './ruleState'
+import { choicesInForce, ploysUsed, spentNow } from './ruleState'
 
 /** The moments that a battle passes through, with the titles of their reminders. */
 export const MOMENT_TITLES = {
@@ -37,7 +37,7 @@ const contextOf = memoize((battle: KTBattle): KTReminderContext | undefined => {
       universal: ktRulesData().universal,
       spent: spentNow(battle),
       ploysUsed: ploysUsed(battle),
-      choices: choicesNow(battle) ?? {},
+      choices: choicesInForce(battle) ?? {},
     }
   )
 })
@@ -81,5 +81,5 @@ export function reach(
   const source = moment === 'incapacitated' ? before : battle
   const reminders = remindersNow(source, moment, opId)
   if (!reminders.length) return { battle }
-  return { battle: { ...battle, seen: withSeen(battle.seen, battle.tp, key) }, reminders }
+  return { battle: { ...battle, seen: withSeenMoment(battle.seen, battle.tp, key) }, reminders }
 }

@@ -1,9 +1,9 @@
 import type { KTRule } from '../data/records'
-import { cardRules, ktTeamRules, PLOY_COST, unpickedOptions } from '../data/rules'
+import { datacardRules, ktTeamRules, PLOY_COST, unpickedOptions } from '../data/rules'
 import { ktOperative, ktTeam } from '../data/teams'
 import type { KTBattle } from '../lists/records'
 import type { KTReminder } from './reminders'
-import { choicesNow, ploysUsed } from './ruleState'
+import { choicesInForce, ploysUsed } from './ruleState'
 
 export type KTPloy = Pick<KTReminder, 'source' | 'name' | 'dearer'>
 
@@ -12,14 +12,14 @@ export function rulesMakingFree(battle: KTBattle, { source, name }: KTPloy): KTR
   const team = ktTeam(battle.teamId)
   const rules = ktTeamRules(battle.teamId)
   if (!team || !rules) return []
-  const unpicked = unpickedOptions(rules, choicesNow(battle))
+  const unpicked = unpickedOptions(rules, choicesInForce(battle))
   const used = ploysUsed(battle)
   const inPlay = [
     ...rules.rules,
     ...rules.strategy.filter((ploy) => used.includes(ploy.name)),
     ...rules.equipment.filter((piece) => battle.equipment.includes(piece.name)),
     ...battle.ops.flatMap(({ opId, out }) =>
-      cardRules(rules, ktOperative(team, opId), unpicked).ability.filter(({ lasts }) => lasts || !out),
+      datacardRules(rules, ktOperative(team, opId), unpicked).ability.filter(({ lasts }) => lasts || !out),
     ),
   ]
   const frees = ({ free, below = Infinity }: KTRule) =>

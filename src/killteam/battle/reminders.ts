@@ -1,5 +1,12 @@
-import type { KTRule, KTRuleOption, KTTag, KTTeam, KTTeamRules } from '../data/records'
-import { COMMAND_REROLL, cardRules, type KTChoices, PLOY_COST, picksOf, unpickedOptions } from '../data/rules'
+import type { KTRule, KTRuleOption, KTRuleTag, KTTeam, KTTeamRules } from '../data/records'
+import {
+  COMMAND_REROLL,
+  datacardRules,
+  type KTChoices,
+  PLOY_COST,
+  picksOf,
+  unpickedOptions,
+} from '../data/rules'
 import { ktOperative } from '../data/teams'
 
 /** The moments of a battle at which rules are brought up, with the rule tags that belong to each. */
@@ -16,7 +23,7 @@ export const KT_MOMENTS = {
   'firefight-end': ['firefight-end'],
   'tp-end': ['tp-end'],
   'battle-end': ['battle-end'],
-} satisfies Record<string, KTTag[]>
+} satisfies Record<string, KTRuleTag[]>
 
 export type KTMoment = keyof typeof KT_MOMENTS
 
@@ -97,7 +104,7 @@ function pickedOf({ name, options = [], picks }: KTRule, choices: KTChoices): Pi
 export function remindersAt(moment: KTMoment, context: KTReminderContext, opId?: string): KTReminder[] {
   const { team, rules, universal, ploysUsed } = context
   if (!rules) return []
-  const tags: readonly KTTag[] = KT_MOMENTS[moment]
+  const tags: readonly KTRuleTag[] = KT_MOMENTS[moment]
   const hits = ({ when }: KTRule) => when.some((tag) => tags.includes(tag))
   const rows = (source: KTReminderSource, found: readonly KTRule[], extra?: Partial<KTReminder>) =>
     found.map((rule) => reminderOf(source, rule, context, { ...extra, ...pickedOf(rule, context.choices) }))
@@ -116,7 +123,7 @@ export function remindersAt(moment: KTMoment, context: KTReminderContext, opId?:
   function onCards(source: 'ability' | 'action'): KTReminder[] {
     const groups = new Map<string, { rule: KTRule; who: Set<string> }>()
     for (const { opId: id, name: bearer } of standing) {
-      for (const rule of cardRules(rules, ktOperative(team, id), unpicked)[source]) {
+      for (const rule of datacardRules(rules, ktOperative(team, id), unpicked)[source]) {
         if (source === 'ability' && !hits(rule)) continue
         const group = groups.get(rule.name) ?? { rule, who: new Set() }
         groups.set(rule.name, group)

@@ -59,7 +59,7 @@ export function unusePloy(battle: KTBattle, name: string): KTBattle {
 }
 
 /** Undoes all ploys of this turning point. */
-export function dropPloys(battle: KTBattle): KTBattle {
+export function undoPloys(battle: KTBattle): KTBattle {
   const { used, rerolls } = ploysNow(battle)
   const uses = [...used, ...Array<string>(rerolls).fill(COMMAND_REROLL)]
   return uses.reduce(unusePloy, battle)
@@ -107,7 +107,7 @@ export function withSwapOptions(ploy: KTRule, rules: KTTeamRules, choices: KTBat
 }
 
 /** The choices in force. While a ploy swaps it, the last pick made before the battle is replaced by the ploy's own. */
-export function choicesNow(battle: KTBattle): KTBattle['choices'] {
+export function choicesInForce(battle: KTBattle): KTBattle['choices'] {
   const { teamId, choices } = battle
   const rules = ktTeamRules(teamId)
   const used = ploysUsed(battle)
@@ -119,10 +119,10 @@ export function choicesNow(battle: KTBattle): KTBattle['choices'] {
   return { ...choices, [rule.name]: [...kept, other] }
 }
 
-export const poolValue = ({ pools }: Pick<KTBattle, 'pools'>, name: string): number =>
+export const counterValue = ({ pools }: Pick<KTBattle, 'pools'>, name: string): number =>
   ownValue(pools, name) ?? 0
 
-export const changePool = (battle: KTBattle, name: string, by: number): KTBattle => ({
+export const changeCounter = (battle: KTBattle, name: string, by: number): KTBattle => ({
   ...battle,
-  pools: { ...battle.pools, [name]: Math.max(0, poolValue(battle, name) + by) },
+  pools: { ...battle.pools, [name]: Math.max(0, counterValue(battle, name) + by) },
 })

@@ -8,10 +8,10 @@ import type {
   KTBattle,
   KTBattleOp,
   KTGameRecord,
-  KTOpId,
+  KTMissionOpId,
   KTScorePair,
+  KTScoreSplit,
   KTSideName,
-  KTSplit,
 } from '../lists/records'
 
 export interface KTSideScore {
@@ -78,7 +78,7 @@ const withPoints = <E extends ScoreEntry>(entry: E, side: KTSideName, op: Scored
  */
 export function changeOpScore(battle: KTBattle, side: KTSideName, op: ScoredOp, by: number): KTBattle {
   const total = capOp(battle[side][op] + by)
-  const byTp = [...scoredBefore(battle), { tp: battle.tp, ...scoredNow(battle) }]
+  const byTp = [...scoredBefore(battle), { tp: battle.tp, ...currentTurningPointScore(battle) }]
   let missing = total - byTp.reduce((sum, entry) => sum + pointsOf(entry, side, op), 0)
   // Take the excess from the newest entries first.
   for (let at = byTp.length - 1; missing && at >= 0; at--) {
@@ -91,7 +91,7 @@ export function changeOpScore(battle: KTBattle, side: KTSideName, op: ScoredOp, 
 }
 
 /** Sets a side's primary op. Choosing the same one again clears it. */
-export const togglePrimary = (battle: KTBattle, side: KTSideName, op: KTOpId): KTBattle => ({
+export const togglePrimary = (battle: KTBattle, side: KTSideName, op: KTMissionOpId): KTBattle => ({
   ...battle,
   [side]: withFields(battle[side], { primary: battle[side].primary === op ? undefined : op }),
 })
@@ -101,7 +101,7 @@ export type ScoreEntry = Record<KTSideName, KTScorePair>
 const scoredBefore = ({ tp, byTp = [] }: KTBattle) => byTp.filter((entry) => entry.tp !== tp)
 
 /** What was scored in the present turning point. */
-export function scoredNow({ tp, byTp = [] }: KTBattle): ScoreEntry {
+export function currentTurningPointScore({ tp, byTp = [] }: KTBattle): ScoreEntry {
   const { us = [0, 0], them = [0, 0] } = byTp.find((entry) => entry.tp === tp) ?? {}
   return { us, them } as ScoreEntry
 }
@@ -126,7 +126,7 @@ export function changeTurningPointScore(
   op: ScoredOp,
   by: number,
 ): KTBattle {
-  const now = scoredNow(battle)
+  const now = currentTurningPointScore(battle)
   return scoreTurningPoint(battle, withPoints(now, side, op, Math.max(0, pointsOf(now, side, op) + by)))
 }
 
@@ -134,7 +134,7 @@ export function changeTurningPointScore(
 export function gameOf(battle: KTBattle, at: string): KTGameRecord {
   const { id, opponent, opponentTeamId, critOp, killzone } = battle
   const { us, them } = scores(battle, true)
-  const split = ({ crit, tac, kill, bonus }: KTSideScore): KTSplit => [crit, tac, kill, bonus]
+  const split = ({ crit, tac, kill, bonus }: KTSideScore): KTScoreSplit => [crit, tac, kill, bonus]
   return {
     id,
     at,

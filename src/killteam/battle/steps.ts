@@ -4,8 +4,8 @@ import { isManualTracking } from '@/prefs/trackingMode'
 import { TURNING_POINTS } from '../data/game'
 import { KT_STEPS, type KTBattle, type KTBattleOp, type KTStep, type TurningPointEnd } from '../lists/records'
 import { canUndoLast, firefightDone, undoLastActivation } from './firefight'
-import { dropInitiative } from './initiative'
-import { choicesKept, dropPloys } from './ruleState'
+import { undoInitiative } from './initiative'
+import { choicesKept, undoPloys } from './ruleState'
 
 // Moves a battle from step to step, and from one turning point to the next.
 
@@ -100,7 +100,7 @@ function turningPointBack(battle: KTBattle): KTBattle {
   const { lastTp, ...begun } = battle
   if (!lastTp) return battle
   const { expended, counteracted, dealt, ...ended } = lastTp
-  const before = dropInitiative(dropPloys(begun))
+  const before = undoInitiative(undoPloys(begun))
   const goesOn = withFields(before, {
     ...WITHOUT,
     // Missing from `ended` if an earlier version of the app ended the turning point.
@@ -125,7 +125,7 @@ function turningPointBack(battle: KTBattle): KTBattle {
  * Takes the battle one step back: undoes the last activation, otherwise the step or turning point that was begun too
  * early. Everything else recorded since stays. Returns the same object if there is nothing to undo.
  */
-export function takeBack(battle: KTBattle): KTBattle {
+export function undoLastStep(battle: KTBattle): KTBattle {
   const isManual = isManualTracking(battle)
   const backTo = (step: KTStep, more?: Partial<KTBattle>): KTBattle =>
     isManual ? { ...battle, ...more } : { ...battle, ...more, step }

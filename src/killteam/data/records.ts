@@ -98,7 +98,7 @@ export interface KTCountCondition extends KTCounted {
   atMost?: number
 }
 
-export interface KTPer extends KTCounted {
+export interface KTPerCount extends KTCounted {
   each?: number
   times?: number
 }
@@ -106,7 +106,7 @@ export interface KTPer extends KTCounted {
 export interface KTAdjustRule {
   when?: KTCountCondition[]
   anyOf?: KTCountCondition[]
-  per?: KTPer[]
+  per?: KTPerCount[]
   field: 'min' | 'max'
   set?: number
   by?: number
@@ -129,7 +129,7 @@ export interface KTCheck extends KTCounted {
 }
 
 /** The moments at which a rule is brought up; "select" also makes the options of a rule a pick for the roster. */
-export type KTTag =
+export type KTRuleTag =
   | 'select'
   | 'setup'
   | 'tp-start'
@@ -155,7 +155,7 @@ export type KTTag =
 export interface KTRule {
   /** Also identifies the rule: rosters and battles store it. */
   name: string
-  when: KTTag[]
+  when: KTRuleTag[]
   line: string
   more?: string
   fx?: KTEffect[]

@@ -30,7 +30,7 @@ export const ruleNamed = (rules: Record<string, KTRule> | undefined, name: strin
   rules && Object.hasOwn(rules, name) ? rules[name] : undefined
 
 /** The rules that a datacard names. An action costs what this card says, which can be less than on others. */
-export const cardRules = (
+export const datacardRules = (
   rules: KTTeamRules | undefined,
   { abilities = [], actions = [] }: Pick<KTOperative, 'abilities' | 'actions'> = {},
   hidden: ReadonlySet<string> = new Set(),
@@ -48,7 +48,7 @@ export const cardRules = (
  */
 export const abilitiesForTeam = (team: KTTeam, ops: readonly { opId: string; out?: boolean }[]): KTRule[] =>
   ops.flatMap(({ opId, out }) => {
-    const { ability, action } = cardRules(ktTeamRules(team.id), ktOperative(team, opId))
+    const { ability, action } = datacardRules(ktTeamRules(team.id), ktOperative(team, opId))
     return [...ability, ...action].filter(({ forTeam, lasts }) => forTeam && (lasts || !out))
   })
 

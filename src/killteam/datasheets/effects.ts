@@ -1,7 +1,7 @@
 import { joinWithColon, tr } from '@/i18n/tr'
 import { isInjured } from '../data/game'
 import type { KTEffect, KTOperative, KTRule, KTTeamRules, KTWeapon } from '../data/records'
-import { cardRules, categoryRulesOf, type KTChoices, picksOf, unpickedOptions } from '../data/rules'
+import { categoryRulesOf, datacardRules, type KTChoices, picksOf, unpickedOptions } from '../data/rules'
 
 // Applies the effects of rules to a datacard.
 
@@ -66,7 +66,7 @@ export function sourcesFor(
   moreEquipment: readonly KTRule[] = [],
 ): KTEffectSource[] {
   if (!rules) return []
-  const { ability } = cardRules(rules, op, unpickedOptions(rules, choices))
+  const { ability } = datacardRules(rules, op, unpickedOptions(rules, choices))
   const takesWeapons = ![...ability, ...categoryRulesOf(rules, op)].some(({ cardWeapons }) => cardWeapons)
   const sources = [
     ...rules.rules.flatMap((rule) =>

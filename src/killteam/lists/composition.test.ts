@@ -15,7 +15,7 @@ const opsOf = (...ids: string[]) => ids.map((opId, at) => ({ uid: String(at), op
 const linesOf = (team: ReturnType<typeof testTeam>, ...ids: string[]) =>
   composition(team, opsOf(...ids)).lines.map(({ count, max, min }) => [count, max ?? min])
 
-test('an operative that fits several lines fills the first with room, otherwise the first', () => {
+test('an operative that fits several lines counts towards the first one with room, or else the first one', () => {
   const team = testTeam({
     operatives: [testCard('gunner', { slots: ['A', 'B'] })],
     limits: ['A', 'B'].map((category) => ({ category, max: 1 })),
@@ -41,7 +41,7 @@ test.each([
   [2, 2],
   [3, 2],
   [8, 0],
-])('a limit that falls by one for every two: with %i it is %i', (count, max) => {
+])('a limit that falls by one for every two big operatives: with %i of them it is %i', (count, max) => {
   const team = testTeam({ operatives: [testCard('ogryn', { cats: ['Big'] })], limits: [perTwo] })
   expect(linesOf(team, ...Array(count).fill('ogryn'))).toEqual([[0, max]])
 })

@@ -6,7 +6,7 @@ import type {
   KTCounted,
   KTLimit,
   KTOperative,
-  KTPer,
+  KTPerCount,
   KTTeam,
 } from '../data/records'
 import { ktOperative } from '../data/teams'
@@ -112,7 +112,7 @@ function changeOf({ category, rules = [], ...usual }: KTLimit, max: number | und
   if (max === usual.max) return {}
   const counted = rules
     .filter((rule) => rule.field === 'max' && applies(rule, count))
-    .flatMap<KTPer>(({ when = [], per = [] }) => [...when, ...per])
+    .flatMap<KTPerCount>(({ when = [], per = [] }) => [...when, ...per])
   const cats = counted.flatMap(({ each = 1, ...who }) => (who.cat && count(who) >= each ? who.cat : []))
   return { usual, changedBy: [...new Set(cats)] }
 }

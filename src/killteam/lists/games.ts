@@ -1,6 +1,6 @@
 import { unlessEmpty, withFields } from '@/basics/fields'
 import { stampWithoutEdit } from '@/lists/stamps'
-import { instant } from '@/sync/times'
+import { instantOf } from '@/sync/times'
 import { GAMES_MAX, type KTGameRecord, type KTRoster } from './records'
 
 /** Adds a game at the front, in place of an older record of the same game. */
@@ -37,4 +37,4 @@ export function withGamesOf(roster: KTRoster, other: KTRoster): KTRoster {
   })
 }
 
-const editTime = ({ editedAt, updatedAt }: KTRoster): number => instant(editedAt ?? updatedAt)
+const editTime = ({ editedAt, updatedAt }: KTRoster): number => instantOf(editedAt ?? updatedAt)

@@ -42,10 +42,10 @@ export type KTPicks = Record<string, string>
 
 export type KTSideName = 'us' | 'them'
 
-export type KTOpId = (typeof KT_OPS)[number]['id']
+export type KTMissionOpId = (typeof KT_OPS)[number]['id']
 
 /** Victory points of one side: crit op, tac op, kill op, half of the primary op. */
-export type KTSplit = [crit: number, tac: number, kill: number, primary: number]
+export type KTScoreSplit = [crit: number, tac: number, kill: number, primary: number]
 
 /** A finished game, as its roster remembers it. */
 export interface KTGameRecord {
@@ -58,7 +58,7 @@ export interface KTGameRecord {
   opponentTeamId?: string
   critOp?: string
   killzone?: string
-  split?: Record<KTSideName, KTSplit>
+  split?: Record<KTSideName, KTScoreSplit>
   /** The game was entered by hand. */
   logged?: true
 }
@@ -92,8 +92,8 @@ export interface KTBattle extends Record<KTSideName, KTSide> {
   enemyOthers?: number
   othersDown?: number
   ops: KTBattleOp[]
-  cards?: KTHands & { dealt?: { tp: number; card: KTCard; to: KTSideName } }
-  cardsPlayed?: { tp: number } & KTHands
+  cards?: KTCardHands & { dealt?: { tp: number; card: KTCard; to: KTSideName } }
+  cardsPlayed?: { tp: number } & KTCardHands
   rollOff?: { tp: number; winner: KTSideName }
   ploys?: KTPloysUsed
   /** Rules that are used up, by the key of their reminder: for the battle or for one turning point. */
@@ -150,7 +150,7 @@ export type KTStep = (typeof KT_STEPS)[number]
 
 export type KTCard = 'reroll' | 'mod2' | 'mod3'
 
-export type KTHands = Record<KTSideName, KTCard[]>
+export type KTCardHands = Record<KTSideName, KTCard[]>
 
 export type KTScorePair = [crit: number, tac: number]
 
@@ -162,7 +162,7 @@ export interface KTSide {
   cp: number
   crit: number
   tac: number
-  primary?: KTOpId
+  primary?: KTMissionOpId
 }
 
 export interface KTBattleOp {

@@ -1,6 +1,6 @@
 import { withFields } from '@/basics/fields'
 import type { KTOperative, KTRule, KTTeam } from '../data/records'
-import { cardRules, ktTeamRules, picksOf } from '../data/rules'
+import { datacardRules, ktTeamRules, picksOf } from '../data/rules'
 import { ktOperative, ktTeam } from '../data/teams'
 import { defaultPicks } from './loadout'
 import type { KTRoster, KTRosterOp } from './records'
@@ -18,7 +18,7 @@ interface Fielded {
 export function extraEquipmentRule({ teamId, ops }: Fielded): KTRule | undefined {
   const team = ktTeam(teamId)
   const rules = ktTeamRules(teamId)
-  const abilities = ops.flatMap(({ opId }) => cardRules(rules, ktOperative(team, opId)).ability)
+  const abilities = ops.flatMap(({ opId }) => datacardRules(rules, ktOperative(team, opId)).ability)
   return [...(rules?.rules ?? []), ...abilities].find(({ gear }) => gear)
 }
 

@@ -1,7 +1,7 @@
 import { expect, vi } from 'vitest'
 import { createDevice } from '@/battle/testing/device'
 import { createSystemShelf } from '@/lists/systemShelf'
-import { type Chance, type Move, playRandomCourses } from '@/platform/testing/courses'
+import { type Chance, type CourseMove, playRandomCourses } from '@/platform/testing/courses'
 import type { KTTeam } from '../data/records'
 import { ktTeamRules, selectionRules, teamEquipmentNames } from '../data/rules'
 import { ktOperative, ktTeam, ktTeams, ktUniversalEquipment } from '../data/teams'
@@ -42,7 +42,7 @@ interface Hand {
 type Change = [name: string, next: (roster: KTRoster) => KTRoster]
 
 const changes =
-  (choose: (roster: KTRoster, hand: Hand) => Change | undefined): Move<Table> =>
+  (choose: (roster: KTRoster, hand: Hand) => Change | undefined): CourseMove<Table> =>
   (table, chance) => {
     const roster = rosterOn(table)
     const newId = () => `op-${table.made++}`
@@ -88,7 +88,7 @@ const choosesRule = changes((_, { team, chance }) => {
   return option && [`${rule.name}: ${option.name}`, (now) => pickForTeam(now, rule.name, () => [option.name])]
 })
 
-const reopensApp: Move<Table> = async (table) => {
+const reopensApp: CourseMove<Table> = async (table) => {
   const before = readRoster(rosterOn(table))
   await table.device.settle()
   await table.device.restart()

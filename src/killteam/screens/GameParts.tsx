@@ -75,7 +75,7 @@ export function OpponentPanel({ opponent, onChange, children }: OpponentPanelPro
   )
 }
 
-export interface Mission {
+export interface KTMission {
   critOp?: string
   killzone?: string
 }
@@ -124,8 +124,8 @@ export function ArchetypePills({ rules, chosen, onChoose }: ArchetypePillsProps)
 }
 
 interface MissionPanelProps extends Pick<PanelProps, 'collapsible' | 'defaultCollapsed'> {
-  mission: Mission
-  onChange: (mission: Mission) => void
+  mission: KTMission
+  onChange: (mission: KTMission) => void
   children?: ReactNode
 }
 

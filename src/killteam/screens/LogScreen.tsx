@@ -16,7 +16,7 @@ import { Text } from '@/ui/Text'
 import { recordGame } from '../lists/games'
 import type { KTRoster } from '../lists/records'
 import { rosters, useKillTeam } from '../lists/rosters'
-import { type Mission, MissionPanel, type Opponent, OpponentPanel, opponentName } from './GameParts'
+import { type KTMission, MissionPanel, type Opponent, OpponentPanel, opponentName } from './GameParts'
 import { rosterCaption } from './words'
 
 const MOST_POINTS = 30
@@ -47,7 +47,7 @@ export function LogScreen() {
 interface GameForm {
   rosterId: string
   opponent: Opponent
-  mission: Mission
+  mission: KTMission
   us: number
   them: number
 }

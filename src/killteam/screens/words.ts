@@ -9,14 +9,14 @@ export const rosterCaption = ({ teamId, ops }: KTRoster): string =>
   [ktTeam(teamId)?.name, operativesText(ops.length)].filter(Boolean).join(' · ')
 
 /** Shown once all our operatives are expended: their cards show which of them can counteract. */
-export const counteractWords = (): string =>
+export const counteractText = (): string =>
   tr(
     'All yours are expended. Between their activations, those with “{counteract}” below can each take a free 1AP action, moving 2" at most, once this turning point.',
     { counteract: tr('Counteract') },
   )
 
 /** Shown once all enemy operatives are expended. */
-export const theirCounteractWords = (alsoConcealed: boolean): string =>
+export const theirCounteractText = (alsoConcealed: boolean): string =>
   [
     tr(
       'All theirs are expended. Between your activations they can counteract: one of theirs on Engage takes a free 1AP action, moving 2" at most, each once this turning point.',

@@ -31,7 +31,7 @@ export interface KTDamageReduction {
 type Random = () => number
 
 /** The 4 of "4+"; 7, which no die reaches, if the text has no target from 2 to 6. */
-export function targetOf(text: string): number {
+export function neededRoll(text: string): number {
   const target = Number.parseInt(text, 10)
   return target >= 2 && target <= 6 ? target : 7
 }
@@ -179,7 +179,7 @@ function attackDice(
   random: Random,
 ) {
   const sure = Math.min(rules.accurate, atk)
-  const target = Math.min(6, targetOf(hit) + (injured ? 1 : 0))
+  const target = Math.min(6, neededRoll(hit) + (injured ? 1 : 0))
   const again: KTRerolls = {
     any: rules.relentless || rerolls.any,
     ceaseless: rules.ceaseless || rerolls.ceaseless,
@@ -242,9 +242,9 @@ export function simulateShoot(input: KTShootInput): KTShootResult {
   const { atk, rules, wounds, startWounds = wounds, cover, coverExtra = 0 } = input
   const { kept, defenceRerolls = {}, defenceCritOn = 6, dr = [], runs = RUNS } = input
   const { ignorePiercing, ignoreSaturate } = input
-  const random = seededRandom(24301 + 31 * atk + 7 * targetOf(input.hit) + wounds)
+  const random = seededRandom(24301 + 31 * atk + 7 * neededRoll(input.hit) + wounds)
   const attack = attackDice(input, random)
-  const save = targetOf(input.save)
+  const save = neededRoll(input.save)
   const blocks: KTBlocks = { damage: damagesOf(input.dmg), reductions: dr, brutal: rules.brutal }
   const coverSaves = cover && (ignoreSaturate || !rules.saturate) ? 1 + coverExtra : 0
   const sure = { normal: coverSaves + (kept?.normal ?? 0), crit: kept?.crit ?? 0 }

@@ -76,7 +76,7 @@ test('effects that are switched on change the dice', () => {
   expect(inCover('Saturate')).not.toEqual(inCover(''))
 })
 
-test('a save kept without a roll is worth a cover save and adds to it, and a critical one is worth more', () => {
+test('a save retained without rolling is worth as much as a cover save and adds to it; a critical one is worth more', () => {
   const [normal, crit]: KTEffect[] = [{ kept: 'normal' }, { kept: 'crit' }]
   const shot = (cover: boolean, ...fx: KTEffect[]) => attack(gun, fx, { cover }).r
   expect(shot(false, normal!)).toEqual(shot(true))

@@ -1,7 +1,7 @@
 import { joinWithColon } from '@/i18n/tr'
 import { isInjured } from '../data/game'
 import type { KTEffect, KTOperative, KTTeamRules, KTWeapon } from '../data/records'
-import { cardRules } from '../data/rules'
+import { datacardRules } from '../data/rules'
 import {
   applyWeaponFx,
   fxFitsOperative,
@@ -15,9 +15,9 @@ import {
   type KTFightResult,
   type KTRerolls,
   type KTShootResult,
+  neededRoll,
   simulateFight,
   simulateShoot,
-  targetOf,
 } from './simulation'
 import { parseWeaponRules } from './weaponRules'
 
@@ -42,7 +42,7 @@ function isOfKind(fx: KTEffect, kind: Kind): boolean {
 /** What the rules of a team and of one of its operatives can add to an attack, or to its defence. */
 export function teamFx(rules: KTTeamRules | undefined, op: KTOperative | undefined, kind: Kind): KTFxEntry[] {
   if (!rules) return []
-  const { ability, action } = cardRules(rules, op)
+  const { ability, action } = datacardRules(rules, op)
   const { abilities, actions } = rules
   const forTeam = [...Object.values(abilities), ...Object.values(actions)].filter((rule) => rule.forTeam)
   const onCards = [...new Set([...forTeam, ...ability, ...action])]
@@ -129,7 +129,7 @@ function defenceSide(printed: string, entries: readonly KTFxEntry[]) {
 
 /** The Hit of a weapon in a fight: one better for each assisting operative, one worse if injured. */
 function fightHit(hit: string, assists: number, injured: boolean): string {
-  const target = targetOf(hit)
+  const target = neededRoll(hit)
   return target > 6 ? hit : `${Math.max(2, Math.min(6, target - assists + (injured ? 1 : 0)))}+`
 }
 

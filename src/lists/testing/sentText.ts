@@ -1,4 +1,4 @@
-import type { Chance, Move } from '@/platform/testing/courses'
+import type { Chance, CourseMove } from '@/platform/testing/courses'
 
 /** A link that is too long for an e-mail to break. */
 const LINK = `https://example.org/${'unsubscribe/'.repeat(8)}`
@@ -20,21 +20,21 @@ const WAY: Readonly<Record<string, (text: string, chance: Chance) => string>> = 
     ),
   'gets a greeting and a name': (text) =>
     `Hi Tom,\n\nhere is my list for Saturday:\n\n${text}\n\nSee you there\nAnn\n${LINK}`,
-  'has its lines wrapped': (text, chance) => wrapped(text, chance.oneOf([72, 76, 78])),
+  'has its lines wrapped': (text, chance) => wrappedText(text, chance.oneOf([72, 76, 78])),
   'is quoted': (text, chance) => text.replace(/^/gm, chance.oneOf(['> ', '>> ', '> > '])),
   'comes as a page’s source': (text) =>
     text.replaceAll('&', '&amp;').replaceAll("'", '&#39;').replaceAll('"', '&quot;'),
 }
 
-export const wrapped = (text: string, width: number) =>
+export const wrappedText = (text: string, width: number) =>
   text.replace(new RegExp(`(?=.{${width + 1}})(.{1,${width}}) +`, 'g'), '$1\n')
 
-export interface Sent {
+export interface SentText {
   /** The changes that happen to the text on its way. */
   way: Set<string>
 }
 
-export const onItsWay = Object.keys(WAY).map((step): [often: number, Move<Sent>] => [
+export const sendingMoves = Object.keys(WAY).map((step): [often: number, CourseMove<SentText>] => [
   1,
   ({ way }) => {
     way.add(step)
@@ -42,5 +42,5 @@ export const onItsWay = Object.keys(WAY).map((step): [often: number, Move<Sent>]
   },
 ])
 
-export const arrived = (text: string, { way }: Sent, chance: Chance): string =>
+export const receivedText = (text: string, { way }: SentText, chance: Chance): string =>
   Object.keys(WAY).reduce((now, step) => (way.has(step) ? WAY[step]!(now, chance) : now), text)

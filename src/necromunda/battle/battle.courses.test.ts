@@ -3,14 +3,14 @@ import { newId } from '@/basics/ids'
 import { withLastFallenActivated } from '@/battle/activations'
 import { createDevice } from '@/battle/testing/device'
 import {
-  createTable,
+  type BattleTable,
+  createBattleTable,
   newRound,
   newTruth,
   skirmishMoves,
-  type Table,
   type Truth,
 } from '@/battle/testing/skirmish'
-import { type Chance, type Move, playRandomCourses } from '@/platform/testing/courses'
+import { type Chance, type CourseMove, playRandomCourses } from '@/platform/testing/courses'
 import { inTwoWindows } from '@/platform/testing/windows'
 import { isManualTracking } from '@/prefs/trackingMode'
 import { BATTLE_STATUSES } from '../data/statuses'
@@ -19,7 +19,7 @@ import {
   dropBattle,
   newFighter,
   newGang,
-  paidFor,
+  pricePaidFor,
   recruit,
   removeFighter,
   settleBattle,
@@ -29,13 +29,13 @@ import type { NecroBattle, NecroGang } from '../lists/records'
 import { GANGS } from '../lists/savedGangs'
 import {
   changeWounds,
-  fallenInAll,
   fallenThisRound,
   fightersById,
-  isOut,
+  isOutOfAction,
   setStatus,
   toggleActivated,
   toggleFled,
+  totalFallen,
 } from './crew'
 import { reach } from './moments'
 import type { NecroMoment } from './reminders'
@@ -45,20 +45,20 @@ import {
   activeFighter,
   beginAction,
   endActivation,
-  fallsActivated,
+  fallsAfterActivating,
   mayActivate,
+  type NecroStep,
   nextRound,
   ourToActivate,
-  type Step,
   setPriority,
   setStep,
   stepOf,
-  takeBack,
-  theirFighterComes,
+  theirFighterArrives,
   theirFighterFalls,
   theirToActivate,
   theyActivated,
   turnOf,
+  undoLastStep,
 } from './rounds'
 import { startBattle, toggleCrew } from './startBattle'
 
@@ -81,8 +81,8 @@ interface NecroTruth extends Truth {
   games: Record<string, number>
 }
 
-type NecroTable = Table<NecroGang, NecroBattle, NecroTruth>
-type NecroMove = Move<NecroTable>
+type NecroTable = BattleTable<NecroGang, NecroBattle, NecroTruth>
+type NecroMove = CourseMove<NecroTable>
 
 const gangOf = ({ shelf }: NecroTable) => shelf.get('mine')!
 const fightersOf = (table: NecroTable) => fightersById(gangOf(table).fighters)
@@ -173,7 +173,7 @@ const fight: NecroMove = (table, chance) => {
 }
 
 /** The next move in each step, as offered at the top of the page. */
-const STEPS: Record<Step, NecroMove> = {
+const STEPS: Record<NecroStep, NecroMove> = {
   setup(table) {
     lead(table, 'priority', (stored) => setStep(stored, 'priority'))
     return 'the battle begins'
@@ -259,7 +259,7 @@ const leave: NecroMove = ({ shelf, battle, truth, note }, chance) => {
   const id = chance.oneOf(ids)
   const isUndone = chance.oneIn(2)
   shelf.edit('mine', (gang) => {
-    expect(paidFor(gang, id)).toBe(truth.fighters[id]!.paid)
+    expect(pricePaidFor(gang, id)).toBe(truth.fighters[id]!.paid)
     return (isUndone ? undoRecruit : removeFighter)(gang, id)
   })
   // What the page showed before included this fighter, so an undo can't be compared with it.
@@ -272,7 +272,7 @@ const leave: NecroMove = ({ shelf, battle, truth, note }, chance) => {
 const save: NecroMove = (table, chance) => {
   const { shelf, battle, truth } = table
   const crew = Object.keys(truth.crew).filter((id) => truth.fighters[id])
-  const fallen = battle.crew.filter(isOut).map(({ fighterId }) => fighterId)
+  const fallen = battle.crew.filter(isOutOfAction).map(({ fighterId }) => fighterId)
   const credits = chance.oneOf([0, 30, -10])
   const outcome = {
     result: 'win',
@@ -333,7 +333,7 @@ function agree(table: NecroTable): void {
     round: battle.round,
     theirs: battle.theirCrew ?? 0,
     wounds: Object.fromEntries(battle.crew.map(({ fighterId, wounds }) => [fighterId, wounds])),
-    fallen: [fallenInAll(battle), fallenThisRound(battle)],
+    fallen: [totalFallen(battle), fallenThisRound(battle)],
   }).toEqual({
     credits: truth.credits,
     fighters: Object.fromEntries(
@@ -367,13 +367,13 @@ playRandomCourses<NecroTable>('a battle and its gang are as at the table, whatev
   async begin(chance) {
     const device = createDevice(GANGS, shelves)
     await device.settle()
-    const table: NecroTable = createTable(device, {
+    const table: NecroTable = createBattleTable(device, {
       shown,
-      takeBack,
+      takeBack: undoLastStep,
       theyActivated: (battle) => theyActivated(battle, fightersOf(table)),
       foeFalls: theirFighterFalls,
-      foeReturns: theirFighterComes,
-      fallsActivated,
+      foeReturns: theirFighterArrives,
+      fallsActivated: fallsAfterActivating,
       lastFellActivated: withLastFallenActivated,
       dropRound(truth) {
         const round = truth.rounds.length

@@ -11,7 +11,7 @@ import {
   cycleAmmo,
   fallenThisRound,
   fightersById,
-  onTable,
+  fightersOnTable,
   setStatus,
   startingCrew,
   toggleActivated,
@@ -23,19 +23,19 @@ import {
   activeFighter,
   beginAction,
   endActivation,
-  fallsActivated,
+  fallsAfterActivating,
   mayActivate,
   nextRound,
   ourToActivate,
   setPriority,
   setStep,
-  takeBack,
-  theirFighterComes,
+  theirFighterArrives,
   theirFighterFalls,
   theirToActivate,
   theyActivated,
   toggleTactic,
   turnOf,
+  undoLastStep,
 } from './rounds'
 import { startBattle, toggleCrew } from './startBattle'
 
@@ -84,7 +84,7 @@ test('a fighter that began its activation Suppressed is Active at its end, one t
 
 test('undoing an activation leaves the fighter as ready as before', () => {
   const battle = setStatus(battleOf(2, { turn: 'us' }), 'f0', 'suppressed')
-  expect(takeBack(activateFighter(battle, 'f0'))).toEqual(battle)
+  expect(undoLastStep(activateFighter(battle, 'f0'))).toEqual(battle)
 })
 
 test.each([
@@ -93,7 +93,7 @@ test.each([
 ] as const)('an activation that ended by mistake goes on as it was: begun %s', (before, during) => {
   const begun = activateFighter(setStatus(battleOf(2, { turn: 'us', acted: [] }), 'f0', before), 'f0')
   const battle = during ? setStatus(begun, 'f0', during) : begun
-  expect(takeBack(endActivation(battle))).toEqual(battle)
+  expect(undoLastStep(endActivation(battle))).toEqual(battle)
 })
 
 test('one of ours can activate in the enemy’s turn, as in a Group Activation; undoing that leaves the turn to the enemy', () => {
@@ -102,14 +102,14 @@ test('one of ours can activate in the enemy’s turn, as in a Group Activation; 
   const fighters = fightersById(gang.fighters)
   expect([led.turn, mayActivate(led, entryOf(led, 1), fighters)]).toEqual(['them', true])
   const begun = activateFighter(led, 'f1')
-  expect(takeBack(begun)).toEqual(led)
+  expect(undoLastStep(begun)).toEqual(led)
   expect(endActivation(begun)).toMatchObject({ turn: 'them', acted: ['f0', 'f1'] })
-  expect(takeBack(takeBack(endActivation(begun)))).toMatchObject({ turn: 'them', acted: ['f0'] })
+  expect(undoLastStep(undoLastStep(endActivation(begun)))).toMatchObject({ turn: 'them', acted: ['f0'] })
 })
 
 test('undoing an activation that the enemy took in our turn gives us the turn back', () => {
   const ours = battleOf(2, { turn: 'us', priority: 'us', theirCrew: 2, acted: [] })
-  expect(takeBack(theyActivated(ours)).turn).toBe('us')
+  expect(undoLastStep(theyActivated(ours)).turn).toBe('us')
 })
 
 test('every step can be undone, from the next round back to the setup', () => {
@@ -117,10 +117,10 @@ test('every step can be undone, from the next round back to the setup', () => {
   const begun = beginAction(first)
   const acted = theyActivated(endActivation(activateFighter(begun, 'f0')))
   const ended = setStep(endActivation(activateFighter(acted, 'f1')), 'end')
-  const again = takeBack(readBattle(JSON.parse(JSON.stringify(nextRound(ended))))!)
+  const again = undoLastStep(readBattle(JSON.parse(JSON.stringify(nextRound(ended))))!)
   expect(again).toEqual(JSON.parse(JSON.stringify({ ...ended, seen: [] })))
   const steps = [again]
-  for (let last = again; last.step !== 'setup'; steps.push(last)) last = takeBack(last)
+  for (let last = again; last.step !== 'setup'; steps.push(last)) last = undoLastStep(last)
   expect(steps.map(({ step, activeId = '' }) => `${step} ${activeId}`.trim())).toEqual([
     'end',
     'action',
@@ -137,9 +137,9 @@ test('every step can be undone, from the next round back to the setup', () => {
 test('with manual tracking, a round that was ended too early can be resumed', () => {
   const { step: _, ...round } = toggleActivated(battleOf(2, { tracking: 'manual' }), 'f0')
   const next = nextRound(round)
-  expect(takeBack(next)).toMatchObject({ round: 1, crew: round.crew })
+  expect(undoLastStep(next)).toMatchObject({ round: 1, crew: round.crew })
   const goesOn = toggleActivated(next, 'f1')
-  expect(takeBack(goesOn)).toBe(goesOn)
+  expect(undoLastStep(goesOn)).toBe(goesOn)
 })
 
 test('a forgotten fighter joins the battle, and leaves it again while nothing has happened to it', () => {
@@ -162,7 +162,7 @@ test('the turn passes on even if a fighter of the crew has left the gang', () =>
     undefined,
     true,
   ])
-  expect(onTable(battle, fighters)).toHaveLength(1)
+  expect(fightersOnTable(battle, fighters)).toHaveLength(1)
   const done = endActivation(activateFighter(battle, 'f0'), fighters)
   expect([done.turn, actionDone(done, fighters), actionDone(done)]).toEqual([undefined, true, false])
 })
@@ -170,21 +170,19 @@ test('the turn passes on even if a fighter of the crew has left the gang', () =>
 test('an enemy that fell after its activation takes none from the others, once the player has confirmed it', () => {
   const begun = beginAction(setPriority(battleOf(2, { theirCrew: 2 }), 'them'))
   const acting = activateFighter(theyActivated(begun), 'f0')
-  expect([acting, activateFighter(begun, 'f0'), setStep(acting, 'priority')].map(fallsActivated)).toEqual([
-    undefined,
-    false,
-    false,
-  ])
+  expect(
+    [acting, activateFighter(begun, 'f0'), setStep(acting, 'priority')].map(fallsAfterActivating),
+  ).toEqual([undefined, false, false])
   const fallen = theirFighterFalls(acting)
   expect(endActivation(fallen).turn).toBe('us')
   const ended = endActivation(withLastFallenActivated(fallen))
-  expect([ended.turn, theirToActivate(ended), theirToActivate(takeBack(nextRound(ended)))]).toEqual([
+  expect([ended.turn, theirToActivate(ended), theirToActivate(undoLastStep(nextRound(ended)))]).toEqual([
     'them',
     1,
     1,
   ])
   expect(readBattle(ended)).toBe(ended)
-  expect(theirFighterComes(withLastFallenActivated(fallen))).toEqual(acting)
+  expect(theirFighterArrives(withLastFallenActivated(fallen))).toEqual(acting)
 })
 
 test('a fighter that comes back after everybody has activated can still be activated', () => {
@@ -205,7 +203,7 @@ test('a fall counts for the round in which it happened', () => {
   expect(entryOf(setStatus(battle, 'f0', 'engaged'))).not.toHaveProperty('ooaRound')
   // A fall in a round that was begun too early counts for the one before.
   const early = setStatus({ ...nextRound(battle), step: 'priority' }, 'f2', 'ooa')
-  expect(fallenThisRound(takeBack(early))).toBe(1)
+  expect(fallenThisRound(undoLastStep(early))).toBe(1)
 })
 
 test('the gang may bottle out once a third of those who began the battle have fallen, however many join later', () => {
@@ -217,7 +215,7 @@ test('the gang may bottle out once a third of those who began the battle have fa
   const last = gangOf(6).fighters[5]!
   expect(startingCrew(toggleCrew(toggleCrew(begun, last), last)).size).toBe(6)
   // Once the next round is undone, fighters who join count among those who began.
-  expect(startingCrew(toggleCrew(takeBack(begun), testFighter('forgotten'))).size).toBe(7)
+  expect(startingCrew(toggleCrew(undoLastStep(begun), testFighter('forgotten'))).size).toBe(7)
 })
 
 test('of the standing fighters with the best Leadership, the first takes the Bottle check', () => {
@@ -266,10 +264,10 @@ test('a new round readies everybody and clears the activations; with manual trac
 
 test('enemy fighters are counted from 0 to 40, and an activation of theirs can be undone', () => {
   const none = battleOf(1, { theirCrew: 0 })
-  expect([theirFighterFalls(none), theirFighterComes(none).theirCrew]).toEqual([none, 1])
-  expect(theirFighterComes(battleOf(1, { theirCrew: 40 })).theirCrew).toBe(40)
+  expect([theirFighterFalls(none), theirFighterArrives(none).theirCrew]).toEqual([none, 1])
+  expect(theirFighterArrives(battleOf(1, { theirCrew: 40 })).theirCrew).toBe(40)
   const battle = theyActivated(battleOf(1, { theirCrew: 1 }))
-  expect(takeBack(battle)).toMatchObject({ theirActivations: 0, turn: 'them' })
+  expect(undoLastStep(battle)).toMatchObject({ theirActivations: 0, turn: 'them' })
   expect(theyActivated(battleOf(1))).toMatchObject({ theirActivations: 0, turn: 'us' })
   const uncounted = battleOf(1, { turn: 'them' })
   expect([turnOf(uncounted), turnOf({ ...uncounted, theirCrew: 0 })]).toEqual(['them', 'us'])

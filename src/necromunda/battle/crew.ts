@@ -13,16 +13,16 @@ export const fightersById = memoize(
     new Map(fighters.map((fighter) => [fighter.id, fighter])),
 )
 
-export const isOut = ({ status }: NecroCrewEntry): boolean => status === 'ooa'
+export const isOutOfAction = ({ status }: NecroCrewEntry): boolean => status === 'ooa'
 
 /** Whether a fighter is no longer on the table: Out of Action or fled. */
-export const hasLeft = (entry: NecroCrewEntry): boolean => isOut(entry) || entry.fled === true
+export const isOffTable = (entry: NecroCrewEntry): boolean => isOutOfAction(entry) || entry.fled === true
 
 /** Whether a fighter has no wounds left, or was marked as Injured by hand. Its skills then do nothing. */
 export const isInjured = ({ wounds, conditions }: NecroCrewEntry): boolean =>
   wounds === 0 || conditions.includes('injured')
 
-export function changeEntry(
+export function changeCrewEntry(
   battle: NecroBattle,
   fighterId: string,
   next: (entry: NecroCrewEntry) => NecroCrewEntry,
@@ -35,7 +35,7 @@ export function changeEntry(
 
 /** Sets a fighter's status. If it goes Out of Action, also records the round. */
 export const setStatus = (battle: NecroBattle, fighterId: string, status: BattleStatus): NecroBattle =>
-  changeEntry(battle, fighterId, (entry) => {
+  changeCrewEntry(battle, fighterId, (entry) => {
     if (entry.status === status) return entry
     const { ooaRound: _, ...rest } = entry
     return { ...rest, status, ...(status === 'ooa' && { ooaRound: battle.round }) }
@@ -43,7 +43,7 @@ export const setStatus = (battle: NecroBattle, fighterId: string, status: Battle
 
 /** Changes a fighter's wounds by a number. Without any left it becomes Injured, and with one it no longer is. */
 export const changeWounds = (battle: NecroBattle, fighterId: string, by: number, most: number): NecroBattle =>
-  changeEntry(battle, fighterId, (entry) => {
+  changeCrewEntry(battle, fighterId, (entry) => {
     const wounds = Math.min(most, Math.max(0, entry.wounds + by))
     if (wounds === entry.wounds) return entry
     const others = entry.conditions.filter((id) => id !== 'injured')
@@ -51,17 +51,17 @@ export const changeWounds = (battle: NecroBattle, fighterId: string, by: number,
   })
 
 export const toggleActivated = (battle: NecroBattle, fighterId: string): NecroBattle =>
-  changeEntry(battle, fighterId, (entry) => ({ ...entry, activated: !entry.activated }))
+  changeCrewEntry(battle, fighterId, (entry) => ({ ...entry, activated: !entry.activated }))
 
 export const toggleFled = (battle: NecroBattle, fighterId: string): NecroBattle =>
-  changeEntry(battle, fighterId, (entry) => ({ ...entry, fled: !entry.fled }))
+  changeCrewEntry(battle, fighterId, (entry) => ({ ...entry, fled: !entry.fled }))
 
 export const toggleCondition = (
   battle: NecroBattle,
   fighterId: string,
   condition: BattleCondition,
 ): NecroBattle =>
-  changeEntry(battle, fighterId, (entry) => ({
+  changeCrewEntry(battle, fighterId, (entry) => ({
     ...entry,
     conditions: [...toggled(new Set(entry.conditions), condition)],
   }))
@@ -79,7 +79,7 @@ export const ammoState = ({ out, jammed }: NecroCrewEntry, weaponId: string): Am
 
 /** Changes a weapon from loaded to out of ammunition, then to jammed, then back to loaded. */
 export const cycleAmmo = (battle: NecroBattle, fighterId: string, weaponId: string): NecroBattle =>
-  changeEntry(battle, fighterId, (entry) => {
+  changeCrewEntry(battle, fighterId, (entry) => {
     const state = ammoState(entry, weaponId)
     const others = (ids: string[]) => ids.filter((id) => id !== weaponId)
     return {
@@ -90,15 +90,15 @@ export const cycleAmmo = (battle: NecroBattle, fighterId: string, weaponId: stri
   })
 
 /** The crew still on the table, without fighters that were removed from the gang. */
-export const onTable = ({ crew }: NecroBattle, fighters: FightersById): NecroFighter[] =>
-  crew.flatMap((entry) => (hasLeft(entry) ? [] : (fighters.get(entry.fighterId) ?? [])))
+export const fightersOnTable = ({ crew }: NecroBattle, fighters: FightersById): NecroFighter[] =>
+  crew.flatMap((entry) => (isOffTable(entry) ? [] : (fighters.get(entry.fighterId) ?? [])))
 
 // ---- Bottling out ----
 
-export const fallenInAll = ({ crew }: NecroBattle): number => crew.filter(isOut).length
+export const totalFallen = ({ crew }: NecroBattle): number => crew.filter(isOutOfAction).length
 
 export const fallenThisRound = ({ crew, round }: NecroBattle): number =>
-  crew.filter((entry) => isOut(entry) && entry.ooaRound === round).length
+  crew.filter((entry) => isOutOfAction(entry) && entry.ooaRound === round).length
 
 /**
  * Number of fighters that began the battle, and how many of them have fallen. This decides whether the gang may bottle
@@ -106,7 +106,7 @@ export const fallenThisRound = ({ crew, round }: NecroBattle): number =>
  */
 export function startingCrew({ crew, first }: NecroBattle): { size: number; fallen: number } {
   const began = first ? crew.filter(({ fighterId }) => first.includes(fighterId)) : crew
-  return { size: began.length, fallen: began.filter(isOut).length }
+  return { size: began.length, fallen: began.filter(isOutOfAction).length }
 }
 
 export function canBottleOut(battle: NecroBattle): boolean {
@@ -116,7 +116,7 @@ export function canBottleOut(battle: NecroBattle): boolean {
 
 /** The fighter that takes the Bottle check: of those still on the table, the first with the best Leadership. */
 export function bottleTester(battle: NecroBattle, fighters: FightersById): NecroFighter | undefined {
-  const standing = onTable(battle, fighters)
+  const standing = fightersOnTable(battle, fighters)
   const best = Math.max(...standing.map(({ profile }) => profile.Ld))
   return standing.find(({ profile }) => profile.Ld === best)
 }

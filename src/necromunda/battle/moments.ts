@@ -1,4 +1,4 @@
-import { wasSeen, withSeen } from '@/battle/seenMoments'
+import { wasSeen, withSeenMoment } from '@/battle/seenMoments'
 import { trk } from '@/i18n/tr'
 import { isManualTracking } from '@/prefs/trackingMode'
 import type { NecroBattle } from '../lists/records'
@@ -41,5 +41,5 @@ export function reach(
   const source = moment === 'activation-end' ? before : battle
   const reminders = remindersAt(moment, source, fighters, fighterId).filter(({ quiet }) => !quiet)
   if (!reminders.length) return { battle }
-  return { battle: { ...battle, seen: withSeen(battle.seen, battle.round, key) }, reminders }
+  return { battle: { ...battle, seen: withSeenMoment(battle.seen, battle.round, key) }, reminders }
 }

@@ -4,7 +4,7 @@ import { isCustomSkill, skillById, skillName } from '../data/skills'
 import { BATTLE_CONDITIONS, BATTLE_STATUSES, type BattleStatus } from '../data/statuses'
 import { fighterName } from '../lists/gang'
 import type { NecroBattle, NecroCrewEntry } from '../lists/records'
-import { type FightersById, hasLeft, isInjured } from './crew'
+import { type FightersById, isInjured, isOffTable } from './crew'
 
 // Works out the reminders for a moment of the battle: the crew's skills and states, a few core rules, and tactics.
 
@@ -132,7 +132,7 @@ const TACTIC_LINE = trk('A gang tactic in hand: play it when its card says.')
 /** The core rules of a moment. For the activation of one fighter, only those that fit the status in which it began. */
 function ruleRows(moment: NecroMoment, battle: NecroBattle, only: string | undefined): NecroReminder[] {
   const active = battle.crew.find(({ fighterId }) => fighterId === only && fighterId === battle.activeId)
-  const began = active && !hasLeft(active) ? battle.activeStart?.status : undefined
+  const began = active && !isOffTable(active) ? battle.activeStart?.status : undefined
   return RULES.filter(
     (rule) => rule.when === moment && (!rule.began || only === undefined || rule.began === began),
   ).map(({ name, line, quiet }) => ({
@@ -201,7 +201,7 @@ export function remindersAt(
   const bySkill = new Map<string, NecroReminder & { who: string[] }>()
   for (const entry of battle.crew) {
     const fighter = fighters.get(entry.fighterId)
-    if (!fighter || hasLeft(entry) || (only !== undefined && only !== entry.fighterId)) continue
+    if (!fighter || isOffTable(entry) || (only !== undefined && only !== entry.fighterId)) continue
     const name = fighterName(fighter)
     const skills = isInjured(entry) ? [] : [...new Set(fighter.skills)]
     if (only !== undefined) own.push(...ownRows(moment, entry, name, skills))

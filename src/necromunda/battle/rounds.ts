@@ -3,11 +3,11 @@ import {
   type ActingSide,
   canUndo,
   countTheirActivation,
+  currentTurn,
   hadActivated,
   passTurn,
   theirReadyCount,
   theirTotalWithFallen,
-  turnNow,
   undoLast,
   withFallen,
   withFallenSince,
@@ -15,17 +15,17 @@ import {
 } from '@/battle/activations'
 import { isManualTracking } from '@/prefs/trackingMode'
 import type { NecroBattle, NecroCrewEntry } from '../lists/records'
-import { changeEntry, type FightersById, hasLeft } from './crew'
+import { changeCrewEntry, type FightersById, isOffTable } from './crew'
 import { THEIR_CREW_MAX } from './startBattle'
 
 // A round of a battle: who has priority, and whose turn it is to activate.
 
-export type Step = NonNullable<NecroBattle['step']>
+export type NecroStep = NonNullable<NecroBattle['step']>
 
 /** The current step. Battles that don't record one are in the action phase. */
-export const stepOf = ({ step = 'action' }: NecroBattle): Step => step
+export const stepOf = ({ step = 'action' }: NecroBattle): NecroStep => step
 
-export const setStep = (battle: NecroBattle, step: Step): NecroBattle => ({ ...battle, step })
+export const setStep = (battle: NecroBattle, step: NecroStep): NecroBattle => ({ ...battle, step })
 
 export const setPriority = (battle: NecroBattle, priority: ActingSide): NecroBattle =>
   battle.priority === priority ? battle : { ...battle, priority }
@@ -80,7 +80,7 @@ function roundBack(battle: NecroBattle): NecroBattle {
  * Takes the battle one step back: undoes the last activation, otherwise the step or round that was begun too early.
  * Returns the same object if there is nothing to undo.
  */
-export function takeBack(battle: NecroBattle): NecroBattle {
+export function undoLastStep(battle: NecroBattle): NecroBattle {
   if (isManualTracking(battle))
     return battle.crew.some(({ activated }) => activated) ? battle : roundBack(battle)
   switch (stepOf(battle)) {
@@ -100,7 +100,7 @@ export function takeBack(battle: NecroBattle): NecroBattle {
 
 // ---- Activations ----
 
-const isReady = (entry: NecroCrewEntry): boolean => !entry.activated && !hasLeft(entry)
+const isReady = (entry: NecroCrewEntry): boolean => !entry.activated && !isOffTable(entry)
 
 /** Our fighters that can be activated now. With `fighters`, leaves out those that were removed from the gang. */
 export const ourToActivate = ({ crew }: NecroBattle, fighters?: FightersById): NecroCrewEntry[] =>
@@ -134,7 +134,7 @@ const modelsOf = (battle: NecroBattle, fighters?: FightersById) => ({
 
 /** Whose turn it is. The enemy gets turns even if their fighters aren't counted. */
 export const turnOf = (battle: NecroBattle, fighters?: FightersById): ActingSide =>
-  turnNow(battle, battle.priority, {
+  currentTurn(battle, battle.priority, {
     ready: ourToActivate(battle, fighters),
     theirs: battle.theirCrew === undefined ? 1 : theirToActivate(battle),
   })
@@ -156,7 +156,7 @@ function cancelActivation({ activeId: _, activeStart: __, ...battle }: NecroBatt
 export function endActivation(battle: NecroBattle, fighters?: FightersById): NecroBattle {
   const { activeId, activeStart, ...rest } = battle
   if (activeId === undefined) return battle
-  const ended = changeEntry(rest, activeId, (entry) => ({
+  const ended = changeCrewEntry(rest, activeId, (entry) => ({
     ...entry,
     activated: true,
     began: activeStart?.status ?? entry.status,
@@ -175,7 +175,7 @@ export const theyActivated = (battle: NecroBattle, fighters?: FightersById): Nec
 const undoLastActivation = (battle: NecroBattle): NecroBattle =>
   undoLast(battle, modelsOf(battle), battle.priority, (before, activeId) => {
     const status = entryOf(before, activeId)?.began
-    const again = changeEntry(before, activeId, ({ began, ...entry }) => ({
+    const again = changeCrewEntry(before, activeId, ({ began, ...entry }) => ({
       ...entry,
       activated: false,
       status: began === 'suppressed' && entry.status === 'active' ? began : entry.status,
@@ -186,7 +186,7 @@ const undoLastActivation = (battle: NecroBattle): NecroBattle =>
 // ---- Enemy fighters ----
 
 /** Whether an enemy that falls now had already activated; undefined if only the player can tell. */
-export function fallsActivated(battle: NecroBattle): boolean | undefined {
+export function fallsAfterActivating(battle: NecroBattle): boolean | undefined {
   const step = stepOf(battle)
   if (step === 'setup' || step === 'priority') return false
   const turn = battle.activeId === undefined ? turnOf(battle) : 'us'
@@ -195,11 +195,11 @@ export function fallsActivated(battle: NecroBattle): boolean | undefined {
 
 export const theirFighterFalls = (battle: NecroBattle): NecroBattle =>
   battle.theirCrew
-    ? { ...withFallen(battle, fallsActivated(battle)), theirCrew: battle.theirCrew - 1 }
+    ? { ...withFallen(battle, fallsAfterActivating(battle)), theirCrew: battle.theirCrew - 1 }
     : battle
 
 /** Adds an enemy fighter that was removed by mistake, or that arrives late. */
-export const theirFighterComes = (battle: NecroBattle): NecroBattle => ({
+export const theirFighterArrives = (battle: NecroBattle): NecroBattle => ({
   ...withoutLastFallen(battle),
   theirCrew: Math.min(THEIR_CREW_MAX, (battle.theirCrew ?? 0) + 1),
 })

@@ -72,7 +72,7 @@ export function toggleCrew(battle: NecroBattle, fighter: NecroFighter): NecroBat
 }
 
 /** Takes a tactic into the battle or out of it; one that has been played stays. */
-export function toggleInHand(battle: NecroBattle, tactic: NecroTactic): NecroBattle {
+export function toggleTacticInHand(battle: NecroBattle, tactic: NecroTactic): NecroBattle {
   const { tactics = [] } = battle
   const known = tactics.filter(({ name }) => name === tactic.name)
   if (!known.length) return { ...battle, tactics: [...tactics, inHand(tactic)] }

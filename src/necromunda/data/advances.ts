@@ -36,7 +36,7 @@ export const ADVANCE_BANDS: readonly AdvanceBand[] = [
 ]
 
 /** Whether the advance raises all characteristics of a band, not just one. */
-export const raisesAll = ({ from }: AdvanceBand): boolean => from === 2
+export const raisesAllStats = ({ from }: AdvanceBand): boolean => from === 2
 
 export const advanceChoices = (roll: number): AdvanceBand[] =>
   ADVANCE_BANDS.filter(({ from }) => from <= roll)

@@ -27,7 +27,8 @@ export const FIGHTER_STATES = [
 
 export type FighterState = (typeof FIGHTER_STATES)[number]['id']
 
-export const isGone = ({ state }: { state: FighterState }): boolean => state === 'dead' || state === 'retired'
+export const hasLeftGang = ({ state }: { state: FighterState }): boolean =>
+  state === 'dead' || state === 'retired'
 
 /** English name of a role, as in all of these tables. */
 export const roleName = (role: FighterRole): string => FIGHTER_ROLES.find(({ id }) => id === role)!.name
@@ -73,7 +74,7 @@ interface Experienced {
  * Advances that the fighter has earned since joining but not taken yet. A fighter that has left the gang is owed none.
  */
 export const advancesOwed = ({ xp, startXp = 0, advances, state = 'ready' }: Experienced): number =>
-  isGone({ state }) ? 0 : Math.max(0, advancesEarned(xp) - advancesEarned(startXp) - advances.length)
+  hasLeftGang({ state }) ? 0 : Math.max(0, advancesEarned(xp) - advancesEarned(startXp) - advances.length)
 
 /** The role to which a fighter can be promoted. */
 export function promotionDue(role: FighterRole, xp: number): 'specialist' | 'champion' | undefined {

@@ -126,7 +126,7 @@ const CUSTOM = 'custom:'
 const nameKey = (name: string): string => lettersOf(name.replace(/\band\b/i, ''))
 
 /** The stored entry for a skill whose name was typed: the id of a skill in the table, else a custom skill. */
-export const typedSkill = (name: string): string =>
+export const skillForTypedName = (name: string): string =>
   NECRO_SKILLS.find((skill) => nameKey(skill.name) === nameKey(name))?.id ?? CUSTOM + name
 
 export const isCustomSkill = (id: string): boolean => id.startsWith(CUSTOM)
@@ -135,4 +135,5 @@ export const skillName = (id: string): string =>
   isCustomSkill(id) ? id.slice(CUSTOM.length) : (skillById(id)?.name ?? id)
 
 /** Updates a stored skill: earlier versions of the app didn't look up typed names in the table. */
-export const migratedSkill = (id: string): string => (isCustomSkill(id) ? typedSkill(skillName(id)) : id)
+export const migratedSkill = (id: string): string =>
+  isCustomSkill(id) ? skillForTypedName(skillName(id)) : id

@@ -6,7 +6,7 @@ import { ADVANCE_AT, advancesOwed, nextAdvanceAt, promotionDue } from './fighter
 import { injuryBand } from './injuries'
 import { atMax, BLANK_PROFILE, crawlDistance, dashDistance, retreatDistance, stepStat } from './profile'
 import { NECRO_ACTIONS, NECRO_CAMPAIGN } from './reference'
-import { NECRO_SKILLS, SKILL_SETS, typedSkill } from './skills'
+import { NECRO_SKILLS, SKILL_SETS, skillForTypedName } from './skills'
 import { mayBottleOut } from './statuses'
 
 test('a step up improves a characteristic, and no step leaves its bounds', () => {
@@ -66,7 +66,7 @@ test('each skill has a moment for its reminder, and each set has its full number
 })
 
 test('a typed name of a skill in the table is stored as that skill', () => {
-  expect(['Hit & Run', 'hit and run', 'Counter Attack', 'Hand of God'].map(typedSkill)).toEqual([
+  expect(['Hit & Run', 'hit and run', 'Counter Attack', 'Hand of God'].map(skillForTypedName)).toEqual([
     'hit-and-run',
     'hit-and-run',
     'counter-attack',

@@ -1,9 +1,9 @@
 import { expect } from 'vitest'
-import { type Move, playRandomCourses } from '@/platform/testing/courses'
+import { type CourseMove, playRandomCourses } from '@/platform/testing/courses'
 import type { FighterState } from '../data/fighters'
 import { atMax, NECRO_STATS, type NecroStat, stepStat } from '../data/profile'
 import { testFighter } from '../testing'
-import { dropAdvance, dropInjury, raisedLine, takeAdvance, takeSkill } from './fighter'
+import { dropAdvance, dropInjury, raisedStatsText, takeAdvance, takeSkill } from './fighter'
 import { injure } from './gang'
 import type { NecroFighter } from './records'
 
@@ -18,16 +18,16 @@ interface Table {
 
 const entryOf = (table: Table) => ({ id: `entry${table.entries++}`, at: '' })
 
-const raise: Move<Table> = (table, chance) => {
+const raise: CourseMove<Table> = (table, chance) => {
   const raised = chance.oneOf(NECRO_STATS).key
   if (atMax(raised, table.fighter.profile[raised])) return
   const entry = entryOf(table)
-  table.fighter = takeAdvance(table.fighter, [raised], { ...entry, line: raisedLine([raised]) })
+  table.fighter = takeAdvance(table.fighter, [raised], { ...entry, line: raisedStatsText([raised]) })
   table.advances.push({ id: entry.id, raised })
   return `${entry.id} raises ${raised}`
 }
 
-const learn: Move<Table> = (table, chance) => {
+const learn: CourseMove<Table> = (table, chance) => {
   const skill = chance.oneOf(['sprint', 'dodge', 'medicate'])
   if (table.fighter.skills.includes(skill)) return
   const entry = entryOf(table)
@@ -36,7 +36,7 @@ const learn: Move<Table> = (table, chance) => {
   return `${entry.id} teaches ${skill}`
 }
 
-const hurt: Move<Table> = (table, chance) => {
+const hurt: CourseMove<Table> = (table, chance) => {
   const [d66, state] = chance.oneOf([
     [11, undefined],
     [33, 'recovery'],
@@ -50,7 +50,7 @@ const hurt: Move<Table> = (table, chance) => {
   return `${entry.id} is a ${d66}`
 }
 
-const takeBack: Move<Table> = (table, chance) => {
+const takeBack: CourseMove<Table> = (table, chance) => {
   const entry = chance.oneOf([...table.advances, ...table.injuries])
   if (!entry) return
   table.fighter = dropInjury(dropAdvance(table.fighter, entry.id), entry.id)

@@ -1,4 +1,4 @@
-import { type FighterRole, type FighterState, isGone, promotionDue } from '../data/fighters'
+import { type FighterRole, type FighterState, hasLeftGang, promotionDue } from '../data/fighters'
 import { injuryState } from '../data/injuries'
 import { NECRO_STATS, type NecroStat, statLabel, stepStat } from '../data/profile'
 import type { NecroAdvance, NecroFighter, NecroWeapon } from './records'
@@ -46,7 +46,7 @@ const INSPIRING = 'inspiring'
 
 /** The role to which a fighter may be promoted, if it is still in the gang. */
 export const promotionOf = (fighter: NecroFighter): FighterRole | undefined =>
-  isGone(fighter) ? undefined : promotionDue(fighter.role, fighter.xp)
+  hasLeftGang(fighter) ? undefined : promotionDue(fighter.role, fighter.xp)
 
 /** Promotes a fighter, if it is still due for it. */
 export function promote(fighter: NecroFighter): NecroFighter {
@@ -56,7 +56,7 @@ export function promote(fighter: NecroFighter): NecroFighter {
   return { ...fighter, role, skills: inspires ? [INSPIRING, ...fighter.skills] : fighter.skills }
 }
 
-export const raisedLine = (stats: readonly NecroStat[]): string =>
+export const raisedStatsText = (stats: readonly NecroStat[]): string =>
   stats.map((key) => `+1 ${statLabel(key)}`).join(', ')
 
 /** Records an advance, and raises its characteristics if it has any. */
@@ -78,9 +78,9 @@ export const takeSkill = (fighter: NecroFighter, skill: string, advance: NecroAd
   )
 
 /** The characteristics that an advance has raised, read from its text, which names them alike in every language. */
-export function raisedBy({ line }: NecroAdvance): NecroStat[] {
+export function statsRaisedBy({ line }: NecroAdvance): NecroStat[] {
   const raised = line.split(', ')
-  return NECRO_STATS.map(({ key }) => key).filter((key) => raised.includes(raisedLine([key])))
+  return NECRO_STATS.map(({ key }) => key).filter((key) => raised.includes(raisedStatsText([key])))
 }
 
 /** Removes an advance that was entered by mistake, and undoes the characteristics it raised or the skill it taught. */
@@ -88,7 +88,7 @@ export function dropAdvance(fighter: NecroFighter, id: string): NecroFighter {
   const advance = fighter.advances.find((each) => each.id === id)
   if (!advance) return fighter
   return {
-    ...raisedBy(advance).reduce(
+    ...statsRaisedBy(advance).reduce(
       (lowered, key) => stepProfile(lowered, key, -1),
       advance.skill === undefined ? fighter : forget(fighter, advance.skill),
     ),

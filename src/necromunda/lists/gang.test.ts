@@ -23,7 +23,7 @@ import {
   logGame,
   newFighter,
   newGang,
-  paidFor,
+  pricePaidFor,
   recruit,
   setFighterState,
   settleBattle,
@@ -177,7 +177,9 @@ test('removing an entry made by mistake undoes everything that it did', () => {
 
   const gang = testGang('g', { fighters: [fighter] })
   const recruited = recruit(gang, testFighter('new', { createdAt: entry.at }), true, entry)
-  expect([recruited.credits, paidFor(recruited, 'new'), paidFor(recruited, 'f')]).toEqual([50, 50, 0])
+  expect([recruited.credits, pricePaidFor(recruited, 'new'), pricePaidFor(recruited, 'f')]).toEqual([
+    50, 50, 0,
+  ])
   expect(undoRecruit(recruited, 'new')).toEqual(gang)
   const game = { opponent: 'Ann', result: 'win', credits: 30, reputation: 2 } as const
   expect(dropBattle(logGame(gang, game, entry), entry.id)).toEqual(gang)

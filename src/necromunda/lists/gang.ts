@@ -5,8 +5,8 @@ import { tr, trk } from '@/i18n/tr'
 import {
   type FighterRole,
   type FighterState,
+  hasLeftGang,
   INHERENT_SKILLS,
-  isGone,
   roleName,
   STARTING_XP,
 } from '../data/fighters'
@@ -83,7 +83,7 @@ export const fighterName = ({ name, type, role }: Pick<NecroFighter, 'name' | 't
   name || type || tr(roleName(role))
 
 /** Whether a name already says what the fighter is: "Ghost 2" does, but "Ghostface" doesn't. */
-export const nameSays = (name: string, kind: string): boolean => `${name} `.startsWith(`${kind} `)
+export const nameBeginsWith = (name: string, kind: string): boolean => `${name} `.startsWith(`${kind} `)
 
 /** Numbers a new fighter if another one has the same name. */
 export function withUniqueName(fighter: NecroFighter, others: readonly NecroFighter[]): NecroFighter {
@@ -133,24 +133,24 @@ function joining({ fighters, log }: NecroGang, id: string): NecroGangEvent | und
 }
 
 /** The credits that the gang paid when a fighter joined. */
-export const paidFor = (gang: NecroGang, id: string): number => Math.abs(joining(gang, id)?.credits ?? 0)
+export const pricePaidFor = (gang: NecroGang, id: string): number => Math.abs(joining(gang, id)?.credits ?? 0)
 
 /** Removes a fighter as if it had never joined: its price is refunded, and the log forgets it. */
 export function undoRecruit(gang: NecroGang, id: string): NecroGang {
   const entry = joining(gang, id)
   return {
     ...removeFighter(gang, id),
-    credits: gang.credits + paidFor(gang, id),
+    credits: gang.credits + pricePaidFor(gang, id),
     log: gang.log.filter((each) => each !== entry),
   }
 }
 
-export type GangFunds = 'credits' | 'reputation'
+export type GangCurrency = 'credits' | 'reputation'
 
 /** Changes credits or reputation by hand, with a reason for the log. */
 export const adjust = (
   gang: NecroGang,
-  field: GangFunds,
+  field: GangCurrency,
   amount: number,
   reason: string,
   entry: Entry,
@@ -272,7 +272,7 @@ type Fighters = readonly NecroFighter[]
 
 /** The total value of the fighters still in the gang. */
 export const gangRating = memoize((fighters: Fighters): number =>
-  fighters.reduce((sum, fighter) => sum + (isGone(fighter) ? 0 : fighter.cost), 0),
+  fighters.reduce((sum, fighter) => sum + (hasLeftGang(fighter) ? 0 : fighter.cost), 0),
 )
 
 export const availableFighters = memoize((fighters: Fighters): NecroFighter[] =>
@@ -281,7 +281,7 @@ export const availableFighters = memoize((fighters: Fighters): NecroFighter[] =>
 
 /** Fighters that are still in the gang but can't fight. */
 export const awayFighters = memoize((fighters: Fighters): NecroFighter[] =>
-  fighters.filter((fighter) => fighter.state !== 'ready' && !isGone(fighter)),
+  fighters.filter((fighter) => fighter.state !== 'ready' && !hasLeftGang(fighter)),
 )
 
 /** The injury that has put a fighter into its present state. */
@@ -327,7 +327,7 @@ const OTHERS: readonly FighterRole[] = ['ganger', 'specialist', 'prospect', 'veh
 
 /** Breaches of the rules for founding a gang. */
 export function gangMakeupIssues(fighters: Fighters): string[] {
-  const roles = fighters.filter((fighter) => !isGone(fighter)).map(({ role }) => role)
+  const roles = fighters.filter((fighter) => !hasLeftGang(fighter)).map(({ role }) => role)
   if (!roles.length) return []
   const among = (some: readonly FighterRole[]) => roles.filter((role) => some.includes(role)).length
   const leaders = among(['leader'])

@@ -1,12 +1,12 @@
 import { expect, vi } from 'vitest'
 import { createDevice } from '@/battle/testing/device'
 import { createSystemShelf } from '@/lists/systemShelf'
-import { type Chance, type Move, playRandomCourses } from '@/platform/testing/courses'
+import { type Chance, type CourseMove, playRandomCourses } from '@/platform/testing/courses'
 import { NECRO_FACTIONS } from '../data/factions'
 import { FIGHTER_ROLES } from '../data/fighters'
 import { atMax, NECRO_STATS } from '../data/profile'
 import { NECRO_SKILLS } from '../data/skills'
-import { putWeapon, raisedLine, takeAdvance, takeSkill } from './fighter'
+import { putWeapon, raisedStatsText, takeAdvance, takeSkill } from './fighter'
 import {
   adjust,
   changeFighter,
@@ -45,7 +45,7 @@ function entryOn(table: Table) {
   return { id: `n${table.made++}`, at: new Date().toISOString() }
 }
 
-const recruits: Move<Table> = (table, chance) => {
+const recruits: CourseMove<Table> = (table, chance) => {
   const entry = entryOn(table)
   const { id, at } = entry
   const cost = 5 * chance.below(40)
@@ -58,14 +58,14 @@ const recruits: Move<Table> = (table, chance) => {
   return `pays ${paid} of ${cost} for ${id}, a ${role}`
 }
 
-const earns: Move<Table> = (table, chance) => {
+const earns: CourseMove<Table> = (table, chance) => {
   const credits = chance.below(200) - 100
   change(table, (gang) => adjust(gang, 'credits', credits, 'Trade', entryOn(table)))
   table.credits += credits
   return `earns ${credits}`
 }
 
-const fights: Move<Table> = (table, chance) => {
+const fights: CourseMove<Table> = (table, chance) => {
   const credits = chance.below(100)
   const game = { opponent: 'Bob', result: 'win', credits, reputation: 1 } as const
   change(table, (gang) => logGame(gang, game, entryOn(table)))
@@ -73,7 +73,7 @@ const fights: Move<Table> = (table, chance) => {
   return `wins ${credits}`
 }
 
-const hasNotFought: Move<Table> = (table, chance) => {
+const hasNotFought: CourseMove<Table> = (table, chance) => {
   const battle = chance.oneOf(gangOn(table).log.filter(({ kind }) => kind === 'battle'))
   if (!battle) return
   change(table, (gang) => dropBattle(gang, battle.id))
@@ -88,7 +88,7 @@ interface Seat {
 }
 
 const ofFighter =
-  (does: (table: Table, seat: Seat) => string | undefined): Move<Table> =>
+  (does: (table: Table, seat: Seat) => string | undefined): CourseMove<Table> =>
   (table, chance) => {
     const fighter = chance.oneOf(gangOn(table).fighters)
     if (!fighter) return
@@ -113,7 +113,7 @@ const neverJoined = ofFighter((table, { fighter: { id } }) => {
 const getsBetter = ofFighter((table, { fighter, edit, chance }) => {
   const stat = chance.oneOf(NECRO_STATS).key
   if (atMax(stat, fighter.profile[stat])) return
-  edit((now) => takeAdvance(now, [stat], { ...entryOn(table), line: raisedLine([stat]) }))
+  edit((now) => takeAdvance(now, [stat], { ...entryOn(table), line: raisedStatsText([stat]) }))
   return `gets better: ${stat}`
 })
 
@@ -135,7 +135,7 @@ const isArmed = ofFighter((table, { edit, chance }) => {
   return `takes ${name}`
 })
 
-const reopensApp: Move<Table> = async (table) => {
+const reopensApp: CourseMove<Table> = async (table) => {
   const before = gangOn(table)
   await table.device.settle()
   await table.device.restart()

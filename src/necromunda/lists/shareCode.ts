@@ -3,10 +3,10 @@ import { asRecord, type Fields, finite, isNumber, isText } from '@/basics/reader
 import { cutText } from '@/i18n/cutText'
 import { joinWithColon, tr } from '@/i18n/tr'
 import { factionName, NECRO_FACTIONS } from '../data/factions'
-import { FIGHTER_ROLES, FIGHTER_STATES, isGone, roleName } from '../data/fighters'
+import { FIGHTER_ROLES, FIGHTER_STATES, hasLeftGang, roleName } from '../data/fighters'
 import { BLANK_PROFILE, NECRO_STATS, type NecroProfile } from '../data/profile'
 import { skillName } from '../data/skills'
-import { gangRating, NAME_MAX, nameSays } from './gang'
+import { gangRating, NAME_MAX, nameBeginsWith } from './gang'
 import type { NecroAdvance, NecroFighter, NecroGang, NecroInjury, NecroTactic, NecroWeapon } from './records'
 import { readGang } from './savedGangs'
 
@@ -182,7 +182,7 @@ export const gangLine = ({ factionId, fighters }: NecroGang): string =>
 export function fighterLabel({ name, type, role }: NecroFighter): string {
   const kind = type || tr(roleName(role))
   if (!name) return kind
-  return nameSays(name, kind) ? name : `${name} (${kind})`
+  return nameBeginsWith(name, kind) ? name : `${name} (${kind})`
 }
 
 function fighterLine(fighter: NecroFighter): string {
@@ -199,7 +199,7 @@ export const gangText = (gang: NecroGang): string =>
     gang.name,
     gangLine(gang),
     '',
-    ...gang.fighters.filter((fighter) => !isGone(fighter)).map(fighterLine),
+    ...gang.fighters.filter((fighter) => !hasLeftGang(fighter)).map(fighterLine),
     '',
     encodeGang(gang),
   ].join('\n')

@@ -19,7 +19,7 @@ import { useWayTo } from '@/ui/wayTo'
 import { battleRecord, dropBattle } from '../lists/gang'
 import { gangs, useNecromunda } from '../lists/gangs'
 import type { NecroGang } from '../lists/records'
-import { type LoggedBattle, loggedBattles, signed, signedTotal } from '../lists/statistics'
+import { type LoggedBattle, loggedBattles, signedText, signedTotal } from '../lists/statistics'
 
 const NONE: LoggedBattle[] = []
 const keyOf = ({ gang, event }: LoggedBattle) => `${gang.id}/${event.id}`
@@ -130,7 +130,11 @@ function ByGang({ gangs }: { gangs: readonly NecroGang[] }) {
 function BattleRow({ gang, event }: LoggedBattle) {
   useThemeRepaint()
   const { id, at, text, result, credits } = event
-  const facts = [prettyDate(dayOfTime(at)), gang.name, credits && tr('{n} credits', { n: signed(credits) })]
+  const facts = [
+    prettyDate(dayOfTime(at)),
+    gang.name,
+    credits && tr('{n} credits', { n: signedText(credits) }),
+  ]
   return (
     <View style={styles.battle}>
       <View style={rowStyles.name}>

@@ -9,7 +9,7 @@ import { gangs, useGang } from '../lists/gangs'
 import { testBattle, testFighter, testGang } from '../testing'
 import { BattleScreen } from './battle/BattleScreen'
 import { SkillsPanel } from './fighter/SkillsPanel'
-import { TextsPanel } from './gang/PossessionPanels'
+import { TextListPanel } from './gang/PossessionPanels'
 
 vi.mock('expo-router', () => ({ useRouter: () => ({}) }))
 vi.mock('expo-router/react-navigation', async () => {
@@ -32,7 +32,7 @@ const Skills = () => (
   />
 )
 const Stash = () => (
-  <TextsPanel gangId="Roses" field="stash" items={useGang('Roses')!.stash} title="Stash" placeholder="" />
+  <TextListPanel gangId="Roses" field="stash" items={useGang('Roses')!.stash} title="Stash" placeholder="" />
 )
 
 test.each<[string, () => ReactNode, string, () => readonly unknown[]]>([

@@ -4,7 +4,7 @@ import { joinWithColon, tr, trc, trn } from '@/i18n/tr'
 import { factionName } from '../data/factions'
 import { FIGHTER_STATES, roleName } from '../data/fighters'
 import { INJURY_BANDS } from '../data/injuries'
-import { fighterName, injuryBehindState, nameSays } from '../lists/gang'
+import { fighterName, injuryBehindState, nameBeginsWith } from '../lists/gang'
 import type { NecroFighter, NecroGang, NecroWeapon } from '../lists/records'
 
 export const fightersText = (n: number): string => trn(n, '{n} fighter', '{n} fighters')
@@ -14,15 +14,15 @@ export const gangCaption = ({ factionId, fighters }: NecroGang): string =>
   `${tr(factionName(factionId))} · ${fightersText(fighters.length)}`
 
 /** The text beside a fighter's name, without the parts that the name already contains. */
-export const besideName = (fighter: NecroFighter, ...parts: string[]): string =>
-  parts.filter((part) => part && !nameSays(fighterName(fighter), part)).join(' · ')
+export const detailsBesideName = (fighter: NecroFighter, ...parts: string[]): string =>
+  parts.filter((part) => part && !nameBeginsWith(fighterName(fighter), part)).join(' · ')
 
 /** "Death Maiden · Champion", or only the type if it already contains the role. */
 export function fighterCaption(fighter: NecroFighter): string {
   const { type, role } = fighter
   const english = roleName(role)
   const isRole = type.trim().toLowerCase() === english.toLowerCase()
-  return besideName(fighter, type, isRole ? '' : tr(english))
+  return detailsBesideName(fighter, type, isRole ? '' : tr(english))
 }
 
 /** Why a fighter can't fight: "Recovery: Misses the next battle while it heals." */
@@ -50,4 +50,4 @@ export const resultName = (result: GameResult): string =>
   ({ win: trc('result', 'Won'), draw: trc('result', 'Drawn'), loss: trc('result', 'Lost') })[result]
 
 /** Id and time for a new entry in a gang's log. */
-export const newEntry = () => ({ id: newId('ev'), at: new Date().toISOString() })
+export const newLogEntry = () => ({ id: newId('ev'), at: new Date().toISOString() })

@@ -6,8 +6,8 @@ import { createMemoryStore } from '@/platform/testing/memoryStore'
 import { createPhotoStore } from '../photoStore'
 import { memoryFiles } from '../testing'
 import { createPhotoSyncEngine, type PhotoSyncEngine, type PhotoSyncStatus } from './engine'
-import type { Hello, Part, Want } from './messages'
-import { type Envelope, frame, open, seal, unframe } from './seal'
+import type { HelloMessage, PartMessage, WantMessage } from './messages'
+import { frame, type SealedMessage, seal, unframe, unseal } from './seal'
 
 // The real digest takes real time, which the test's fake clock doesn't wait for.
 vi.mock('@/platform/sha256', async () => {
@@ -22,7 +22,7 @@ const START = 1_700_000_000_000
 
 interface Said {
   time: number
-  header: Hello | Want | Part
+  header: HelloMessage | WantMessage | PartMessage
   length: number
 }
 
@@ -35,8 +35,8 @@ function channel(carry: (said: Said) => number[] = () => [10]) {
       members.set(id, handle)
       return () => void members.delete(id)
     },
-    async send(envelope: Envelope) {
-      const { header, body } = unframe(open(KEY, envelope)!)!
+    async send(envelope: SealedMessage) {
+      const { header, body } = unframe(unseal(KEY, envelope)!)!
       const message = {
         time: Date.now() - START,
         header: header as unknown as Said['header'],
@@ -411,7 +411,7 @@ test('nobody else on the channel can read keys, names or pictures', async () => 
   const net = channel()
   const { engine, put } = await device('phone', net)
   net.wireOf('listener').listen((envelope) => {
-    const { n, c } = envelope as Envelope
+    const { n, c } = envelope as SealedMessage
     heard.push(atob(n) + atob(c))
   })
   await put(BOYZ, new TextEncoder().encode('a picture of the boyz'), { unitName: 'Da Ladz' })
@@ -427,7 +427,7 @@ test('each message has a nonce of its own, and without a secure source nothing i
   const net = channel()
   const wireOf = (id: string) => {
     const wire = net.wireOf(id)
-    const send = (envelope: Envelope) => {
+    const send = (envelope: SealedMessage) => {
       nonces.push(envelope.n)
       return wire.send(envelope)
     }

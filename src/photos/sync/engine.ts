@@ -7,19 +7,19 @@ import { sha256OfBytes } from '@/platform/sha256'
 import type { PhotoStore } from '../photoStore'
 import { MOST_PHOTO_BYTES, type UnitPhoto } from '../records'
 import {
-  goneOf,
-  type Hello,
+  type HelloMessage,
   MAX_WANTED,
   PAGE,
-  type Part,
+  type PartMessage,
   PIECE_BYTES,
-  partOf,
-  photosOf,
-  type Want,
-  type Wanted,
-  wantedOf,
+  readDeletions,
+  readPart,
+  readPhotoVersions,
+  readWantedPhotos,
+  type WantedPhoto,
+  type WantMessage,
 } from './messages'
-import { type Envelope, frame, open, seal, unframe } from './seal'
+import { frame, type SealedMessage, seal, unframe, unseal } from './seal'
 
 const GAP_MS = 250
 const STALL_MS = 6000
@@ -56,7 +56,7 @@ export interface PhotoSyncStatus {
 
 export interface SyncWire {
   /** Returns whether the channel accepted the message. */
-  send(envelope: Envelope): Promise<boolean>
+  send(envelope: SealedMessage): Promise<boolean>
   /** Calls `handle` for each message, until the returned function is called. */
   listen(handle: (envelope: unknown) => void): () => void
 }
@@ -79,7 +79,7 @@ interface Job {
   isOver?: boolean
 }
 
-interface Transfer extends Omit<Part, 't' | 'to' | 'i'> {
+interface Transfer extends Omit<PartMessage, 't' | 'to' | 'i'> {
   pieces: Uint8Array[]
   got: number
   gotBytes: number
@@ -150,7 +150,10 @@ export function createPhotoSyncEngine({ deviceId, label, key, wire, store, onSta
 
   // ---- Sending messages ----
 
-  async function send(message: Hello | Want | Part, body?: Uint8Array): Promise<boolean> {
+  async function send(
+    message: HelloMessage | WantMessage | PartMessage,
+    body?: Uint8Array,
+  ): Promise<boolean> {
     if (closed) return false
     try {
       return await wire.send(seal(key, frame(message, body)))
@@ -163,7 +166,7 @@ export function createPhotoSyncEngine({ deviceId, label, key, wire, store, onSta
     if (closed) return
     lastHelloAt = performance.now()
     const photos = byKey(
-      [...store.data.getState().index.values()].map((photo): Hello['photos'][number] => {
+      [...store.data.getState().index.values()].map((photo): HelloMessage['photos'][number] => {
         const row = [photo.key, photo.addedAt, photo.bytes, photo.width, photo.height] as const
         return photo.unitName ? [...row, photo.unitName] : row
       }),
@@ -193,7 +196,7 @@ export function createPhotoSyncEngine({ deviceId, label, key, wire, store, onSta
     announcing = setTimeout(() => void hello(), ANNOUNCE_MS)
   }
 
-  async function want(to: string, items: Wanted[]): Promise<void> {
+  async function want(to: string, items: WantedPhoto[]): Promise<void> {
     for (let at = 0; at < items.length; at += MAX_WANTED)
       await send({ t: 'want', from: deviceId, to, items: items.slice(at, at + MAX_WANTED) })
   }
@@ -238,7 +241,7 @@ export function createPhotoSyncEngine({ deviceId, label, key, wire, store, onSta
       const [i] = remaining
       if (i === undefined) return
       const { addedAt, width, height, unitName, band } = photo
-      const part: Part = {
+      const part: PartMessage = {
         t: 'part',
         from: deviceId,
         to,
@@ -289,7 +292,7 @@ export function createPhotoSyncEngine({ deviceId, label, key, wire, store, onSta
 
   async function receive(envelope: unknown): Promise<void> {
     if (closed) return
-    const plain = open(key, envelope)
+    const plain = unseal(key, envelope)
     const message = plain && unframe(plain)
     if (!message) return
     const { header, body } = message
@@ -302,8 +305,8 @@ export function createPhotoSyncEngine({ deviceId, label, key, wire, store, onSta
     if (t === 'part') for (const ask of asked.values()) if (ask.from === from) ask.since = now
     if (t === 'hello') await onHello(from, header)
     else if (to !== deviceId) return
-    else if (t === 'want') onWant(from, wantedOf(header))
-    else if (t === 'part') await onPart(partOf(header), body)
+    else if (t === 'want') onWant(from, readWantedPhotos(header))
+    else if (t === 'part') await onPart(readPart(header), body)
   }
 
   async function onHello(from: string, header: Fields): Promise<void> {
@@ -318,14 +321,14 @@ export function createPhotoSyncEngine({ deviceId, label, key, wire, store, onSta
       void hello()
     }
 
-    const gone = goneOf(header)
+    const gone = readDeletions(header)
     const news = new Map([...gone].filter(([of, time]) => versionOf(of) < time))
     if (news.size) {
       await store.erase(news)
       announce()
     }
 
-    const photos = photosOf(header)
+    const photos = readPhotoVersions(header)
     // On a slow connection, the device may have requested something again that was already on its way.
     for (const job of queue)
       if (job.to === from && photos.get(job.key)! >= versionOf(job.key)) job.isOver = true
@@ -345,12 +348,12 @@ export function createPhotoSyncEngine({ deviceId, label, key, wire, store, onSta
     )
   }
 
-  function onWant(from: string, items: Wanted[]): void {
+  function onWant(from: string, items: WantedPhoto[]): void {
     for (const { k, at, parts } of items)
       if ((photoOf(k)?.addedAt ?? 0) >= at) enqueue({ to: from, key: k, pieces: parts })
   }
 
-  async function onPart(part: ReturnType<typeof partOf>, body: Uint8Array): Promise<void> {
+  async function onPart(part: ReturnType<typeof readPart>, body: Uint8Array): Promise<void> {
     if (!part || versionOf(part.k) >= part.at) return
     const { i, ...whole } = part
     let transfer = incoming.get(part.k)

@@ -16,7 +16,7 @@ const LATEST = 1e14
 const MOST_PIECES = 100_000
 const MOST_PIXELS = 100_000
 
-export interface Hello {
+export interface HelloMessage {
   t: 'hello'
   from: string
   label: string
@@ -26,22 +26,22 @@ export interface Hello {
   gone: (readonly [key: string, at: number])[]
 }
 
-export interface Wanted {
+export interface WantedPhoto {
   k: string
   at: number
   /** Only these pieces are missing. */
   parts?: number[]
 }
 
-export interface Want {
+export interface WantMessage {
   t: 'want'
   from: string
   to: string
-  items: Wanted[]
+  items: WantedPhoto[]
 }
 
 /** A piece of a picture, whose bytes go with the message. */
-export interface Part {
+export interface PartMessage {
   t: 'part'
   from: string
   to: string
@@ -87,12 +87,12 @@ function versionsOf(value: unknown, check: (entry: unknown[]) => boolean): Map<s
   return versions
 }
 
-export const photosOf = ({ photos }: Fields): Map<string, number> =>
+export const readPhotoVersions = ({ photos }: Fields): Map<string, number> =>
   versionsOf(photos, (entry) => isWhole(entry[2], 0, MOST_PHOTO_BYTES))
 
-export const goneOf = ({ gone }: Fields): Map<string, number> => versionsOf(gone, () => true)
+export const readDeletions = ({ gone }: Fields): Map<string, number> => versionsOf(gone, () => true)
 
-export const wantedOf = ({ items }: Fields): Wanted[] =>
+export const readWantedPhotos = ({ items }: Fields): WantedPhoto[] =>
   listOf(items, MAX_WANTED).flatMap((item) => {
     const { k, at, parts } = asRecord(item) ?? {}
     if (!isKey(k) || !isTime(at)) return []
@@ -100,13 +100,13 @@ export const wantedOf = ({ items }: Fields): Wanted[] =>
     return pieces.length ? { k, at, parts: pieces } : { k, at }
   })
 
-export function partOf(header: Fields): Omit<Part, 't' | 'to'> | undefined {
+export function readPart(header: Fields): Omit<PartMessage, 't' | 'to'> | undefined {
   const { from, k, at, i, n, size, sha, w, h, name, band } = header
   if (typeof from !== 'string' || !isKey(k) || !isTime(at) || typeof sha !== 'string') return undefined
   // Each piece has at least one byte, so there can't be more pieces than bytes.
   if (!isWhole(size, 1, MOST_PHOTO_BYTES) || !isWhole(n, 1, Math.min(size, MOST_PIECES))) return undefined
   if (!isWhole(i, 0, n - 1)) return undefined
-  return everyField<Omit<Part, 't' | 'to'>>({
+  return everyField<Omit<PartMessage, 't' | 'to'>>({
     from,
     k,
     at,

@@ -2,7 +2,7 @@ import { hexToBytes } from '@noble/ciphers/utils.js'
 import { bytesToHex } from '@noble/hashes/utils.js'
 import { expect, test } from 'vitest'
 import { toBase64 } from '@/basics/base64'
-import { deriveSyncKeys, frame, newSecret, open, parseSecret, seal, unframe } from './seal'
+import { deriveSyncKeys, frame, newSecret, parseSecret, seal, unframe, unseal } from './seal'
 
 const bytes = (from: number, to: number) => Uint8Array.from({ length: to - from + 1 }, (_, at) => from + at)
 
@@ -18,7 +18,7 @@ test('devices of any version find each other and read each other', () => {
     n: 'QEFCQ0RFRkdISUpLTE1OT1BRUlNUVVZX',
     c: 'yK6I2MP8Q8nOkm1HXkNXCoPAxbqPhNJTiIACU5I=',
   })
-  expect(unframe(open(key, envelope)!)).toEqual({ header: { t: 'x' }, body: new Uint8Array() })
+  expect(unframe(unseal(key, envelope)!)).toEqual({ header: { t: 'x' }, body: new Uint8Array() })
 })
 
 test('a secret is 32 bytes, in either alphabet', () => {
@@ -44,8 +44,8 @@ test('a message that was changed, cut short or sealed by others can’t be opene
     null,
     'text',
   ]
-  expect(damaged.map((envelope) => open(key, envelope))).toEqual(damaged.map(() => null))
-  expect(open(key, sound)).not.toBeNull()
+  expect(damaged.map((envelope) => unseal(key, envelope))).toEqual(damaged.map(() => null))
+  expect(unseal(key, sound)).not.toBeNull()
   const beyond = frame({ t: 'x' })
   beyond[3]! += 1
   expect([bytes(1, 3), beyond, frame([]).fill(0, 4)].map(unframe)).toEqual([null, null, null])

@@ -16,7 +16,7 @@ const VERSION = 1
 /** The same for all devices, or they would not find each other. */
 const SALT = utf8ToBytes('revoriv.image-pair')
 
-export interface Envelope {
+export interface SealedMessage {
   v: number
   /** The nonce, and the sealed frame with its tag, as base64. */
   n: string
@@ -50,12 +50,12 @@ export function parseSecret(text: unknown): Uint8Array | null {
 }
 
 /** Encrypts a message. Throws if the device has no secure source of random bytes. */
-export function seal(key: Uint8Array, plain: Uint8Array, nonce = randomBytes(NONCE_BYTES)): Envelope {
+export function seal(key: Uint8Array, plain: Uint8Array, nonce = randomBytes(NONCE_BYTES)): SealedMessage {
   return { v: VERSION, n: toBase64(nonce), c: toBase64(xchacha20poly1305(key, nonce).encrypt(plain)) }
 }
 
 /** Decrypts a message; null if it was not sealed with this key. */
-export function open(key: Uint8Array, envelope: unknown): Uint8Array | null {
+export function unseal(key: Uint8Array, envelope: unknown): Uint8Array | null {
   const { v, n, c } = asRecord(envelope) ?? {}
   if (v !== VERSION) return null
   const [nonce, sealed] = [decoded(n), decoded(c)]

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
-import { type Courses, faultIn, type Move } from './courses'
+import { type CourseMove, type Courses, shortestFailingCourse } from './courses'
 
 const step =
-  (name: string, after: string): Move<string[]> =>
+  (name: string, after: string): CourseMove<string[]> =>
   (done) => {
     if ((done.at(-1) ?? '') !== after) return
     done.push(name)
@@ -23,8 +23,8 @@ const courses: Courses<string[]> = {
 }
 
 test('the shortest failing course is reported, and can be replayed by its name', async () => {
-  const fault = await faultIn(courses)
+  const fault = await shortestFailingCourse(courses)
   expect(fault?.message).toMatch(/^Course .+\nopens\nedits\ncloses\nexpected/)
   const [, name] = /^Course (.+)/.exec(fault!.message)!
-  expect((await faultIn(courses, 1, name))?.message).toBe(fault!.message)
+  expect((await shortestFailingCourse(courses, 1, name))?.message).toBe(fault!.message)
 })

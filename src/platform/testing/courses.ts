@@ -15,13 +15,16 @@ export interface Chance {
 }
 
 /** Makes a move, and describes it in a few words; undefined if it wasn't possible. */
-export type Move<Table> = (table: Table, chance: Chance) => string | undefined | Promise<string | undefined>
+export type CourseMove<Table> = (
+  table: Table,
+  chance: Chance,
+) => string | undefined | Promise<string | undefined>
 
 export interface Courses<Table> {
   /** Sets up the stores, and the model beside them. */
   begin(chance: Chance): Table | Promise<Table>
   /** The possible moves, each with its relative frequency. */
-  moves: readonly (readonly [often: number, move: Move<Table>])[]
+  moves: readonly (readonly [often: number, move: CourseMove<Table>])[]
   /** The largest number of moves in a course. */
   length: number
   /** Checks what has to hold after each move. */
@@ -52,7 +55,7 @@ function chanceOf(seed: number): Chance {
   }
 }
 
-type Step<Table> = [Move<Table>, seed: number]
+type Step<Table> = [CourseMove<Table>, seed: number]
 
 async function play<Table>(courses: Courses<Table>, first: number, steps: readonly Step<Table>[]) {
   const { toFake, begin, always, end, clear } = courses
@@ -85,7 +88,7 @@ async function play<Table>(courses: Courses<Table>, first: number, steps: readon
 const anyChance = fc.noShrink(fc.nat())
 
 /** The shortest failing course found, move by move, with the name to replay it; undefined if none fails. */
-export async function faultIn<Table>(
+export async function shortestFailingCourse<Table>(
   courses: Courses<Table>,
   numRuns = courses.times,
   from = '1',
@@ -108,7 +111,7 @@ export async function faultIn<Table>(
 export function playRandomCourses<Table>(title: string, courses: Courses<Table>): void {
   const count = Number(COURSES ?? courses.times)
   test(title, { timeout: 60_000 + count * ONE_COURSE_MS }, async () => {
-    const fault = await faultIn(courses, count, COURSE)
+    const fault = await shortestFailingCourse(courses, count, COURSE)
     if (fault) throw fault
   })
 }

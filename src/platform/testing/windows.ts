@@ -26,7 +26,7 @@ export class BrowserWindow extends EventTarget {
 }
 
 /** The windows of one browser, which receive each other's messages. */
-export type Browser = Set<BrowserWindow>
+export type BrowserWindows = Set<BrowserWindow>
 
 const MESSAGE_MS = 5
 
@@ -34,7 +34,7 @@ const MESSAGE_MS = 5
  * Loads something in a new window of a browser. Windows share no modules, and receive each other's messages a little
  * later. Call this before faking the timers.
  */
-export async function inWindowOf<T>(browser: Browser, load: () => Promise<T>): Promise<T> {
+export async function inWindowOf<T>(browser: BrowserWindows, load: () => Promise<T>): Promise<T> {
   vi.resetModules()
   vi.stubGlobal(
     'BroadcastChannel',
@@ -60,7 +60,7 @@ export async function inWindowOf<T>(browser: Browser, load: () => Promise<T>): P
 }
 
 export async function inTwoWindows<T>(load: () => Promise<T>): Promise<[T, T]> {
-  const browser: Browser = new Set()
+  const browser: BrowserWindows = new Set()
   return [await inWindowOf(browser, load), await inWindowOf(browser, load)]
 }
 

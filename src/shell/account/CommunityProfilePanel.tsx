@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { View } from 'react-native'
 import { DraftNotice } from '@/account/DraftNotice'
 import { SHARE_GAMES_LABEL } from '@/community/labels'
-import type { HomeBase, ShareGames } from '@/community/records'
+import type { HomeBase, ShareGamesSetting } from '@/community/records'
 import { BIO_MAX } from '@/community/service/profiles'
 import { tg } from '@/i18n/content'
 import { cutText } from '@/i18n/cutText'
@@ -24,7 +24,7 @@ import { Form } from './controls'
 import { useCommunityProfile } from './useCommunityProfile'
 
 const CITY_MAX = 60
-const AUDIENCES = Object.keys(SHARE_GAMES_LABEL) as ShareGames[]
+const AUDIENCES = Object.keys(SHARE_GAMES_LABEL) as ShareGamesSetting[]
 
 interface CommunityProfilePanelProps {
   userId: string

@@ -1,4 +1,4 @@
-import { offeredProviders } from '@/backend/client'
+import { fetchProviderCheck } from '@/backend/client'
 import { REFRESH_TIMEOUT_MS, withTimeout } from '@/backend/session'
 import { tr } from '@/i18n/tr'
 import { confirm } from '@/ui/confirm'
@@ -8,7 +8,7 @@ import { confirm } from '@/ui/confirm'
  * they are playing, would be out of reach for the evening.
  */
 export async function confirmSignOut(): Promise<boolean> {
-  if (await withTimeout(offeredProviders(), REFRESH_TIMEOUT_MS, null)) return true
+  if (await withTimeout(fetchProviderCheck(), REFRESH_TIMEOUT_MS, null)) return true
   return new Promise((answer) =>
     confirm({
       title: tr('Sign Out Without a Connection?'),

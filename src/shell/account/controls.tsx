@@ -1,6 +1,6 @@
 import { type ReactNode, useState } from 'react'
 import { type TextInputProps, View } from 'react-native'
-import type { Outcome } from '@/account/accounts'
+import type { AccountOutcome } from '@/account/accounts'
 import { tr } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
@@ -16,7 +16,7 @@ const MAX_CODE = 8
 export function useOperation() {
   const [busy, setBusy] = useState(false)
   const [error, setError] = useState<string>()
-  async function run(operation: () => Promise<Outcome>, succeeded?: () => void) {
+  async function run(operation: () => Promise<AccountOutcome>, succeeded?: () => void) {
     setBusy(true)
     setError(undefined)
     const outcome = await operation()

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { useAuth } from '@/account/AuthProvider'
-import { changesOf, isEmpty } from '@/community/changes'
+import { changedFields, isEmptyPatch } from '@/community/changes'
 import type { CommunitySettings, HomeBase, ProfileExtras } from '@/community/records'
 import { communitySettingsAvailable } from '@/community/service/lookups'
 import {
@@ -31,7 +31,7 @@ const NO_SETTINGS: CommunitySettings = { shareEachGame: false, friendsSeeEvents:
 const pick = <T extends object>(fields: T, shape: T): T =>
   Object.fromEntries(Object.keys(shape).map((key) => [key, fields[key as keyof T]])) as T
 
-export interface Message {
+export interface ProfileMessage {
   text: string
   success?: boolean
 }
@@ -50,7 +50,7 @@ export function useCommunityProfile(userId: string) {
   const [edits, setEdits] = useState<Partial<Fields>>({})
   const [begun, setBegun] = useState(false)
   const [saving, setSaving] = useState(false)
-  const [message, setMessage] = useState<Message>()
+  const [message, setMessage] = useState<ProfileMessage>()
   const [unread, setUnread] = useState(false)
   const [reading, setReading] = useState(1)
 
@@ -95,30 +95,30 @@ export function useCommunityProfile(userId: string) {
   // Only keep typed text as a draft: a choice that came back unsaved would look as if others could already see it.
   usePageEffect(() => {
     if (!profile) return
-    const typed = changesOf<Partial<Profile>>({ bio, homeCity }, profile)
-    if (isEmpty(typed)) forgetDraft(place)
+    const typed = changedFields<Partial<Profile>>({ bio, homeCity }, profile)
+    if (isEmptyPatch(typed)) forgetDraft(place)
     else keepDraft(place, typed, profile)
   }, [bio, homeCity, profile, place])
   const newProfile = pick<Profile>(fields, NO_PROFILE)
   const newSettings = pick<CommunitySettings>(fields, NO_SETTINGS)
-  const profileChanges = changesOf(newProfile, profile ?? newProfile)
-  const settingsChanges = changesOf(newSettings, settings ?? newSettings)
+  const profileChanges = changedFields(newProfile, profile ?? newProfile)
+  const settingsChanges = changedFields(newSettings, settings ?? newSettings)
 
   /** Only what was typed during the save still counts as changed. */
   const settle = (saved: Partial<Fields>) => {
     setBegun(false)
-    setEdits((now) => changesOf(now, saved))
+    setEdits((now) => changedFields(now, saved))
   }
 
   /** Saves both records. The answer for each includes what another device has changed. */
-  async function write(): Promise<Message> {
-    if (!isEmpty(profileChanges)) {
+  async function write(): Promise<ProfileMessage> {
+    if (!isEmptyPatch(profileChanges)) {
       const { data, error } = await updateMyProfileExtras(userId, profileChanges)
       if (error !== null) return { text: error }
       setProfile({ ...NO_PROFILE, ...data })
       settle(newProfile)
     }
-    if (!isEmpty(settingsChanges)) {
+    if (!isEmptyPatch(settingsChanges)) {
       const { data, error } = await updateCommunitySettings(userId, settingsChanges)
       if (error !== null) return { text: error }
       setSettings(data)
@@ -144,7 +144,8 @@ export function useCommunityProfile(userId: string) {
       void refreshProfile()
     },
     hasSettings,
-    canSave: !saving && profile !== undefined && !(isEmpty(profileChanges) && isEmpty(settingsChanges)),
+    canSave:
+      !saving && profile !== undefined && !(isEmptyPatch(profileChanges) && isEmptyPatch(settingsChanges)),
     edit: (patch: Partial<Fields>) => setEdits((now) => ({ ...now, ...patch })),
 
     async save() {

@@ -1,7 +1,7 @@
 import { expect, vi } from 'vitest'
-import type { Chance, Move } from '@/platform/testing/courses'
+import type { Chance, CourseMove } from '@/platform/testing/courses'
 import { createMemoryStore, type MemoryStore } from '@/platform/testing/memoryStore'
-import { type Browser, type BrowserWindow, inWindowOf } from '@/platform/testing/windows'
+import { type BrowserWindow, type BrowserWindows, inWindowOf } from '@/platform/testing/windows'
 import type { TextStore } from '@/platform/textStore'
 import type { PulledRow, SyncedItem } from '../records'
 import type { ItemCloud } from '../syncedStore'
@@ -33,7 +33,7 @@ interface Device {
 }
 
 /** The app in one place: a phone, or one of the windows that share a browser. */
-export interface App<Store> {
+export interface TestApp<Store> {
   name: string
   device: Device
   store: Store
@@ -43,8 +43,8 @@ export interface App<Store> {
   open(): void
 }
 
-export interface Account<Store> {
-  apps: App<Store>[]
+export interface TestAccount<Store> {
+  apps: TestApp<Store>[]
   rows: ReadonlyMap<string, PulledRow>
   /** `clock` of the device whose time the fake clock shows now. */
   ahead: number
@@ -92,16 +92,20 @@ function createCloud() {
 }
 
 /** Moves the fake clock to this device's time, `later` ms from now. */
-function turnTo<Store>(account: Account<Store>, { device }: App<Store>, later: number): void {
+function turnTo<Store>(account: TestAccount<Store>, { device }: TestApp<Store>, later: number): void {
   vi.setSystemTime(Date.now() + later - account.ahead + device.clock)
   account.ahead = device.clock
 }
 
 /** A move that the player makes on a random device, before or after the devices have synced. */
 export const onSomeDevice =
-  <Store, Table extends Account<Store>>(
-    act: (app: App<Store>, table: Table, chance: Chance) => string | undefined | Promise<string | undefined>,
-  ): Move<Table> =>
+  <Store, Table extends TestAccount<Store>>(
+    act: (
+      app: TestApp<Store>,
+      table: Table,
+      chance: Chance,
+    ) => string | undefined | Promise<string | undefined>,
+  ): CourseMove<Table> =>
   async (table, chance) => {
     const app = chance.oneOf(table.apps)
     // Messages between windows arrive before the next move.
@@ -117,13 +121,13 @@ export const onSomeDevice =
   }
 
 /** Tells the app who is signed in, which makes it read the account. */
-function tellUser({ store }: App<AppStore>, identity: string): void {
+function tellUser({ store }: TestApp<AppStore>, identity: string): void {
   store.follow(identity, null)
   store.follow(identity, identity === USER ? USER : null)
 }
 
 /** Reads the account, and accepts the offer to take in items made while signed out. */
-export async function sync(app: App<AppStore>): Promise<void> {
+export async function sync(app: TestApp<AppStore>): Promise<void> {
   const { store, device } = app
   tellUser(app, device.identity)
   await pass(2000)
@@ -139,9 +143,9 @@ export async function accountWith<Modules, Store extends AppStore>(
 ) {
   vi.doMock('@/backend/client', () => ({ backend: {} }))
   vi.doMock('@/platform/appState', () => ({ onAppActivity: () => () => {}, appActivity: () => 'active' }))
-  const places: { name: string; home: Browser; modules: Modules; window?: BrowserWindow }[] = []
+  const places: { name: string; home: BrowserWindows; modules: Modules; window?: BrowserWindow }[] = []
   for (const names of [['phone'], ['tablet'], ['window', 'second window']]) {
-    const home: Browser = new Set()
+    const home: BrowserWindows = new Set()
     for (const name of names) {
       const modules = await inWindowOf(home, load)
       places.push({ name, home, modules, window: [...home].at(-1) })
@@ -190,7 +194,7 @@ export async function accountWith<Modules, Store extends AppStore>(
       }
       return make(modules, storage, items, { rows, call })
     }
-    const app: App<Store> = {
+    const app: TestApp<Store> = {
       name,
       device,
       window,
@@ -203,7 +207,7 @@ export async function accountWith<Modules, Store extends AppStore>(
     return app
   }
 
-  const signs = onSomeDevice<Store, Account<Store>>(async ({ device }, { apps }, chance) => {
+  const signs = onSomeDevice<Store, TestAccount<Store>>(async ({ device }, { apps }, chance) => {
     // Keeps most devices signed in.
     if (device.identity === USER && !chance.oneIn(4)) return
     const identity = device.identity === USER ? ANON : USER
@@ -216,7 +220,7 @@ export async function accountWith<Modules, Store extends AppStore>(
     }
     return identity === USER ? 'signs in' : 'signs out'
   })
-  const starts = onSomeDevice<Store, Account<Store>>(async (app, _, chance) => {
+  const starts = onSomeDevice<Store, TestAccount<Store>>(async (app, _, chance) => {
     const isKilled = chance.oneIn(2)
     if (!isKilled) void app.store.saved()
     if (!isKilled) await pass(100)
@@ -224,17 +228,17 @@ export async function accountWith<Modules, Store extends AppStore>(
     await sync(app)
     return isKilled ? 'is killed and starts anew' : 'starts anew'
   })
-  const setsClock = onSomeDevice<Store, Account<Store>>(({ device }, _, chance) => {
+  const setsClock = onSomeDevice<Store, TestAccount<Store>>(({ device }, _, chance) => {
     device.clock = chance.oneOf([0, 0, -24 * 60, 24 * 60, 60, -60]) * MINUTE
     return `sets its clock to ${device.clock / MINUTE}`
   })
-  const connects = onSomeDevice<Store, Account<Store>>(({ device }, _, chance) => {
+  const connects = onSomeDevice<Store, TestAccount<Store>>(({ device }, _, chance) => {
     device.isOnline = !chance.oneIn(3)
     device.hears = !chance.oneIn(3)
     return device.isOnline ? (device.hears ? 'is online' : 'hears no answers') : 'is offline'
   })
 
-  const freezes: Move<Account<Store>> = ({ apps }) => {
+  const freezes: CourseMove<TestAccount<Store>> = ({ apps }) => {
     const app = apps.at(-1)!
     if (!app.window || app.window.isFrozen) return
     app.window.isFrozen = true
@@ -242,7 +246,7 @@ export async function accountWith<Modules, Store extends AppStore>(
   }
 
   /** Syncs all apps in turn until nothing more is sent. */
-  async function calm<Item>(account: Account<Store>): Promise<Item[]> {
+  async function calm<Item>(account: TestAccount<Store>): Promise<Item[]> {
     const { apps, rows } = account
     for (const { window } of apps) window?.thaw()
     for (const { device } of apps) Object.assign(device, { identity: USER, isOnline: true, hears: true })
@@ -266,8 +270,8 @@ export async function accountWith<Modules, Store extends AppStore>(
       [4, connects],
       [2, setsClock],
       [4, freezes],
-    ] as [number, Move<Account<Store>>][],
-    async begin(chance: Chance): Promise<Account<Store>> {
+    ] as [number, CourseMove<TestAccount<Store>>][],
+    async begin(chance: Chance): Promise<TestAccount<Store>> {
       const cloud = createCloud()
       const devices = new Map<object, Device>()
       const apps = places.map(({ name, home, modules, window }) => {
@@ -287,13 +291,16 @@ export async function accountWith<Modules, Store extends AppStore>(
     },
     calm,
     /** Syncs all apps, and checks that they hold the same items. */
-    async rest<Item extends SyncedItem>(account: Account<Store>, itemsOf: (store: Store) => readonly Item[]) {
+    async rest<Item extends SyncedItem>(
+      account: TestAccount<Store>,
+      itemsOf: (store: Store) => readonly Item[],
+    ) {
       const byId = (items: readonly SyncedItem[]) => Object.fromEntries(items.map((item) => [item.id, item]))
       const stored = await calm<Item>(account)
       for (const { name, store } of account.apps) expect(byId(itemsOf(store)), name).toEqual(byId(stored))
       return stored
     },
-    clear({ apps }: Pick<Account<Store>, 'apps'>) {
+    clear({ apps }: Pick<TestAccount<Store>, 'apps'>) {
       for (const { store } of apps) store.stop()
     },
   }

@@ -1,10 +1,10 @@
 import type { Courses } from '@/platform/testing/courses'
 import type { SyncedItem } from '../records'
-import { type Account, onSomeDevice } from './devices'
+import { onSomeDevice, type TestAccount } from './devices'
 
 // For random courses: items are made, edited and deleted, and a model tracks which edits must exist in the end.
 
-export interface Edited<Store> extends Account<Store> {
+export interface Edited<Store> extends TestAccount<Store> {
   made: number
   /** Edits that must still exist: nobody has built on them or deleted them. */
   wanted: Set<string>

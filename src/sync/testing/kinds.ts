@@ -21,7 +21,7 @@ const NOTES: ItemKind<Note, 'active'> = {
 type NoteFields = Pick<Note, 'id'> & Partial<Note>
 
 /** The common behaviour of all stores is tested with both of these. */
-export const KINDS = [
+export const ITEM_KINDS = [
   {
     title: 'army lists',
     kind: LISTS as unknown as ItemKind<Note, string>,

@@ -12,7 +12,7 @@ import { preventScrollWhile } from '@/platform/dragHold'
 import { nativeDriver } from '@/platform/nativeDriver'
 import { Pressable } from '@/platform/Pressable'
 import type { HoldHandlers } from '../Panel'
-import { landingAt, type Place, shiftAt, slotAt } from './slots'
+import { type ItemPlace, landingAt, shiftAt, slotAt } from './slots'
 
 const HOLD_MS = 400
 const LIFT_MS = 120
@@ -150,7 +150,7 @@ const animate = (value: Animated.Value, toValue: number, duration: number) =>
 /** Controls the one item that is being moved: idle, lifted, dragged, settling. */
 function createArranger(props: () => ArrangeListProps, setLifted: (key: string | undefined) => void) {
   const list = createRef<View>()
-  const places = new Map<string, Place>()
+  const places = new Map<string, ItemPlace>()
   const handlers = new Map<string, ItemHandlers>()
   let motion = createMotion()
   let order: readonly string[] = []

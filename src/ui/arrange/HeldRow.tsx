@@ -18,7 +18,9 @@ interface HeldRowProps {
   onToggle: () => void
 }
 
-/** A row of a sheet that arranges things: held to be moved, and switched on and off. */
+/**
+ * A row of a sheet in which things are rearranged: it can be held and moved, and its switch shows or hides the thing.
+ */
 export function HeldRow({ hold, title, note, icon, shown, accent, onToggle }: HeldRowProps) {
   return (
     <HoldSection hold={hold} style={[styles.row, !shown && styles.hidden]}>

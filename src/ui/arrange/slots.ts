@@ -1,14 +1,14 @@
 /** Where an item is in its list. */
-export interface Place {
+export interface ItemPlace {
   y: number
   height: number
 }
 
 /** Items that were never drawn have no place. */
-export type Places = ReadonlyMap<string, Place>
+export type ItemPlaces = ReadonlyMap<string, ItemPlace>
 
 /** Slots count the other items: an item in slot n has n of them above it. */
-export function slotAt(keys: readonly string[], places: Places, moved: string, centre: number): number {
+export function slotAt(keys: readonly string[], places: ItemPlaces, moved: string, centre: number): number {
   return keys.filter((key) => {
     const place = places.get(key)
     return key !== moved && place && centre > place.y + place.height / 2
@@ -25,7 +25,7 @@ export function shiftAt(index: number, from: number, slot: number, step: number)
 /** How far the item has to travel from its old place to its new one. */
 export function landingAt(
   keys: readonly string[],
-  places: Places,
+  places: ItemPlaces,
   moved: string,
   slot: number,
   gap: number,

@@ -7,45 +7,73 @@ import { Spacing } from '@/theme/tokens'
 import { ChoiceToggle, Panel, Screen, ScreenHeader, Text } from '@/ui'
 import { SplitView, useSplit } from '@/ui/SplitView'
 import { StickyHeadCtx, useStickyHeadHost } from '@/ui/StickyHeads'
-import { Arranging } from './arrange'
-import { Choices, Dialogs, Empty, Fields, Home, SmallButtons, Steppers, Switches } from './controls'
-import { CrusadeSheets, ModelSteppers } from './crusade'
-import { Attachments, Buttons, Cards, DiceCosts, Icons, Panels, Search, Tags, Texts } from './display'
-import { Calendars, Codes, Colours, Groups, Questions, Sheets, Windows, Zoom } from './interplay'
-import { Simulators } from './simulator'
+import { ArrangeSamples } from './arrange'
+import {
+  ChoiceSamples,
+  DialogSamples,
+  EmptyStateSamples,
+  FieldSamples,
+  HomeSamples,
+  SmallButtonSamples,
+  StepperSamples,
+  SwitchSamples,
+} from './controls'
+import { CrusadeSheetSamples, ModelStepperSamples } from './crusade'
+import {
+  AttachmentSamples,
+  ButtonSamples,
+  CardSamples,
+  DiceCostSamples,
+  Icons,
+  PanelSamples,
+  SearchSamples,
+  TagSamples,
+  TextSamples,
+} from './display'
+import {
+  CalendarSamples,
+  CodeSamples,
+  ColourSamples,
+  GroupSamples,
+  QuestionSamples,
+  SheetSamples,
+  WindowSamples,
+  ZoomSample,
+} from './interplay'
+import { SimulatorSamples } from './simulator'
 
 type Sections = Readonly<Record<string, () => ReactNode>>
 
 const SECTIONS: Sections = {
-  texts: Texts,
+  texts: TextSamples,
   icons: Icons,
-  buttons: Buttons,
-  'small-buttons': SmallButtons,
-  choices: Choices,
-  switches: Switches,
-  steppers: Steppers,
-  fields: Fields,
-  empty: Empty,
-  tags: Tags,
-  dice: DiceCosts,
-  panels: Panels,
-  cards: Cards,
-  search: Search,
-  attach: Attachments,
-  groups: Groups,
-  calendars: Calendars,
-  colours: Colours,
-  codes: Codes,
-  zoom: Zoom,
-  confirm: Questions,
-  dialogs: Dialogs,
-  sheets: Sheets,
-  windows: Windows,
-  'model-steppers': ModelSteppers,
-  'crusade-sheets': CrusadeSheets,
-  simulators: Simulators,
-  arrange: Arranging,
-  home: Home,
+  buttons: ButtonSamples,
+  'small-buttons': SmallButtonSamples,
+  choices: ChoiceSamples,
+  switches: SwitchSamples,
+  steppers: StepperSamples,
+  fields: FieldSamples,
+  empty: EmptyStateSamples,
+  tags: TagSamples,
+  dice: DiceCostSamples,
+  panels: PanelSamples,
+  cards: CardSamples,
+  search: SearchSamples,
+  attach: AttachmentSamples,
+  groups: GroupSamples,
+  calendars: CalendarSamples,
+  colours: ColourSamples,
+  codes: CodeSamples,
+  zoom: ZoomSample,
+  confirm: QuestionSamples,
+  dialogs: DialogSamples,
+  sheets: SheetSamples,
+  windows: WindowSamples,
+  'model-steppers': ModelStepperSamples,
+  'crusade-sheets': CrusadeSheetSamples,
+  simulators: SimulatorSamples,
+  arrange: ArrangeSamples,
+  home: HomeSamples,
 }
 
 /**

@@ -20,7 +20,7 @@ const ROWS = Object.fromEntries(
   KEYS.map((key) => [key, { key, title: key[0]!.toUpperCase() + key.slice(1), icon: 'datasheets' as const }]),
 )
 
-export function Arranging() {
+export function ArrangeSamples() {
   const { accent } = useFactionTheme().faction
   const [stored, setStored] = useState<unknown>()
   const [open, setOpen] = useState(false)

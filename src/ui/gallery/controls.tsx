@@ -28,7 +28,7 @@ import { ToggleBox } from '@/ui/ToggleBox'
 const row = { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: 8 } as const
 const nothing = () => {}
 
-export function Choices() {
+export function ChoiceSamples() {
   const [chosen, setChosen] = useState('Disruption')
   const [fits, setFits] = useState(true)
   const choice = (label: string) => ({ on: label === chosen, onPress: () => setChosen(label) })
@@ -78,7 +78,7 @@ export function Choices() {
   )
 }
 
-export function Switches() {
+export function SwitchSamples() {
   const [on, setOn] = useState(true)
   const toggle = () => setOn(!on)
   return (
@@ -102,7 +102,7 @@ export function Switches() {
   )
 }
 
-export function Steppers() {
+export function StepperSamples() {
   const [count, setCount] = useState(1)
   const steps = { value: count, min: 0, max: 3, onChange: setCount }
   return (
@@ -113,7 +113,7 @@ export function Steppers() {
   )
 }
 
-export const SmallButtons = () => (
+export const SmallButtonSamples = () => (
   <>
     <FactionBanner
       compact
@@ -145,7 +145,7 @@ export const SmallButtons = () => (
   </>
 )
 
-export function Fields() {
+export function FieldSamples() {
   const [name, setName] = useState('')
   return (
     <>
@@ -156,7 +156,7 @@ export function Fields() {
   )
 }
 
-export const Empty = () => (
+export const EmptyStateSamples = () => (
   <>
     <EmptyState title="No matches" text="No units match “grot”." />
     <EmptyState accent title="No active force" text="Star a list to see its datasheets here.">
@@ -165,7 +165,7 @@ export const Empty = () => (
   </>
 )
 
-export function Dialogs() {
+export function DialogSamples() {
   const [open, setOpen] = useState(false)
   const close = () => setOpen(false)
   return (
@@ -180,7 +180,7 @@ export function Dialogs() {
   )
 }
 
-export const Home = () => (
+export const HomeSamples = () => (
   <>
     <HQBrandRow accent={Palette.success} isNarrow={false} signedIn={false} />
     <SystemCard

@@ -16,7 +16,7 @@ import { Labelled } from '@/ui/Labelled'
 
 const row = { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: Spacing.two } as const
 
-export function ModelSteppers() {
+export function ModelStepperSamples() {
   const [count, setCount] = useState(5)
   const [locked, setLocked] = useState(false)
   return (
@@ -30,7 +30,7 @@ export function ModelSteppers() {
   )
 }
 
-export function CrusadeSheets() {
+export function CrusadeSheetSamples() {
   const [open, setOpen] = useState(false)
   const [saved, setSaved] = useState(0)
   const [draft, setDraft] = useState({ kills: 0, roll: 0, name: '', moment: 'Command' })

@@ -22,7 +22,7 @@ import { PanelSlice } from '@/ui/Panel'
 const row = { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: 8 } as const
 const nothing = () => {}
 
-export const Texts = () => (
+export const TextSamples = () => (
   <Panel title="Type scale">
     {(Object.keys(Type) as TypeVariant[]).map((variant) => (
       <Text key={variant} variant={variant}>{`${variant}: 12 Intercessor-Sergeants`}</Text>
@@ -46,7 +46,7 @@ export const Icons = () => (
   </View>
 )
 
-export const Buttons = () => (
+export const ButtonSamples = () => (
   <View style={{ gap: Spacing.two }}>
     {(['solid', 'outline', 'ghost'] as const).map((variant) => (
       <View key={variant} style={row}>
@@ -60,7 +60,7 @@ export const Buttons = () => (
   </View>
 )
 
-export const Tags = () => (
+export const TagSamples = () => (
   <View style={row}>
     <Tag label="Used" />
     <Tag label="Accent" accent />
@@ -70,7 +70,7 @@ export const Tags = () => (
   </View>
 )
 
-export const DiceCosts = () => (
+export const DiceCostSamples = () => (
   <View style={{ gap: Spacing.two }}>
     <DiceCost cost="double 5+ or a triple 2+" />
     <DiceCost cost="Any Double" color={Palette.success} />
@@ -79,7 +79,7 @@ export const DiceCosts = () => (
   </View>
 )
 
-export const Panels = () => (
+export const PanelSamples = () => (
   <>
     <Panel title="Accented" accent headerRight="3 units">
       <Text>Content</Text>
@@ -103,7 +103,7 @@ export const Panels = () => (
   </>
 )
 
-export function Cards() {
+export function CardSamples() {
   const [chosen, setChosen] = useState('orks')
   return (
     <>
@@ -128,7 +128,7 @@ export function Cards() {
   )
 }
 
-export function Search() {
+export function SearchSamples() {
   const [query, setQuery] = useState('')
   return (
     <>
@@ -144,7 +144,7 @@ export function Search() {
   )
 }
 
-export function Attachments() {
+export function AttachmentSamples() {
   const [attached, setAttached] = useState<string | undefined>('squad')
   const [support, setSupport] = useState<string>()
   return (

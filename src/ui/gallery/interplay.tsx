@@ -24,7 +24,7 @@ import { Overlay } from '@/ui/Overlay'
 import { SafeQRCode } from '@/ui/QrCode'
 import { SheetScrollView } from '@/ui/SwipeSheet'
 
-export function Groups() {
+export function GroupSamples() {
   const { isOpen, toggle } = useCollapsedGroups()
   return ['Characters', 'Legends'].map((name) => (
     <CollapsibleGroup
@@ -40,7 +40,7 @@ export function Groups() {
   ))
 }
 
-export function Calendars() {
+export function CalendarSamples() {
   const [day, setDay] = useState('2026-02-14')
   const [range, setRange] = useState<DateRange>({ from: '2026-03-10' })
   return (
@@ -57,7 +57,7 @@ export function Calendars() {
   )
 }
 
-export function Colours() {
+export function ColourSamples() {
   const [colour, setColour] = useState('#37C6E8')
   const [dragging, setDragging] = useState(false)
   return (
@@ -73,7 +73,7 @@ export function Colours() {
   )
 }
 
-export const Codes = () => (
+export const CodeSamples = () => (
   <View style={{ alignItems: 'center', gap: Spacing.three }}>
     {['https://example.org/l/abc', 'x'.repeat(2400)].map((text) => (
       <View key={text} style={{ padding: Spacing.two, borderRadius: 12, backgroundColor: '#FFFFFF' }}>
@@ -83,7 +83,7 @@ export const Codes = () => (
   </View>
 )
 
-export const Zoom = () => (
+export const ZoomSample = () => (
   <View testID="zoom" style={{ height: 300, borderWidth: 1, borderColor: Palette.lineStrong }}>
     <PinchZoom>
       <Svg width="100%" height="100%" viewBox="0 0 100 100">
@@ -94,7 +94,7 @@ export const Zoom = () => (
   </View>
 )
 
-export function Questions() {
+export function QuestionSamples() {
   const [log, setLog] = useState<string[]>([])
   const note = (entry: string) => () => setLog((entries) => [...entries, entry])
   const ask = () =>
@@ -131,7 +131,7 @@ export function Questions() {
 
 const CHOICES = Array.from({ length: 24 }, (_, index) => `Choice ${index + 1}`)
 
-export function Sheets() {
+export function SheetSamples() {
   const [open, setOpen] = useState(false)
   const [chosen, setChosen] = useState(CHOICES[0])
   const [closed, setClosed] = useState(0)
@@ -166,7 +166,7 @@ export function Sheets() {
   )
 }
 
-export function Windows() {
+export function WindowSamples() {
   const [first, setFirst] = useState(false)
   const [second, setSecond] = useState(false)
   const openBoth = () => {

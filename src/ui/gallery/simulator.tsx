@@ -17,7 +17,7 @@ const UNITS = Array.from({ length: 200 }, (_, at) => ({ key: `${at}`, label: `Un
 const nothing = () => {}
 
 /** The components that the simulators of all games share. */
-export function Simulators() {
+export function SimulatorSamples() {
   const { accent } = useFactionTheme().faction
   const [skill, setSkill] = useState(4)
   const [picking, setPicking] = useState(false)

@@ -7,11 +7,11 @@ import { onNetworkReturn } from '@/platform/network'
 import { storage } from '@/platform/storage'
 import { onForeground } from '@/sync/times'
 import { whenLoaded } from '@/sync/whenLoaded'
-import { catchUp } from './public/backfill'
+import { reportMissedBattles } from './public/backfill'
 import { createClaimStore } from './public/claimStore'
 import type { GameClaim } from './public/claims'
 import { createOutbox } from './public/outbox'
-import { createSharer } from './report/autoShare'
+import { createAutoSharer } from './report/autoShare'
 import { type BattlesState, createBattleStore } from './store/battleStore'
 import { BATTLE_STORE_CONFIG } from './store/sessionText'
 import { followSetupDraft } from './store/setupDraft'
@@ -22,7 +22,7 @@ subscribeToAccount(battles.follow)
 subscribeToAccount(followSetupDraft)
 
 /** Resolves once the battles are loaded, or at once if none can be waiting beside the running one. */
-export async function waitingBattlesRead(): Promise<void> {
+export async function whenWaitingBattlesLoaded(): Promise<void> {
   const identity = identityOf(account.getState())
   const kept = await storage.keys(BATTLE_STORE_CONFIG.name).catch(() => [])
   if (identity && kept.some((key) => key !== BATTLE_STORE_CONFIG.keyOf(identity)))
@@ -30,12 +30,12 @@ export async function waitingBattlesRead(): Promise<void> {
 }
 
 /** Linked games for which the other phone has reported a different result. */
-export const claims = createClaimStore(battles)
-subscribeToAccount(claims.follow)
+export const gameClaims = createClaimStore(battles)
+subscribeToAccount(gameClaims.follow)
 
 const log = () => battles.data.getState().battles
 const outbox = createOutbox(storage, log)
-const { shareFinished, updateShared, shareAgain } = createSharer(storage, log)
+const { shareFinished, updateShared, shareAgain } = createAutoSharer(storage, log)
 subscribeToAccount((_, userId) => void (userId && shareAgain()))
 for (const when of [onNetworkReturn, onForeground])
   when(() => {
@@ -51,7 +51,7 @@ battles.onRescored((battle) => {
   updateShared(battle)
 })
 const catchUpWithLog = () =>
-  catchUp(storage, identityOf(account.getState()), log(), outbox).catch((error) =>
+  reportMissedBattles(storage, identityOf(account.getState()), log(), outbox).catch((error) =>
     console.warn('No older game was sent', error),
   )
 battles.data.subscribe((state, before) => {
@@ -81,8 +81,9 @@ export function useBattles<T>(select?: (state: BattlesState) => T): BattlesState
   )
 }
 
-export const usePendingClaims = (): readonly GameClaim[] => useStore(claims.data, ({ pending }) => pending)
+export const usePendingGameClaims = (): readonly GameClaim[] =>
+  useStore(gameClaims.data, ({ pending }) => pending)
 
 /** The other phone's version of a battle, if it differs. */
-export const useClaimOn = (battleId: string): GameClaim | undefined =>
-  useStore(claims.data, ({ pending }) => pending.find((claim) => claim.battleId === battleId))
+export const useGameClaim = (battleId: string): GameClaim | undefined =>
+  useStore(gameClaims.data, ({ pending }) => pending.find((claim) => claim.battleId === battleId))

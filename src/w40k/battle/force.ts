@@ -1,7 +1,7 @@
 import type { TurnKind } from '@/datasheets/turns'
 import type { PhaseId } from '@/w40k/data/phases'
 import type { EditionId, Stratagem, UnitScope } from '@/w40k/data/records'
-import type { UnitWindows } from '@/w40k/lists/stats/crusadeEffects'
+import type { CrusadePrompt } from '@/w40k/lists/stats/crusadeEffects'
 import type { CpClaim } from './records'
 import type { StratagemLimit } from './rules/rows/stratagemLimits'
 
@@ -12,7 +12,7 @@ export interface ForceUnit {
   keywords: string[]
   uid: string
   list?: string
-  crusade?: UnitWindows[]
+  crusade?: CrusadePrompt[]
   /** Keys of the rules that come with its chosen wargear. */
   battlegear?: string[]
   /** How many of each piece it carries, if more than one. Keys as in `battlegear`. */

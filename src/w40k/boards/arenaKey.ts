@@ -1,6 +1,6 @@
 import { currentLanguage, trk } from '@/i18n/tr'
 import { ARENA } from './arena'
-import { ARENA_ATTACKER, ARENA_PALETTE, cachedArena, lookOf, UPPER_FLOOR } from './arenaLook'
+import { ARENA_ATTACKER, ARENA_PALETTE, cachedArena, lookOf, UPPER_FLOOR_COLOURS } from './arenaLook'
 import { gapSwatch, planks } from './arenaSvg'
 import {
   drawLegend,
@@ -16,7 +16,7 @@ import {
   swatchRing,
 } from './legendRows'
 import type { Ring } from './rings'
-import { bigText, f, pointsAttr } from './svgText'
+import { bigText, pointsAttr, rounded } from './svgText'
 import { rubble, type SculptRole, sculptArt } from './terrainArt'
 
 interface ArenaLegendRow extends LegendRow {
@@ -90,7 +90,7 @@ function buildArenaLegend(mode?: string): string {
         return [
           swatchBack(ym, palette.slab),
           rubble('arena-key-ruin', swatchRing(ym), 0.7),
-          `<rect x="${f(x + 0.5)}" y="${f(ym - 0.8)}" width="3.2" height="1.3" fill="${UPPER_FLOOR[look]}"/>`,
+          `<rect x="${rounded(x + 0.5)}" y="${rounded(ym - 0.8)}" width="3.2" height="1.3" fill="${UPPER_FLOOR_COLOURS[look]}"/>`,
           planks(x + 0.5, x + 3.65, ym - 0.7, ym + 0.4),
         ].join('')
       case 'footprint': {
@@ -111,8 +111,8 @@ function buildArenaLegend(mode?: string): string {
       }
       case 'zone':
         return (
-          `<rect x="${f(x)}" y="${f(top)}" width="${LEGEND_SW}" height="2.3" fill="${ARENA_ATTACKER}" fill-opacity="0.3"/>` +
-          `<line x1="${f(x)}" y1="${f(ym + SWATCH_HALF)}" x2="${f(x + LEGEND_SW)}" y2="${f(ym + SWATCH_HALF)}" stroke="${ARENA_ATTACKER}" stroke-width="0.22"/>`
+          `<rect x="${rounded(x)}" y="${rounded(top)}" width="${LEGEND_SW}" height="2.3" fill="${ARENA_ATTACKER}" fill-opacity="0.3"/>` +
+          `<line x1="${rounded(x)}" y1="${rounded(ym + SWATCH_HALF)}" x2="${rounded(x + LEGEND_SW)}" y2="${rounded(ym + SWATCH_HALF)}" stroke="${ARENA_ATTACKER}" stroke-width="0.22"/>`
         )
       case 'grid':
         return gridSwatch(ym, palette.line)
@@ -120,8 +120,8 @@ function buildArenaLegend(mode?: string): string {
         const fill = `fill="${palette.board}" stroke="${palette.bright}" stroke-width="0.22"/>`
         const shape =
           row.shape === 'diamond'
-            ? `<rect x="${f(mid - 1.1)}" y="${f(ym - 1.1)}" width="2.2" height="2.2" transform="rotate(45 ${f(mid)} ${f(ym)})" ${fill}`
-            : `<circle cx="${f(mid)}" cy="${f(ym)}" r="1.35" ${fill}`
+            ? `<rect x="${rounded(mid - 1.1)}" y="${rounded(ym - 1.1)}" width="2.2" height="2.2" transform="rotate(45 ${rounded(mid)} ${rounded(ym)})" ${fill}`
+            : `<circle cx="${rounded(mid)}" cy="${rounded(ym)}" r="1.35" ${fill}`
         return shape + bigText(mid, ym + 0.58, 1.6, 'bold', palette.bright, row.letter ?? '')
       }
       case 'gap':

@@ -38,7 +38,7 @@ export const ARENA_PALETTE = {
 }
 
 /** Upper floors of ruins, seen from above. */
-export const UPPER_FLOOR = { dark: '#6f7a87', light: '#c7d0da' }
+export const UPPER_FLOOR_COLOURS = { dark: '#6f7a87', light: '#c7d0da' }
 
 export const lookOf = (mode?: string): 'dark' | 'light' => (mode === 'light' ? 'light' : 'dark')
 

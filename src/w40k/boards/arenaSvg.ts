@@ -14,9 +14,16 @@ import {
   polar,
   radians,
 } from './arena'
-import { ARENA_ATTACKER, ARENA_DEFENDER, ARENA_PALETTE, cachedArena, lookOf, UPPER_FLOOR } from './arenaLook'
+import {
+  ARENA_ATTACKER,
+  ARENA_DEFENDER,
+  ARENA_PALETTE,
+  cachedArena,
+  lookOf,
+  UPPER_FLOOR_COLOURS,
+} from './arenaLook'
 import type { Ring } from './rings'
-import { bigText, f, fitEdgeLabel, lift, pointsAttr, xmlColour, xmlText } from './svgText'
+import { bigText, fitEdgeLabel, lift, pointsAttr, rounded, xmlColour, xmlText } from './svgText'
 import { rubble, sculptArt, WALL_BAR_COLOUR } from './terrainArt'
 
 export interface ArenaOptions {
@@ -126,16 +133,16 @@ const outline = (ring: Ring, colour: string, opacity: number, width: number, mor
   `<polygon points="${pointsAttr(ring)}" fill="none" stroke="${colour}" stroke-opacity="${opacity}" stroke-width="${width}"${more}/>`
 
 const circle = (c: number, r: number, look: string) =>
-  `<circle cx="${f(c)}" cy="${f(c)}" r="${f(r)}" ${look}/>`
+  `<circle cx="${rounded(c)}" cy="${rounded(c)}" r="${rounded(r)}" ${look}/>`
 
 const line = (x1: number, y1: number, x2: number, y2: number, look: string) =>
-  `<line x1="${f(x1)}" y1="${f(y1)}" x2="${f(x2)}" y2="${f(y2)}" ${look}/>`
+  `<line x1="${rounded(x1)}" y1="${rounded(y1)}" x2="${rounded(x2)}" y2="${rounded(y2)}" ${look}/>`
 
 const faint = (colour: string, opacity: number, width: number) =>
   `stroke="${colour}" stroke-opacity="${opacity}" stroke-width="${width}"`
 
 const band = (size: number, y: number, height: number, fill: string, opacity?: number) =>
-  `<rect x="0" y="${f(y)}" width="${size}" height="${f(height)}" fill="${fill}"${opacity === undefined ? '' : ` fill-opacity="${opacity}"`}/>`
+  `<rect x="0" y="${rounded(y)}" width="${size}" height="${rounded(height)}" fill="${fill}"${opacity === undefined ? '' : ` fill-opacity="${opacity}"`}/>`
 
 function ground({ arena, palette, shade, sides }: Scene): string {
   const { size, zone, wallRadius } = arena
@@ -267,7 +274,7 @@ function ruinDetail(
     outline(plate, '#000000', 0.35, 0.16),
     outline(plate, palette.dense, 0.7, 0.1, ' transform="translate(-0.06,-0.06)"'),
     polygon(floor, '#000000', part(0.25, shade.shadow), '0.16,0.2'),
-    polygon(floor, UPPER_FLOOR[look], 0.95),
+    polygon(floor, UPPER_FLOOR_COLOURS[look], 0.95),
     planks(left, right - 0.1, top + 0.12, bottom - 0.12),
     outline(floor, '#000000', 0.4, 0.1),
     line(left, top, right, top, faint('#ffffff', 0.35, 0.07)),
@@ -293,7 +300,7 @@ const GAP_LOOK = `fill="${WALL_BAR_COLOUR}" fill-opacity="0.5" stroke="#07110f" 
 const gapBar = (ring: Ring) => `<polygon points="${pointsAttr(ring)}" ${GAP_LOOK}/>`
 
 export const gapSwatch = (x: number, y: number): string =>
-  `<rect x="${f(x)}" y="${f(y)}" width="3.8" height="0.9" ${GAP_LOOK}/>`
+  `<rect x="${rounded(x)}" y="${rounded(y)}" width="3.8" height="0.9" ${GAP_LOOK}/>`
 
 /** Joints of the walls, an inch and a half apart. */
 function wallTicks({ arena }: Scene): string {
@@ -317,10 +324,10 @@ const objectiveColour = ({ side }: ArenaObjectivePoint, { sides, shade, look }: 
   side ? lift(sides[side].colour, look) : shade.ink
 
 const diamond = (x: number, y: number, size: number, look: string) =>
-  `<rect x="${f(x - size / 2)}" y="${f(y - size / 2)}" width="${size}" height="${size}" transform="rotate(45 ${f(x)} ${f(y)})" ${look}/>`
+  `<rect x="${rounded(x - size / 2)}" y="${rounded(y - size / 2)}" width="${size}" height="${size}" transform="rotate(45 ${rounded(x)} ${rounded(y)})" ${look}/>`
 
 const disc = (x: number, y: number, r: number, look: string) =>
-  `<circle cx="${f(x)}" cy="${f(y)}" r="${r}" ${look}/>`
+  `<circle cx="${rounded(x)}" cy="${rounded(y)}" r="${r}" ${look}/>`
 
 function halo(objective: ArenaObjectivePoint, scene: Scene): string {
   const { kind, x, y } = objective
@@ -354,7 +361,7 @@ function zoneRulers({ arena, palette, shade }: Scene): string {
       line(RULER_X, from, RULER_X, to, `stroke="${palette.board}" stroke-width="0.36" opacity="0.8"`),
       line(RULER_X, from, RULER_X, to, `stroke="${shade.ruler}" stroke-width="0.12" opacity="0.9"`),
       line(0.6, boundary, 1.7, boundary, `stroke="${shade.ruler}" stroke-width="0.16"`),
-      `<rect x="${f(RULER_X - width / 2)}" y="${f(middle - 0.8)}" width="${f(width)}" height="1.6" rx="0.4" fill="${palette.board}" opacity="0.94" stroke="${palette.line}" stroke-width="0.08"/>`,
+      `<rect x="${rounded(RULER_X - width / 2)}" y="${rounded(middle - 0.8)}" width="${rounded(width)}" height="1.6" rx="0.4" fill="${palette.board}" opacity="0.94" stroke="${palette.line}" stroke-width="0.08"/>`,
       bigText(RULER_X, middle + 0.42, 1.2, 'bold', shade.ruler, text),
     ].join('')
   return ruler(0, zone, zone, zone - 2.1) + ruler(size - zone, size, size - zone, size - zone + 2.1)
@@ -365,7 +372,7 @@ function sideLabel(side: ArenaSide, y: number, { arena, look, palette, sides }: 
   const [lo, hi] = [ARENA_VIEW.x + 0.2, ARENA_VIEW.x + ARENA_VIEW.width - 0.2]
   const { size, halfW, mid } = fitEdgeLabel(label, 1.75, arena.size / 2, lo, hi)
   return (
-    `<rect x="${f(mid - halfW)}" y="${f(y - 1.9)}" width="${f(2 * halfW)}" height="2.4" rx="0.6" fill="${palette.board}" opacity="0.86"/>` +
+    `<rect x="${rounded(mid - halfW)}" y="${rounded(y - 1.9)}" width="${rounded(2 * halfW)}" height="2.4" rx="0.6" fill="${palette.board}" opacity="0.86"/>` +
     bigText(mid, y, size, 'bold', lift(colour, look), xmlText(label))
   )
 }

@@ -7,14 +7,14 @@ import { arenaObjectives, arenaPieces } from './arena'
 import { arenaLegendAspect, arenaLegendSvg } from './arenaKey'
 import { arenaSideColours } from './arenaLook'
 import { arenaSvg } from './arenaSvg'
-import { arenaOptsFor, type BattleTable, battleBoardFor, boardSides, edgeName } from './battleBoard'
+import { arenaOptsFor, type BoardSetup, battleBoardFor, boardSides, edgeName } from './battleBoard'
 import { terrainLegendAspect, terrainLegendSvg } from './layoutKey'
 import { terrainLayoutSvg } from './layoutSvg'
 
 const SIDES = { mine: '#20618a', theirs: '#c0392b', defender: 'me' } as const
 const FOES = { myDisposition: 'Purge the Foe', opponentDisposition: 'Take and Hold' }
 
-test.each<[string, BattleTable, string | undefined]>([
+test.each<[string, BoardSetup, string | undefined]>([
   ['a pairing in the other order', FOES, 'TH-PF-A'],
   ['a chosen variant', { ...FOES, terrainLayout: 'C' }, 'TH-PF-C'],
   ['an unknown variant', { ...FOES, terrainLayout: 'X' }, 'TH-PF-A'],

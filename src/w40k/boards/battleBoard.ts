@@ -11,7 +11,7 @@ import { layoutObjectives, layoutsForDispositions, layoutsForPatrol } from './la
 import type { BoardObjective, TerrainLayout, Zone } from './records'
 
 /** The choices of a battle that decide which board it has. */
-export interface BattleTable {
+export interface BoardSetup {
   gameType?: string
   doubles?: boolean
   /** The Colosseum is played in its arena unless the players chose another table. */
@@ -57,12 +57,12 @@ interface BoardOptions {
   flipped?: boolean
 }
 
-export const playsInArena = (battle: BattleTable | null | undefined): boolean =>
+export const playsInArena = (battle: BoardSetup | null | undefined): boolean =>
   battle?.gameType === KOTC_TYPE && !battle.doubles && battle.kotcTable !== 'other'
 
 /** The board of a battle; undefined while a disposition is missing. */
 export function battleBoardFor(
-  battle: BattleTable,
+  battle: BoardSetup,
   sides: BoardSideInput,
   { flipped = false }: BoardOptions = {},
 ): BattleBoard | undefined {

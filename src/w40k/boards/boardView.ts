@@ -3,14 +3,15 @@ import type { Point, Ring } from './rings'
 
 // The picture shows the board upright: its long side runs down. `flipped` turns it by half a turn.
 
-export const MARGIN = { left: 3, top: 3.2, across: 6.4, down: 7 }
+export const BOARD_MARGIN = { left: 3, top: 3.2, across: 6.4, down: 7 }
 
 const STANDARD_BOARD = [60, 44] as const
 
 export const boardOf = (layout: TerrainLayout): readonly [long: number, short: number] =>
   layout.board ?? STANDARD_BOARD
 
-const aspectOf = ([long, short]: readonly [number, number]) => (short + MARGIN.across) / (long + MARGIN.down)
+const aspectOf = ([long, short]: readonly [number, number]) =>
+  (short + BOARD_MARGIN.across) / (long + BOARD_MARGIN.down)
 
 /** Width over height of a layout's picture. */
 export const layoutAspect = (layout: TerrainLayout): number => aspectOf(boardOf(layout))

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
 import { type Ring, simplifyRing } from './rings'
-import { bigText, boldCapsWidth, f, fitEdgeLabel, lift, xmlText } from './svgText'
+import { bigText, boldCapsWidth, fitEdgeLabel, lift, rounded, xmlText } from './svgText'
 import { rubble, seeded } from './terrainArt'
 
 test('numbers are written with at most two decimals', () => {
-  expect([3.6999999999999997, -0.004, 12, 1.005, 2.5].map(f)).toEqual(['3.7', '0', '12', '1', '2.5'])
+  expect([3.6999999999999997, -0.004, 12, 1.005, 2.5].map(rounded)).toEqual(['3.7', '0', '12', '1', '2.5'])
 })
 
 test('texts cannot break a picture', () => {

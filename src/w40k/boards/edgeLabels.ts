@@ -1,6 +1,6 @@
 import { type BoardView, boardView, type PictureSide } from './boardView'
 import type { TerrainLayout, Zone } from './records'
-import { bigText, f, fitEdgeLabel, xmlText } from './svgText'
+import { bigText, fitEdgeLabel, rounded, xmlText } from './svgText'
 
 export interface LabelBox {
   x: number
@@ -63,7 +63,7 @@ export function edgeLabel(
   const [lo, hi] = level ? [-2.8, view.short + 3.2] : [0.2, view.long - 0.2]
   const { size, halfW, mid } = fitEdgeLabel(text, SIZE, middle, lo, hi)
   const chipAt = (x: number, y: number) =>
-    `<rect x="${f(x - halfW)}" y="${f(y - 1.9)}" width="${f(2 * halfW)}" height="2.4" rx="0.6" fill="${board}" opacity="0.82"/>` +
+    `<rect x="${rounded(x - halfW)}" y="${rounded(y - 1.9)}" width="${rounded(2 * halfW)}" height="2.4" rx="0.6" fill="${board}" opacity="0.82"/>` +
     bigText(x, y, size, 'bold', colour, xmlText(text))
 
   if (level) {
@@ -72,7 +72,7 @@ export function edgeLabel(
   }
   const [x, turn] = side === 'left' ? [-0.7, -90] : [view.short + 0.9, 90]
   return {
-    svg: `<g transform="rotate(${turn} ${f(x)} ${f(mid)})">${chipAt(x, mid)}</g>`,
+    svg: `<g transform="rotate(${turn} ${rounded(x)} ${rounded(mid)})">${chipAt(x, mid)}</g>`,
     box: { x, y: mid, halfWidth: 1.5, halfHeight: halfW },
   }
 }

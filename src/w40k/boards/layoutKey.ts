@@ -13,7 +13,7 @@ import {
 } from './legendRows'
 import { cached } from './pictureCache'
 import type { AreaKind } from './records'
-import { bigText, f } from './svgText'
+import { bigText, rounded } from './svgText'
 import { areaIcon, rubble, type SculptRole, sculptArt } from './terrainArt'
 
 interface LegendOptions {
@@ -100,8 +100,8 @@ export function buildLegendSvg({
         const look = `fill="${board}" stroke="${BRIGHT}" stroke-width="0.22"/>`
         const shape =
           row.letter === 'E'
-            ? `<rect x="${f(x - 1.25)}" y="${f(middle - 1.25)}" width="2.5" height="2.5" transform="rotate(45 ${f(x)} ${f(middle)})" ${look}`
-            : `<circle cx="${f(x)}" cy="${f(middle)}" r="1.45" ${look}`
+            ? `<rect x="${rounded(x - 1.25)}" y="${rounded(middle - 1.25)}" width="2.5" height="2.5" transform="rotate(45 ${rounded(x)} ${rounded(middle)})" ${look}`
+            : `<circle cx="${rounded(x)}" cy="${rounded(middle)}" r="1.45" ${look}`
         return shape + bigText(x, middle + 0.62, 1.75, 'bold', BRIGHT, row.letter ?? '')
       }
       case 'grid':

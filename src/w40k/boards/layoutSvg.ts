@@ -1,12 +1,12 @@
 import { currentLanguage, tr, trk } from '@/i18n/tr'
-import { type BoardView, boardView, MARGIN } from './boardView'
+import { BOARD_MARGIN, type BoardView, boardView } from './boardView'
 import { boardOutline, boardRings, pose } from './castings'
 import { edgeLabel } from './edgeLabels'
 import { drawMeasures } from './measures'
 import { cached } from './pictureCache'
 import type { LayoutObjective, Plate, PlateClass, TerrainLayout, Zone } from './records'
 import { type Point, type Ring, simplifyRing } from './rings'
-import { bigText, f, lift, pointsAttr, xmlColour } from './svgText'
+import { bigText, lift, pointsAttr, rounded, xmlColour } from './svgText'
 import { areaIcon, rubble, sculptArt } from './terrainArt'
 
 const DEFAULTS = {
@@ -79,7 +79,7 @@ function ground(layout: TerrainLayout, view: BoardView, look: Look): string {
   const dashed = (ends: string) =>
     `<line ${ends} stroke="#c9d5e0" stroke-width="0.18" stroke-dasharray="0.45 0.85" opacity="0.85"/>`
   return [
-    `<svg xmlns="http://www.w3.org/2000/svg" viewBox="${-MARGIN.left} ${-MARGIN.top} ${f(short + MARGIN.across)} ${f(long + MARGIN.down)}" font-family="sans-serif">`,
+    `<svg xmlns="http://www.w3.org/2000/svg" viewBox="${-BOARD_MARGIN.left} ${-BOARD_MARGIN.top} ${rounded(short + BOARD_MARGIN.across)} ${rounded(long + BOARD_MARGIN.down)}" font-family="sans-serif">`,
     `<defs><radialGradient id="${gradient}" cx="50%" cy="50%" r="70%">`,
     stop('0', '#ffffff', '0.05') + stop('0.6', '#000000', '0') + stop('1', '#000000', '0.32'),
     '</radialGradient></defs>',
@@ -208,8 +208,8 @@ function objectiveMark({ k, x: boardX, y: boardY }: LayoutObjective, view: Board
   const halo = `fill="${look.text}" fill-opacity="0.16"`
   const marker = `fill="${look.board}" stroke="${look.text}" stroke-width="0.3"`
   const diamond = (half: number, size: string) =>
-    `<rect x="${f(x - half)}" y="${f(y - half)}" width="${size}" height="${size}" transform="rotate(45 ${f(x)} ${f(y)})"`
-  const circle = `<circle cx="${f(x)}" cy="${f(y)}"`
+    `<rect x="${rounded(x - half)}" y="${rounded(y - half)}" width="${size}" height="${size}" transform="rotate(45 ${rounded(x)} ${rounded(y)})"`
+  const circle = `<circle cx="${rounded(x)}" cy="${rounded(y)}"`
   const shapes =
     k === 'e'
       ? `${diamond(2.35, '4.7')} ${halo}/>${diamond(1.7, '3.4')} ${marker}/>`
@@ -219,7 +219,7 @@ function objectiveMark({ k, x: boardX, y: boardY }: LayoutObjective, view: Board
 
 function territoryLine({ territory }: TerrainLayout, view: BoardView, look: Look): string {
   if (!territory) return ''
-  const write = ([x, y]: Point, index: number) => `${index ? 'L' : 'M'}${f(x)} ${f(y)}`
+  const write = ([x, y]: Point, index: number) => `${index ? 'L' : 'M'}${rounded(x)} ${rounded(y)}`
   const path = `<path d="${view.ring(territory.pts).map(write).join(' ')}" fill="none"`
   return (
     `${path} stroke="${look.board}" stroke-width="0.5" opacity="0.7"/>` +

@@ -1,7 +1,7 @@
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { canonDisposition, type Disposition } from '@/w40k/data/missions'
-import { boardOf, MARGIN } from './boardView'
+import { BOARD_MARGIN, boardOf } from './boardView'
 import { patrolLayouts, terrainLayoutIds, terrainLayouts } from './layoutData'
 import type { BoardObjective, ObjectiveKind, TerrainLayout } from './records'
 
@@ -83,8 +83,8 @@ export function layoutObjectives(
   return layout.objectives.map(({ id, k, x, y }) => ({
     id,
     kind: k,
-    leftPct: (((flipped ? short - y : y) + MARGIN.left) / (short + MARGIN.across)) * 100,
-    topPct: (((flipped ? long - x : x) + MARGIN.top) / (long + MARGIN.down)) * 100,
+    leftPct: (((flipped ? short - y : y) + BOARD_MARGIN.left) / (short + BOARD_MARGIN.across)) * 100,
+    topPct: (((flipped ? long - x : x) + BOARD_MARGIN.top) / (long + BOARD_MARGIN.down)) * 100,
   }))
 }
 

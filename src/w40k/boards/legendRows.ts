@@ -1,6 +1,6 @@
 import { tr } from '@/i18n/tr'
 import type { Ring } from './rings'
-import { bigText, f, xmlText } from './svgText'
+import { bigText, rounded, xmlText } from './svgText'
 
 // Draws the legends beside the boards: rows with a swatch, a label and a line of text below it.
 
@@ -78,11 +78,11 @@ export const sampleWall = (middle: number): Ring => [
 ]
 
 export const swatchBack = (middle: number, fill: string, more = ''): string =>
-  `<rect x="${f(SWATCH_X)}" y="${f(middle - SWATCH_HALF)}" width="${LEGEND_SW}" height="2.3" rx="0.2" fill="${fill}" fill-opacity="0.9"${more}/>`
+  `<rect x="${rounded(SWATCH_X)}" y="${rounded(middle - SWATCH_HALF)}" width="${LEGEND_SW}" height="2.3" rx="0.2" fill="${fill}" fill-opacity="0.9"${more}/>`
 
 export function gridSwatch(middle: number, colour: string): string {
   const line = (x1: number, y1: number, x2: number, y2: number, outer: boolean) =>
-    `<line x1="${f(x1)}" y1="${f(y1)}" x2="${f(x2)}" y2="${f(y2)}" stroke="${colour}" stroke-width="${outer ? 0.2 : 0.1}"/>`
+    `<line x1="${rounded(x1)}" y1="${rounded(y1)}" x2="${rounded(x2)}" y2="${rounded(y2)}" stroke="${colour}" stroke-width="${outer ? 0.2 : 0.1}"/>`
   const [top, bottom, right] = [middle - SWATCH_HALF, middle + SWATCH_HALF, SWATCH_X + LEGEND_SW]
   const down = [0, 1, 2, 3, 4].map((step) => SWATCH_X + step * 1.15)
   const across = [0, 1, 2].map((step) => top + step * 1.15)

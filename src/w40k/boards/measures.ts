@@ -3,7 +3,7 @@ import type { BoardView } from './boardView'
 import type { LabelBox } from './edgeLabels'
 import type { Measure } from './records'
 import type { Point } from './rings'
-import { bigText, f } from './svgText'
+import { bigText, rounded } from './svgText'
 
 // Draws the measured distances on a layout, and places each number where it covers nothing else.
 
@@ -109,7 +109,7 @@ export function drawMeasures(
   }
 
   const line = ([x1, y1]: Point, [x2, y2]: Point) => {
-    const ends = `<line x1="${f(x1)}" y1="${f(y1)}" x2="${f(x2)}" y2="${f(y2)}"`
+    const ends = `<line x1="${rounded(x1)}" y1="${rounded(y1)}" x2="${rounded(x2)}" y2="${rounded(y2)}"`
     return (
       `${ends} stroke="${look.board}" stroke-width="0.42" opacity="0.8"/>` +
       `${ends} stroke="${look.pin}" stroke-width="0.16" opacity="0.95"/>`
@@ -117,12 +117,12 @@ export function drawMeasures(
   }
 
   const chip = ({ x, y, halfWidth }: Chip, text: string) =>
-    `<rect x="${f(x - halfWidth)}" y="${f(y - HALF_HEIGHT)}" width="${f(2 * halfWidth)}" height="1.75" rx="0.45" fill="${look.board}" opacity="0.94" stroke="${look.line}" stroke-width="0.1"/>` +
+    `<rect x="${rounded(x - halfWidth)}" y="${rounded(y - HALF_HEIGHT)}" width="${rounded(2 * halfWidth)}" height="1.75" rx="0.45" fill="${look.board}" opacity="0.94" stroke="${look.line}" stroke-width="0.1"/>` +
     bigText(x, y + 0.46, 1.3, 'bold', '#eef2f6', text)
 
   const pin = ([x, y]: Point) =>
-    `<circle cx="${f(x)}" cy="${f(y)}" r="0.5" fill="${look.board}" opacity="0.9"/>` +
-    `<circle cx="${f(x)}" cy="${f(y)}" r="0.32" fill="${look.pin}" opacity="0.95"/>`
+    `<circle cx="${rounded(x)}" cy="${rounded(y)}" r="0.5" fill="${look.board}" opacity="0.9"/>` +
+    `<circle cx="${rounded(x)}" cy="${rounded(y)}" r="0.32" fill="${look.pin}" opacity="0.95"/>`
 
   /** The end point of a measure, with a closing tick if it ends at an edge. */
   function endOf(measure: Measure, [sx, sy]: Point): { end: Point; tick: string } {
@@ -135,7 +135,7 @@ export function drawMeasures(
     const across = side === 'left' || side === 'right'
     const end: Point = across ? [side === 'left' ? 0 : short, sy] : [sx, side === 'top' ? 0 : long]
     const [dx, dy] = across ? [0, 0.7] : [0.7, 0]
-    const tick = `<line x1="${f(end[0] - dx)}" y1="${f(end[1] - dy)}" x2="${f(end[0] + dx)}" y2="${f(end[1] + dy)}" stroke="${look.pin}" stroke-width="0.2" opacity="0.9"/>`
+    const tick = `<line x1="${rounded(end[0] - dx)}" y1="${rounded(end[1] - dy)}" x2="${rounded(end[0] + dx)}" y2="${rounded(end[1] + dy)}" stroke="${look.pin}" stroke-width="0.2" opacity="0.9"/>`
     return { end, tick }
   }
 

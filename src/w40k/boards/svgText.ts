@@ -1,14 +1,15 @@
-import { escapedText, writable } from '@/basics/markup'
+import { escapedText, withoutUnwritable } from '@/basics/markup'
 import { channelsOf } from '@/theme/colour'
 import type { Ring } from './rings'
 
 /** A number for the SVG text, rounded to two decimals. */
-export const f = (n: number): string => String(Math.round(n * 100) / 100)
+export const rounded = (n: number): string => String(Math.round(n * 100) / 100)
 
-export const pointsAttr = (points: Ring): string => points.map(([x, y]) => `${f(x)},${f(y)}`).join(' ')
+export const pointsAttr = (points: Ring): string =>
+  points.map(([x, y]) => `${rounded(x)},${rounded(y)}`).join(' ')
 
 /** Escapes a text, since names come from other phones. */
-export const xmlText = (text: string): string => escapedText(writable(text))
+export const xmlText = (text: string): string => escapedText(withoutUnwritable(text))
 
 /** Makes a colour safe for an attribute, since it can come from another phone. */
 export const xmlColour = (colour: string): string => colour.replace(/["<>&]/g, '')
@@ -26,7 +27,7 @@ export const bigText = (
   content: string,
   anchor: 'start' | 'middle' = 'middle',
 ): string =>
-  `<g transform="translate(${f(x)} ${f(y)}) scale(0.1)"><text x="0" y="0" text-anchor="${anchor}" font-size="${size * 10}" font-weight="${weight}" fill="${fill}">${content}</text></g>`
+  `<g transform="translate(${rounded(x)} ${rounded(y)}) scale(0.1)"><text x="0" y="0" text-anchor="${anchor}" font-size="${size * 10}" font-weight="${weight}" fill="${fill}">${content}</text></g>`
 
 /** Widths of bold capitals, in ems. */
 const GLYPH_WIDTHS = new Map(

@@ -1,5 +1,5 @@
 import { inside, type Ring } from './rings'
-import { f, pointsAttr } from './svgText'
+import { pointsAttr, rounded } from './svgText'
 
 /** Fill colours of dense and of light terrain. */
 export const WALL_BAR_COLOUR = '#4cbd9c'
@@ -12,7 +12,7 @@ const SCULPTS = {
   obst: { base: '#2b1d08', body: OBST_BAR_COLOUR, shine: 0.18 },
 }
 
-/** A random generator from 0 up to 1 that gives the same numbers for the same text. */
+/** A random number generator (from 0 up to 1), seeded with the text. */
 export function seeded(text: string): () => number {
   let state = 2166136261
   for (let index = 0; index < text.length; index++) {
@@ -53,7 +53,7 @@ export function rubble(seed: string, polygon: Ring, scale: number): string {
     for (let corner = 0; corner < corners; corner++) {
       const angle = start + (corner / corners) * Math.PI * 2 + (draw() - 0.5) * 0.5
       const distance = r * (0.55 + draw() * 0.45)
-      points.push(`${f(x + Math.cos(angle) * distance)},${f(y + Math.sin(angle) * distance)}`)
+      points.push(`${rounded(x + Math.cos(angle) * distance)},${rounded(y + Math.sin(angle) * distance)}`)
     }
     const look = draw() < 0.45 ? 'fill="#ffffff" fill-opacity="0.08"' : 'fill="#000000" fill-opacity="0.16"'
     stones += `<polygon points="${points.join(' ')}" ${look}/>`
@@ -75,10 +75,10 @@ export function sculptArt(points: Ring, role: SculptRole) {
 
 /** An eye, crossed out if each plate is a terrain area of its own. */
 export function areaIcon(x: number, y: number, kind: 'single' | 'separate'): string {
-  const eye = `M ${f(x - 0.62)} ${f(y)} Q ${f(x)} ${f(y - 0.5)} ${f(x + 0.62)} ${f(y)} Q ${f(x)} ${f(y + 0.5)} ${f(x - 0.62)} ${f(y)} Z`
+  const eye = `M ${rounded(x - 0.62)} ${rounded(y)} Q ${rounded(x)} ${rounded(y - 0.5)} ${rounded(x + 0.62)} ${rounded(y)} Q ${rounded(x)} ${rounded(y + 0.5)} ${rounded(x - 0.62)} ${rounded(y)} Z`
   const stroke =
     kind === 'separate'
-      ? `<line x1="${f(x - 0.72)}" y1="${f(y + 0.72)}" x2="${f(x + 0.72)}" y2="${f(y - 0.72)}" stroke="#ffffff" stroke-width="0.16"/>`
+      ? `<line x1="${rounded(x - 0.72)}" y1="${rounded(y + 0.72)}" x2="${rounded(x + 0.72)}" y2="${rounded(y - 0.72)}" stroke="#ffffff" stroke-width="0.16"/>`
       : ''
-  return `<circle cx="${f(x)}" cy="${f(y)}" r="1.05" fill="#85878b" stroke="#ffffff" stroke-width="0.12"/><path d="${eye}" fill="#ffffff"/><circle cx="${f(x)}" cy="${f(y)}" r="0.2" fill="#85878b"/>${stroke}`
+  return `<circle cx="${rounded(x)}" cy="${rounded(y)}" r="1.05" fill="#85878b" stroke="#ffffff" stroke-width="0.12"/><path d="${eye}" fill="#ffffff"/><circle cx="${rounded(x)}" cy="${rounded(y)}" r="0.2" fill="#85878b"/>${stroke}`
 }

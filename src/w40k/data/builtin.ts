@@ -1,5 +1,5 @@
 import { EDITION_NAMES } from '@/prefs/editions'
-import { BUILT_IN } from '@/w40k/data/editionIds'
+import { BUILT_IN_EDITION } from '@/w40k/data/editionIds'
 import { FACTIONS, type FactionEntry } from '@/w40k/data/editions/11e'
 import { packedDataFile } from '@/w40k/data/packedFactions'
 import type { Edition, Faction } from '@/w40k/data/records'
@@ -28,7 +28,7 @@ const READ_LATER = ['units', 'detachments', 'armyRules', 'enhancementMigrations'
 
 /** A faction whose records are parsed on first access; its name and counts are there from the start. */
 function lazyFaction(facts: FactionEntry, onRead: (faction: Faction) => void): Faction {
-  const faction = { ...facts, edition: BUILT_IN, hasDatasheets: true } as Faction
+  const faction = { ...facts, edition: BUILT_IN_EDITION, hasDatasheets: true } as Faction
   const read = () => {
     const full = unpackFaction(packedDataFile(facts.id))
     for (const field of READ_LATER) {
@@ -51,8 +51,8 @@ function lazyFaction(facts: FactionEntry, onRead: (faction: Faction) => void): F
 
 /** The edition that comes with the app. `onRead` is called once for each faction, when its records are parsed. */
 export const builtinEdition = (onRead: (faction: Faction) => void): Edition => ({
-  id: BUILT_IN,
-  label: EDITION_NAMES[BUILT_IN],
+  id: BUILT_IN_EDITION,
+  label: EDITION_NAMES[BUILT_IN_EDITION],
   source: 'Community datasheet catalogues and the Munitorum Field Manual',
   factions: FACTIONS.map((entry) => lazyFaction(entry, onRead)),
 })

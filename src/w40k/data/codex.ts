@@ -2,9 +2,9 @@ import { foldName } from '@/basics/names'
 import type { Datasheet, Enhancement } from '@/w40k/data/records'
 
 export type CodexGame = 'codex' | 'current' | 'both'
-export type CodexView = 'all' | 'codex' | 'current'
+export type CodexViewMode = 'all' | 'codex' | 'current'
 
-export const CODEX_VIEWS: readonly CodexView[] = ['all', 'codex', 'current']
+export const CODEX_VIEWS: readonly CodexViewMode[] = ['all', 'codex', 'current']
 
 /** Ending that tells a preview item from the current item of the same name. */
 export const CODEX_SUFFIX = ' (Codex)'
@@ -30,12 +30,12 @@ export const codexGamesMeet = (a: CodexGame = 'both', b: CodexGame = 'both'): bo
 export const shareCodexGame = (a: CodexItem, b: CodexItem): boolean =>
   codexGamesMeet(codexGameOf(a), codexGameOf(b))
 
-export function inCodexView(item: CodexItem, view: CodexView): boolean {
+export function inCodexView(item: CodexItem, view: CodexViewMode): boolean {
   if (view === 'all') return true
   return view === 'codex' ? Boolean(item.codexPreview) || !leavesWithCodex(item) : !item.codexPreview
 }
 
-export const filterCodexView = <T extends CodexItem>(items: readonly T[], view: CodexView): T[] =>
+export const filterCodexView = <T extends CodexItem>(items: readonly T[], view: CodexViewMode): T[] =>
   items.filter((item) => inCodexView(item, view))
 
 export function splitCodexStaged<T extends CodexItem>(items: readonly T[] | undefined) {

@@ -464,13 +464,13 @@ export const REQUISITIONS: readonly Requisition[] = [
 // ---- For one battle ----
 
 /** An agenda or a blessing. Some are only for Tyranids, others only for everyone else. */
-export interface CrusadePick extends CrusadeRule {
+export interface AgendaOrBlessing extends CrusadeRule {
   needs?: 'Tyranids'
   bars?: 'Tyranids'
 }
 
 /** Agenda rules are in the players' own books: the texts say when to look there, and battles show them then. */
-export const AGENDAS: readonly CrusadePick[] = [
+export const AGENDAS: readonly AgendaOrBlessing[] = [
   {
     name: trk('Battlefield Survivors'),
     text: trk('Make your choice at the start of the battle. Your book says how it earns XP.'),
@@ -499,7 +499,7 @@ export const AGENDAS: readonly CrusadePick[] = [
   },
 ]
 
-export const CRUSADE_BLESSINGS: readonly CrusadePick[] = [
+export const CRUSADE_BLESSINGS: readonly AgendaOrBlessing[] = [
   {
     name: trk('High Strategy'),
     text: trk('You gain 2CP in the first battle round. With automatic tracking, the app adds them.'),

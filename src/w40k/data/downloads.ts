@@ -1,6 +1,6 @@
 import { useEffect, useSyncExternalStore } from 'react'
 import { downloadProblem, ShownError } from '@/backend/errors'
-import { type LoadState, type OnceLoader, useLoad } from '@/backend/onceLoader'
+import { type LoadState, type OnceLoader, useOnceLoader } from '@/backend/onceLoader'
 import { tr } from '@/i18n/tr'
 import type { DownloadedEdition } from './editionIds'
 import { fetchFactions, fetchFactionsIn } from './packedFactions'
@@ -90,5 +90,5 @@ export interface EditionData extends LoadState {
 export function useEditionData(edition: DownloadedEdition): EditionData {
   const { fetching, failed, ...load } = DOWNLOADS[edition]
   const ready = useSyncExternalStore(subscribeEditions, load.isReady, load.isReady)
-  return { ready, fetching: fetching(), ...useLoad(load, ready, failed) }
+  return { ready, fetching: fetching(), ...useOnceLoader(load, ready, failed) }
 }

@@ -7,7 +7,7 @@ import { PRESENT_EDITION } from '@/w40k/data/editionIds'
 import type { EditionId } from '@/w40k/data/records'
 
 /** Labels of the buttons that switch to an edition. */
-export const GO_TO_EDITION: Readonly<Record<EditionId, string>> = {
+export const GO_TO_EDITION_LABELS: Readonly<Record<EditionId, string>> = {
   '11e': trk('Back to 11th Edition'),
   '10e': trk('Go to 10th Edition'),
 }

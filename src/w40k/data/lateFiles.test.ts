@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { lateFiles } from './lateFiles'
+import { filesOnDemand } from './lateFiles'
 
 test('a file is fetched once, and again after a failure', async () => {
   const asked: string[] = []
@@ -13,7 +13,7 @@ test('a file is fetched once, and again after a failure', async () => {
         return { default: [`${id} texts`] }
       },
     ] as const
-  const files = lateFiles(new Map([fetchable('orks'), fetchable('necrons')]))
+  const files = filesOnDemand(new Map([fetchable('orks'), fetchable('necrons')]))
 
   await expect(files.fetch()).rejects.toThrow('no network')
   expect(files.missing(['orks', 'necrons', 'unknown'])).toEqual(['orks'])
@@ -27,7 +27,7 @@ test('a file is fetched once, and again after a failure', async () => {
 test('reading a missing file suspends the render, and fails if the file can’t be fetched, until the fetch is retried', async () => {
   const asked: string[] = []
   let isOffline = true
-  const files = lateFiles(
+  const files = filesOnDemand(
     new Map([
       [
         'orks',

@@ -1,7 +1,7 @@
 type Fetches = ReadonlyMap<string, () => Promise<{ default: string[] }>>
 
 /** Data files that a browser fetches on demand, each as a script of its own. */
-export function lateFiles(fetches: Fetches) {
+export function filesOnDemand(fetches: Fetches) {
   const here = new Map<string, string[]>()
   const coming = new Map<string, Promise<void>>()
   /** The errors of files that could not be fetched while a render waited for them. */

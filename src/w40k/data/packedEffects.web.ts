@@ -1,9 +1,9 @@
 import { EFFECT_FETCHES } from '@/w40k/data/editions/11e/effects/fetches'
-import { lateFiles } from './lateFiles'
+import { filesOnDemand } from './lateFiles'
 
-const files = lateFiles(EFFECT_FETCHES)
+const files = filesOnDemand(EFFECT_FETCHES)
 
-/** Suspends rendering while the file is being fetched (throws the promise, see `lateFiles`). */
+/** Suspends rendering while the file is being fetched (throws the promise, see `filesOnDemand`). */
 export const effectFile = (factionId: string): string | undefined => files.read(factionId)?.[0]
 
 /** The factions among these whose file hasn't been fetched yet. */

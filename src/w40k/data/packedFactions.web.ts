@@ -1,9 +1,9 @@
 import { FETCHES } from '@/w40k/data/editions/11e/fetches'
-import { lateFiles } from './lateFiles'
+import { filesOnDemand } from './lateFiles'
 
 type ReadTexts = () => Promise<readonly string[] | undefined>
 
-const files = lateFiles(FETCHES)
+const files = filesOnDemand(FETCHES)
 
 /** A character built by a player can use the data of any faction. */
 const FROM_ALL = '"crucible'

@@ -20,7 +20,10 @@ const ROUND_START = /start of (?:the |your |the next )?(?:first )?battle round/
 const NAMED = /\b(?:(command|movement|shooting|charge|fight) phase|(fight) step)/
 const TURN_END = /end of (?:your |the |any player['’]?s? |your opponent['’]?s |either player['’]?s? )?turn/
 
-/** The phase that a rule names first. */
+/**
+ * When a rule applies, by its text: at the start of a battle round if it mentions that, or else in the phase that it
+ * names first.
+ */
 export function phaseFromText(text: string | undefined): PhaseId | 'round-start' | null {
   const words = (text ?? '').toLowerCase()
   if (ROUND_START.test(words)) return 'round-start'

@@ -127,7 +127,7 @@ export interface ModelKeyword {
 export interface KeywordChoice {
   name: string
   options: string[]
-  /** Changes of characteristics and weapons, by option. */
+  /** Changes to characteristics and weapon profiles, by option. */
   mods?: Record<string, StatMod[]>
 }
 
@@ -326,7 +326,7 @@ export interface EnhancementMigration {
 export type StatKey = 'M' | 'T' | 'Sv' | 'W' | 'Ld' | 'OC'
 export type WeaponStatKey = 'range' | 'a' | 'skill' | 's' | 'ap' | 'd'
 
-/** A change of characteristics or weapons. Records in the data leave out `source`. */
+/** A change to characteristics or weapon profiles. Records in the data leave out `source`. */
 export interface StatMod {
   source?: string
   unitScope?: StatModScope

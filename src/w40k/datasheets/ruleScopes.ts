@@ -31,7 +31,7 @@ function keywordTest(unit: ScopedUnit): (keyword: string) => boolean {
 }
 
 /** Whether one of the unit's keywords excludes it, and with it everyone attached to it. */
-export const barsByKeyword = (scope: UnitScope | undefined, unit: ScopedUnit): boolean =>
+export const excludesByKeyword = (scope: UnitScope | undefined, unit: ScopedUnit): boolean =>
   Boolean(scope?.excludeKeywords?.some(keywordTest(unit)))
 
 export function scopeApplies(scope: UnitScope | null | undefined, unit: ScopedUnit): boolean {

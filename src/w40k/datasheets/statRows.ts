@@ -3,7 +3,7 @@ import { profileLabel } from '@/i18n/weaponStrip'
 import type { Datasheet } from '@/w40k/data/records'
 import type { Boost } from '@/w40k/lists/stats/characteristics'
 import { profileInvuln } from '@/w40k/lists/stats/modelSaves'
-import { fnpFromRows, invulnFromRows, type SaveRow } from '@/w40k/lists/stats/saves'
+import { type AbilityText, fnpFromRows, invulnFromRows } from '@/w40k/lists/stats/saves'
 import { type StatBlock, unitStatBlocks } from '@/w40k/lists/stats/statBlocks'
 
 export const buffGlyph = (boost: Boost | undefined): string => (boost === 'down' ? '▼' : '▲')
@@ -18,7 +18,7 @@ export interface StatRow {
 /** The parts of a derived datasheet that the rows show. */
 interface ShownSheet {
   unit: Datasheet
-  state: { statBlocks: readonly StatBlock[]; abilityRows: readonly SaveRow[] }
+  state: { statBlocks: readonly StatBlock[]; abilityRows: readonly AbilityText[] }
 }
 
 /** The datasheet alone, outside a list. */

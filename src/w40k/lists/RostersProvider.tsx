@@ -148,7 +148,7 @@ function listsOfPage() {
 }
 
 /** Keeps a covered page from re-rendering at every change of a list; it catches up once it is visible. */
-export function ListsOfPage({ covered, children }: { covered: boolean; children: ReactNode }) {
+export function PageListsProvider({ covered, children }: { covered: boolean; children: ReactNode }) {
   const [{ data, cover }] = useState(listsOfPage)
   useLayoutEffect(() => cover(covered), [cover, covered])
   return <ListsContext value={data}>{children}</ListsContext>

@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import type { Registration } from '@/events/registrations'
-import { refusalReason } from './editGuard'
+import { editRefusalReason } from './editGuard'
 import { patrolRosterTx } from './formats/patrolLists'
 import { patrolsFor } from './formats/patrols'
 import type { Roster } from './records'
@@ -59,6 +59,6 @@ test('a Combat Patrol list keeps the units of its box', () => {
     updateUnitTx(patrol, first!.uid, { tierIndex: 1 }),
     updateUnitTx(patrol, first!.uid, { nickname: 'Grim' }),
     setWarlordTx(patrol, second!.uid),
-  ].map((after) => refusalReason(patrol, after))
+  ].map((after) => editRefusalReason(patrol, after))
   expect(outcomes).toEqual(['patrol', 'patrol', undefined, undefined])
 })

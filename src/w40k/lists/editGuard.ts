@@ -21,7 +21,7 @@ const battleEditOfMusteredArmy = (before: Roster, after: Roster): boolean =>
   changedFields(before, after).every((field) => BATTLE_FIELDS.includes(field))
 
 /** Why the change from `before` to `after` is not allowed; undefined if it is. */
-export function refusalReason(before: Roster, after: Roster): EditRefusal['reason'] {
+export function editRefusalReason(before: Roster, after: Roster): EditRefusal['reason'] {
   if (isSubmitted(before)) return 'submitted'
   if (isLocked(before) && !battleEditOfMusteredArmy(before, after)) return 'locked'
   return patrolEditAllowed(before, after) ? undefined : 'patrol'

@@ -5,7 +5,7 @@ import { cutText } from '@/i18n/cutText'
 import { shareNewLists } from '@/prefs/commonPrefs'
 import { pref } from '@/prefs/pref'
 import { readObject } from '@/prefs/readers'
-import { instant } from '@/sync/times'
+import { instantOf } from '@/sync/times'
 import { PRESENT_EDITION } from '@/w40k/data/editionIds'
 import { rosterEdition } from '@/w40k/data/registry'
 import { sha256 } from './archive'
@@ -76,20 +76,20 @@ const shareNeedsRefresh = (
   roster: Roster,
   code: string = encodeRosterShare(roster),
 ): boolean =>
-  instant(roster.updatedAt) > instant(row.list_updated_at) &&
+  instantOf(roster.updatedAt) > instantOf(row.list_updated_at) &&
   (sha256(code) !== row.code_sha || rosterPoints(roster) !== row.points)
 
 // ---- Sharing a list ----
 
-export type Result<T> = { data: T; error: null } | { data: null; error: string }
+export type ServiceResult<T> = { data: T; error: null } | { data: null; error: string }
 
-export interface Reply {
+export interface ServiceReply {
   data?: unknown
   error: { message: string; code?: string } | null
 }
 
 /** Turns a network failure into an error reply, like that of a refused request. */
-export async function answer(request: PromiseLike<Reply>): Promise<Reply> {
+export async function answer(request: PromiseLike<ServiceReply>): Promise<ServiceReply> {
   try {
     return await request
   } catch (error) {
@@ -102,7 +102,7 @@ export const failed = (error: unknown): { data: null; error: string } => ({
   error: error ? messageOf(error) : 'unknown error',
 })
 
-export type ShareResult = Result<true> & { deletedElsewhere?: true }
+export type ShareResult = ServiceResult<true> & { deletedElsewhere?: true }
 
 /**
  * Lists to share as soon as the backend has them: list id → owner's id. If shared right away, a list could arrive after

@@ -10,15 +10,15 @@ import { type AttachRole, attachRoleOf, clusterByAttachment } from './rules/atta
 import { rosterRole } from './rules/roles'
 import { unitData } from './unitData'
 
-export interface ListItem {
+export interface RosterItem {
   ru: RosterUnit
   factionId: string
   data?: Datasheet
 }
 
 /** Items shown together: the attached characters first, the unit that they are attached to last. */
-export type Family = ListItem[]
-export type Section = [label: string, families: Family[]]
+export type UnitFamily = RosterItem[]
+export type Section = [label: string, families: UnitFamily[]]
 
 const ATTACHED_ROLE = trk('Attached Units')
 export const MY_ORDER = trk('My Order')
@@ -37,24 +37,24 @@ const ROLE_ORDER: readonly string[] = [
   trk('Fortification'),
 ]
 
-export const rosterItems = (roster: Roster): ListItem[] =>
+export const rosterItems = (roster: Roster): RosterItem[] =>
   roster.units.map((ru) => {
     const datasheet = unitData(roster, ru)
     return { ru, factionId: ru.alliedFactionId ?? roster.factionId, ...(datasheet && { data: datasheet }) }
   })
 
-const anchorOfFamily = (family: Family): ListItem => family[family.length - 1]!
+const anchorOfFamily = (family: UnitFamily): RosterItem => family[family.length - 1]!
 /** The uid that identifies a family: the bodyguard's, or that of a unit without attachments. */
-export const familyKey = (family: Family): string => anchorOfFamily(family).ru.uid
-const nameOf = (item: ListItem): string => norm(item.ru.name)
+export const familyKey = (family: UnitFamily): string => anchorOfFamily(family).ru.uid
+const nameOf = (item: RosterItem): string => norm(item.ru.name)
 
 const ATTACH_RANK: Record<AttachRole, number> = { Leader: 0, Support: 1, Joined: 2 }
 
 /** The name by which a family is sorted: that of its first character, a Leader before a Support. */
-function familySortName(roster: Roster, family: Family): string {
+function familySortName(roster: Roster, family: UnitFamily): string {
   const [first, ...others] = family.length > 1 ? family.slice(0, -1) : family
   if (!first) return ''
-  const rank = (item: ListItem): number => ATTACH_RANK[attachRoleOf(roster, item.ru)]
+  const rank = (item: RosterItem): number => ATTACH_RANK[attachRoleOf(roster, item.ru)]
   let foremost = first
   for (const item of others) if (rank(item) < rank(foremost)) foremost = item
   return nameOf(foremost)
@@ -68,13 +68,13 @@ export function sectionRank(label: string): number {
   return rank < 0 ? ROLE_ORDER.length : rank
 }
 
-export function groupRosterByRole(roster: Roster, items: readonly ListItem[]): Section[] {
+export function groupRosterByRole(roster: Roster, items: readonly RosterItem[]): Section[] {
   const byUid = new Map(items.map((item) => [item.ru.uid, item]))
   const families = clusterByAttachment(
     roster,
     items.map((item) => item.ru),
   ).map((units) => units.map((unit) => byUid.get(unit.uid)!))
-  const sectionOf = (family: Family): string => {
+  const sectionOf = (family: UnitFamily): string => {
     const { ru, data } = anchorOfFamily(family)
     return family.length > 1 ? ATTACHED_ROLE : rosterRole(roster, ru, data)
   }
@@ -92,7 +92,7 @@ export function groupRosterByRole(roster: Roster, items: readonly ListItem[]): S
   if (!Array.isArray(roster.unitOrder)) return sections
 
   const places = new Map(roster.unitOrder.map((uid, place) => [uid, place]))
-  const placeOf = (family: Family): number => places.get(familyKey(family)) ?? roster.unitOrder!.length
+  const placeOf = (family: UnitFamily): number => places.get(familyKey(family)) ?? roster.unitOrder!.length
   const ordered = sections.flatMap(([, members]) => members).sort((a, b) => placeOf(a) - placeOf(b))
   return ordered.length ? [[MY_ORDER, ordered]] : []
 }
@@ -100,9 +100,9 @@ export function groupRosterByRole(roster: Roster, items: readonly ListItem[]): S
 /** Moves the families that are completely destroyed into a last section. */
 export function sinkDestroyed(
   sections: readonly Section[],
-  isDestroyed: (item: ListItem) => boolean,
+  isDestroyed: (item: RosterItem) => boolean,
 ): Section[] {
-  const gone = (family: Family): boolean => family.length > 0 && family.every(isDestroyed)
+  const gone = (family: UnitFamily): boolean => family.length > 0 && family.every(isDestroyed)
   const destroyed = sections.flatMap(([, families]) => families.filter(gone))
   const left = sections
     .map(([label, families]): Section => [label, families.filter((family) => !gone(family))])

@@ -4,7 +4,7 @@ import { type EditRefusal, onEditRefused } from '@/lists/refusals'
 import { createMemoryStore, type MemoryStore } from '@/platform/testing/memoryStore'
 import { mergeItems } from '@/sync/merge'
 import type { PulledRow } from '@/sync/records'
-import { offline } from '@/sync/testing/cloud'
+import { offlineCloud } from '@/sync/testing/cloud'
 import { onRosterEvent, type RosterEvent } from './events'
 import { createListStore } from './listStore'
 import { listOperations } from './operations'
@@ -28,7 +28,7 @@ const newList = {
 
 const stops: (() => void)[] = []
 
-async function start(storage: MemoryStore, identity = 'anon', cloud = offline) {
+async function start(storage: MemoryStore, identity = 'anon', cloud = offlineCloud) {
   const store = createListStore(storage, cloud)
   stops.push(store.stop)
   store.follow(identity, identity === 'anon' ? null : identity)
@@ -91,7 +91,7 @@ test('undo doesn’t go back past a change from another device', async () => {
   const theirs = named('a', { name: 'theirs', updatedAt: '2026-03-02T00:00:00.000Z' })
   let arrive = (_: PulledRow[]) => {}
   const pull = () => new Promise<PulledRow[]>((resolve) => (arrive = resolve))
-  const app = await start(createMemoryStore(texts), 'ann', { ...offline, pull })
+  const app = await start(createMemoryStore(texts), 'ann', { ...offlineCloud, pull })
   app.renameRoster('a', 'mine')
   arrive([{ id: 'a', data: theirs, updated_at: theirs.updatedAt, deleted: false }])
   await vi.advanceTimersByTimeAsync(0)

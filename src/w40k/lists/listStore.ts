@@ -4,10 +4,10 @@ import { stampEdit } from '@/lists/stamps'
 import type { TextStore } from '@/platform/textStore'
 import type { StoreData } from '@/sync/deviceStore'
 import { createSyncedStore, type ItemCloud } from '@/sync/syncedStore'
-import { stampAfter } from '@/sync/times'
+import { editTimeAfter } from '@/sync/times'
 import type { EditionId } from '@/w40k/data/records'
 import { rosterEdition } from '@/w40k/data/registry'
-import { refusalReason, refuseHeld } from './editGuard'
+import { editRefusalReason, refuseHeld } from './editGuard'
 import type { Roster } from './records'
 import { rosterCloud } from './rosterSync'
 import { LISTS } from './savedLists'
@@ -49,9 +49,9 @@ export function createListStore(storage: TextStore, cloud: ItemCloud<Roster> = r
   function edit(id: string, next: ListChange): boolean {
     const before = get(id)
     if (!before) return true
-    const time = stampAfter(before.updatedAt)
+    const time = editTimeAfter(before.updatedAt)
     const after = stampEdit(next(before, time), time)
-    const reason = refusalReason(before, after)
+    const reason = editRefusalReason(before, after)
     if (reason) {
       refuse(before, reason)
       return false
@@ -69,7 +69,7 @@ export function createListStore(storage: TextStore, cloud: ItemCloud<Roster> = r
       refuse(before, isSubmitted(before) ? 'submitted' : 'locked')
       return false
     }
-    const after = undo[way](before, stampAfter(before.updatedAt))
+    const after = undo[way](before, editTimeAfter(before.updatedAt))
     if (after) replace(id, () => after)
     return after !== undefined
   }

@@ -3,17 +3,17 @@ import { isDeepStrictEqual } from 'node:util'
 import { expect, vi } from 'vitest'
 import { installContent } from '@/i18n/content'
 import { installDataLanguage, LANGUAGES, type Lang } from '@/i18n/tr'
-import { type Chance, type Move, playRandomCourses } from '@/platform/testing/courses'
+import { type Chance, type CourseMove, playRandomCourses } from '@/platform/testing/courses'
 import { createMemoryStore, type MemoryStore } from '@/platform/testing/memoryStore'
 import { loadCatalog } from '@/prefs/language'
-import { offline } from '@/sync/testing/cloud'
+import { offlineCloud } from '@/sync/testing/cloud'
 import type { Datasheet } from '../data/records'
 import { getEditionFactions, installEdition, pricingFor } from '../data/registry'
 import { parseTenthPayload } from '../data/tenth'
 import { type AllyOffer, allyCatalog } from '../screens/add/allyCatalog'
 import { attachmentOf } from '../screens/editor/entry/attachment'
 import { enhancementOffersOf } from '../screens/editor/entry/offers'
-import { afterAnyTap } from '../screens/editor/loadout/testing'
+import { withRandomTap } from '../screens/editor/loadout/testing'
 import { exportAndReimport, seen } from '../sharing/testing'
 import { detachmentsOfferedTo } from './formats/patrols'
 import { createListStore } from './listStore'
@@ -64,7 +64,7 @@ interface Table extends AppWindow {
 }
 
 async function open(storage: MemoryStore, id?: string): Promise<AppWindow> {
-  const store = createListStore(storage, offline)
+  const store = createListStore(storage, offlineCloud)
   store.follow('anon', null)
   await vi.advanceTimersByTimeAsync(0)
   return { lists: listOperations(store), close: store.stop, past: id ? [whole(store.get(id)!)] : [] }
@@ -113,7 +113,7 @@ async function speak(language: Lang) {
 type Change = (roster: Roster, table: Table, chance: Chance) => string | undefined
 
 const changes =
-  (change: Change): Move<Table> =>
+  (change: Change): CourseMove<Table> =>
   (table, chance) => {
     // Changes in quick succession would be a single undo step.
     vi.advanceTimersByTime(1000)
@@ -180,7 +180,8 @@ const arms = ofUnit((unit, roster, { lists, id }, chance) => {
   const sheet = unitData(roster, unit)!
   const { composition, size } = shapeOf(sheet, unit)
   const chosen =
-    composition && afterAnyTap({ composition, size, comp: unitLoadout(composition, size, unit.comp) }, chance)
+    composition &&
+    withRandomTap({ composition, size, comp: unitLoadout(composition, size, unit.comp) }, chance)
   if (!chosen) return
   const comp = clampComp(composition, size, chosen)
   lists.setUnitComp(id, unit.uid, { comp, wargearPoints: wargearCost(composition, comp, sheet.wargear) })
@@ -259,7 +260,7 @@ const namesWarlord = ofUnit((unit, roster, { lists, id }) => {
   return `makes ${unit.name} Warlord`
 })
 
-const takesBack: Move<Table> = (table, chance) => {
+const takesBack: CourseMove<Table> = (table, chance) => {
   const { lists, id, past } = table
   const steps = Math.min(1 + chance.below(4), past.length - 1)
   if (!steps) return
@@ -275,7 +276,7 @@ const takesBack: Move<Table> = (table, chance) => {
   return `takes ${steps} changes back${goesOn ? '' : ' and makes them again'}`
 }
 
-const reopensApp: Move<Table> = async (table) => {
+const reopensApp: CourseMove<Table> = async (table) => {
   const before = whole(listOn(table))
   await vi.advanceTimersByTimeAsync(1000)
   table.close()
@@ -284,7 +285,7 @@ const reopensApp: Move<Table> = async (table) => {
   return 'opens the app again'
 }
 
-const goesToOtherWindow: Move<Table> = async (table) => {
+const goesToOtherWindow: CourseMove<Table> = async (table) => {
   const { lists, close, past } = table
   const before = whole(listOn(table))
   await vi.advanceTimersByTimeAsync(1000)

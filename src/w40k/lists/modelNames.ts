@@ -19,9 +19,9 @@ export interface ModelSlot {
 }
 
 /** Maximum length of the name of a unit or a model. */
-export const LONGEST_NAME = 40
+export const MAX_NAME_LENGTH = 40
 
-export const shortName = (text: string): string => cutText(text.trim(), LONGEST_NAME).trim()
+export const cutName = (text: string): string => cutText(text.trim(), MAX_NAME_LENGTH).trim()
 
 /** The models of a unit that may be named; a model alone goes by the unit's name. */
 export function modelSlots(roster: Roster, unit: RosterUnit): ModelSlot[] {
@@ -65,7 +65,7 @@ export function withModelName(
 ): ModelNames {
   const { [model]: before = [], ...rest } = names ?? {}
   const list = Array.from({ length: Math.max(before.length, index + 1) }, (_, at) => before[at] ?? '')
-  list[index] = shortName(name)
+  list[index] = cutName(name)
   while (list.at(-1) === '') list.pop()
   const next = list.length ? { ...names, [model]: list } : rest
   return Object.keys(next).length ? next : undefined

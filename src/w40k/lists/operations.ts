@@ -9,7 +9,7 @@ import { stampEdit } from '@/lists/stamps'
 import type { DispositionChange } from '@/w40k/data/missions'
 import type { Detachment } from '@/w40k/data/records'
 import { listsOf, rosterEdition } from '@/w40k/data/registry'
-import { isCrusadeForce, withCardsOf } from './crusade/records'
+import { isCrusadeForce, withCardsOfForce } from './crusade/records'
 import { correctResultsTx, withoutLostUnits } from './crusade/settle'
 import { emitRosterEvent } from './events'
 import { setColourTx, setFolderTx } from './folders'
@@ -153,7 +153,7 @@ export function listOperations(store: ListStore) {
         const force = army.crusadeArmyOf && army.id !== inBattle ? get(army.crusadeArmyOf) : undefined
         if (!isCrusadeForce(force) || isCrusadeForce(army)) continue
         const left = isSubmitted(army) ? army : withoutLostUnits(force, army)
-        settle(army, withCardsOf(force, left))
+        settle(army, withCardsOfForce(force, left))
       }
     },
     /** Recounts a force's results from the battle log. Returns the force if that has changed it. */

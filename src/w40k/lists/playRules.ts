@@ -1,4 +1,4 @@
-import { ofEdition } from '@/w40k/data/editionIds'
+import { entryForEdition } from '@/w40k/data/editionIds'
 import type { EditionId } from '@/w40k/data/records'
 import { rosterEdition } from '@/w40k/data/registry'
 import { ELEVENTH } from './editions/eleventh'
@@ -12,7 +12,7 @@ import type { Roster } from './records'
 const EDITIONS: Readonly<Record<EditionId, PlayRules>> = { '11e': ELEVENTH, '10e': TENTH }
 
 /** The rules of an edition, without any format. */
-export const editionRules = (edition: EditionId): PlayRules => ofEdition(EDITIONS, edition)
+export const editionRules = (edition: EditionId): PlayRules => entryForEdition(EDITIONS, edition)
 
 /** Each small format belongs to one edition, whose rules it changes. */
 const FORMATS: ReadonlyMap<Roster['gameType'], PlayRules> = new Map([

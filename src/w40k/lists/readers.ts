@@ -1,4 +1,4 @@
-import { asRecord, asText, asWhole, isMapOf, isRecord, isRecords, isTexts } from '@/basics/readers'
+import { asRecord, asText, asWholeNumber, isMapOf, isRecord, isRecords, isTexts } from '@/basics/readers'
 import type { EditionId } from '@/w40k/data/records'
 import { getEdition } from '@/w40k/data/registry'
 import type { PickMap, UnitComp } from './records'
@@ -7,7 +7,7 @@ import type { PickMap, UnitComp } from './records'
 
 export const asEdition = (value: unknown): EditionId | undefined => getEdition(asText(value) ?? '')?.id
 
-const isPicks = isMapOf((value): value is number => asWhole(value) !== undefined)
+const isPicks = isMapOf((value): value is number => asWholeNumber(value) !== undefined)
 const isWeapons = isMapOf<PickMap>(isPicks)
 const isInstances = isMapOf((value): value is PickMap[] => Array.isArray(value) && value.every(isPicks))
 const isNames = isMapOf(isTexts)

@@ -1,4 +1,4 @@
-import type { Submission } from '@/events/registrations'
+import type { ListSubmission } from '@/events/registrations'
 import type { EditionId } from '@/w40k/data/records'
 import type { CrusadeCard, CrusadeForce } from './crusade/records'
 
@@ -43,7 +43,7 @@ export interface Roster {
   folder?: string
   colour?: string
   locked?: true
-  submittedTo?: Submission[]
+  submittedTo?: ListSubmission[]
   lockedBySubmission?: true
   crusade?: CrusadeForce
   crusadeArmyOf?: string

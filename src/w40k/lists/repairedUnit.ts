@@ -1,6 +1,6 @@
 import { type Fields, isRecords } from '@/basics/readers'
 import { may, must, type RulesOf, repaired, withChangedFields } from '@/basics/repaired'
-import { repairedCard } from './crusade/readers'
+import { repairedCrusadeCard } from './crusade/readers'
 import { isComp } from './readers'
 import type { RosterUnit } from './records'
 
@@ -39,6 +39,6 @@ export function repairedUnit(unit: RosterUnit, place: number): RosterUnit {
   const sound = repaired(unit as unknown as Fields, UNIT) as unknown as RosterUnit
   return withChangedFields(sound, {
     uid: isText(unit.uid) ? unit.uid : `unit-${place}`,
-    crusade: repairedCard(unit.crusade),
+    crusade: repairedCrusadeCard(unit.crusade),
   })
 }

@@ -4,7 +4,7 @@ import { tr } from '@/i18n/tr'
 import { stampWithoutEdit } from '@/lists/stamps'
 import { accountKeys, type ItemKind } from '@/sync/itemKind'
 import type { EditionId } from '@/w40k/data/records'
-import { repairedForce } from './crusade/readers'
+import { repairedCrusadeForce } from './crusade/readers'
 import { emitRosterEvent } from './events'
 import { defaultDp } from './loadout/points'
 import { migrateRosterToBook } from './migrateRoster'
@@ -41,7 +41,7 @@ function completed(record: Fields): Fields {
     missing.detachmentNames = detachmentNames.filter((name) => typeof name === 'string')
   if (typeof dpLimit !== 'number')
     missing.dpLimit = defaultDp(typeof pointsLimit === 'number' ? pointsLimit : 2000)
-  const crusade = repairedForce(record.crusade)
+  const crusade = repairedCrusadeForce(record.crusade)
   if (crusade !== record.crusade) missing.crusade = crusade
   if (record.crusadeArmyOf !== undefined && typeof record.crusadeArmyOf !== 'string')
     missing.crusadeArmyOf = undefined

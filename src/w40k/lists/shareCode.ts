@@ -3,7 +3,7 @@ import { fromBase64, toBase64 } from '@/basics/base64'
 import { everyField, withFields } from '@/basics/fields'
 import { randomText } from '@/basics/ids'
 import { inflateText } from '@/basics/inflate'
-import { asFlag, asRecord, asText, asTexts, asWhole, type Fields } from '@/basics/readers'
+import { asRecord, asText, asTexts, asTrue, asWholeNumber, type Fields } from '@/basics/readers'
 import { webService } from '@/platform/webService'
 import { canonDisposition } from '@/w40k/data/missions'
 import type { EditionId } from '@/w40k/data/records'
@@ -129,11 +129,11 @@ function checkedList(value: unknown): CompactList | null {
     u: units.map((unit) => (unit.wl && unit !== warlord ? withFields(unit, { wl: undefined }) : unit)),
     n: asText(list.n),
     e: asEdition(list.e),
-    l: asWhole(list.l) || undefined,
+    l: asWholeNumber(list.l) || undefined,
     d: asTexts(list.d),
     di: asText(list.di),
-    br: list.br === 0 || list.br === false ? 0 : flag(asFlag(list.br)),
-    op: flag(asFlag(list.op)),
+    br: list.br === 0 || list.br === false ? 0 : flag(asTrue(list.br)),
+    op: flag(asTrue(list.op)),
     g: list.g === 'kotc' || list.g === 'cp' ? list.g : undefined,
     p: asText(list.p),
   })
@@ -143,23 +143,23 @@ function checkedList(value: unknown): CompactList | null {
 const checkedUnit = (unit: Fields): CompactUnit =>
   everyField<CompactUnit>({
     i: asText(unit.i) ?? '',
-    t: asWhole(unit.t) ?? 0,
+    t: asWholeNumber(unit.t) ?? 0,
     af: asText(unit.af),
     en: asText(unit.en),
-    ep: asWhole(unit.ep),
+    ep: asWholeNumber(unit.ep),
     ed: asText(unit.ed),
     ug: asText(unit.ug),
-    up: asWhole(unit.up),
-    w: asWhole(unit.w),
+    up: asWholeNumber(unit.up),
+    w: asWholeNumber(unit.w),
     c: asUnitComp(unit.c),
     wg: checkedWargear(unit.wg),
-    at: asWhole(unit.at),
-    wl: flag(asFlag(unit.wl)),
+    at: asWholeNumber(unit.at),
+    wl: flag(asTrue(unit.wl)),
     kc: asText(unit.kc),
-    ch: flag(asFlag(unit.ch)),
+    ch: flag(asTrue(unit.ch)),
     nk: asText(unit.nk),
     mn: asTextLists(unit.mn),
-    sp: flag(asFlag(unit.sp)),
+    sp: flag(asTrue(unit.sp)),
   })
 
 function checkedWargear(value: unknown): CompactUnit['wg'] {
@@ -167,7 +167,7 @@ function checkedWargear(value: unknown): CompactUnit['wg'] {
   const items = value.flatMap((entry) => {
     const item = asRecord(entry)
     const name = asText(item?.n)
-    return name ? [{ n: name, p: asWhole(item?.p) ?? 0 }] : []
+    return name ? [{ n: name, p: asWholeNumber(item?.p) ?? 0 }] : []
   })
   return items.length ? items : undefined
 }

@@ -1,15 +1,16 @@
 import { withFields } from '@/basics/fields'
 import { groupBy } from '@/basics/grouping'
-import type { Registration, Submission } from '@/events/registrations'
+import type { ListSubmission, Registration } from '@/events/registrations'
 import { cleanListName } from '@/lists/listNames'
 import { isLocked, withLock, withoutLock } from '@/lists/locks'
 import { stampWithoutEdit } from '@/lists/stamps'
-import { instant, nextAfter } from '@/sync/times'
+import { earliestTimeAfter, instantOf } from '@/sync/times'
 import type { Roster } from './records'
 
 // Lists handed in for events, which keep them from being changed.
 
-export const submissionsOf = (roster: Pick<Roster, 'submittedTo'>): Submission[] => roster.submittedTo ?? []
+export const submissionsOf = (roster: Pick<Roster, 'submittedTo'>): ListSubmission[] =>
+  roster.submittedTo ?? []
 export const isSubmitted = (roster: Pick<Roster, 'submittedTo'>): boolean => submissionsOf(roster).length > 0
 
 const isSubmittedTo = (roster: Roster, eventId: string) =>
@@ -35,9 +36,9 @@ function registeredList(rosters: readonly Roster[], registration: Registration):
 
 /** Always later than the list's own time, even if this device's clock is slow: otherwise the old version would win. */
 const withLaterStamp = (roster: Roster, time: string) =>
-  stampWithoutEdit(roster, nextAfter(roster.updatedAt, instant(time)))
+  stampWithoutEdit(roster, earliestTimeAfter(roster.updatedAt, instantOf(time)))
 
-function withSubmission(roster: Roster, { eventId, event }: Submission, time: string): Roster {
+function withSubmission(roster: Roster, { eventId, event }: ListSubmission, time: string): Roster {
   if (isSubmittedTo(roster, eventId)) return roster
   return {
     ...withLock(withLaterStamp(roster, time), true),

@@ -3,7 +3,7 @@ import {
   type BattleScar,
   type CrusadeCard,
   type CrusadeForce,
-  crusadeClock,
+  currentTimeAndIds,
   newCard,
 } from './crusade/records'
 import { startCrusadeTx } from './crusade/transactions'
@@ -37,7 +37,7 @@ export const list = (units: RosterUnit[] = [], more: Partial<Roster> = {}): Rost
 
 /** A Crusade that has just begun, with the given fields changed. */
 export const crusadeForce = (more: Partial<CrusadeForce> = {}): CrusadeForce => ({
-  ...startCrusadeTx(list(), crusadeClock()).crusade!,
+  ...startCrusadeTx(list(), currentTimeAndIds()).crusade!,
   ...more,
 })
 

@@ -58,7 +58,7 @@ const warlords = (list: Roster) => list.units.filter((entry) => entry.warlord).m
 const attached = (list: Roster) => list.units.filter((entry) => entry.attachedToUid).map((entry) => entry.uid)
 const _named = (names: string[]) => detachments.filter((detachment) => names.includes(detachment.name))
 
-test('a unit that must be the Warlord becomes it when it joins the list', () => {
+test('a unit that must be the Warlord becomes the Warlord when it joins the list', () => {
   const added = (list: Roster, name: string, alliedFactionId?: string) =>
     addUnitTx(list, { unitId: name, name, tierIndex: 0, points: 0, alliedFactionId }, name)
   const own = army([{ uid: 'Captain', warlord: true }])
@@ -138,7 +138,7 @@ test('an invalid points limit is ignored, and a format sets its own', () => {
   expect(setPointsLimitTx(kotc, 1000)).toEqual({ ...list, pointsLimit: 1000, dpLimit: 2 })
 })
 
-test('a unit that is no longer a Character loses Warlord and Enhancement', () => {
+test('a unit that is no longer a Character stops being the Warlord and loses its Enhancement', () => {
   const list = army([{ uid: 'Squad', warlord: true, characterUpgrade: true, enhancementName: 'Crown' }])
   expect(setCharacterUpgradeTx(list, 'Squad', false).units[0]).toEqual({
     ...army(['Squad']).units[0],

@@ -51,7 +51,7 @@ function foldedKeyword(keyword: string): Labelled {
   return known
 }
 
-export const foldedSheet = memoByRecord((datasheet: Datasheet): Searchable => {
+export const searchTextsOf = memoByRecord((datasheet: Datasheet): Searchable => {
   const printed = [...datasheet.keywords, ...factionKeywordLine(datasheet).keywords]
   const keywords = printed.map(foldedKeyword)
   return {
@@ -64,20 +64,20 @@ export const foldedSheet = memoByRecord((datasheet: Datasheet): Searchable => {
 })
 
 function abilitiesOf(datasheet: Datasheet): Labelled[] {
-  const texts = foldedSheet(datasheet)
+  const texts = searchTextsOf(datasheet)
   texts.abilities ??= datasheet.abilities.map(({ name, description }) => labelled(name, description))
   return texts.abilities
 }
 
 function weaponsOf(datasheet: Datasheet): Labelled[] {
-  const texts = foldedSheet(datasheet)
+  const texts = searchTextsOf(datasheet)
   texts.weapons ??= datasheet.weapons.map(({ name, keywords }) => labelled(name, ...keywords))
   return texts.weapons
 }
 
 /** The hint "… counts as this", if a former name of the unit matches the query. */
 export function formerNameHit(datasheet: Datasheet, query: string): string | null {
-  const former = foldedSheet(datasheet).formerNames.find(({ text }) => text.includes(query))
+  const former = searchTextsOf(datasheet).formerNames.find(({ text }) => text.includes(query))
   return former ? tr('{name} counts as this', { name: tg(former.label) }) : null
 }
 
@@ -88,7 +88,7 @@ export interface UnitMatch {
 
 /** Why the datasheet matches a normalised query; null if it doesn't. */
 export function unitMatch(datasheet: Datasheet, query: string): UnitMatch | null {
-  const texts = foldedSheet(datasheet)
+  const texts = searchTextsOf(datasheet)
   const hit = (rows: readonly Labelled[]): string | undefined =>
     rows.find((row) => row.text.includes(query))?.label
   if (!query || nameMatches(texts.name, query)) return { kind: 'name', label: tg(datasheet.name) }
@@ -137,7 +137,7 @@ export function searchHints(
 export function keywordHit(datasheet: Datasheet, query: string): string | null {
   if (!query) return null
   const laterWord = ` ${query}`
-  const { keywords, keywordWords } = foldedSheet(datasheet)
+  const { keywords, keywordWords } = searchTextsOf(datasheet)
   if (!keywordWords.includes(laterWord)) return null
   const hit = keywords.find(({ text }) => text.startsWith(query) || text.includes(laterWord))
   return hit ? tg(hit.label) : null

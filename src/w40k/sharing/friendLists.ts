@@ -9,8 +9,8 @@ import {
   canShareWithFriends,
   failed,
   pendingShares,
-  type Reply,
-  type Result,
+  type ServiceReply,
+  type ServiceResult,
   SHAREABLE_EDITION,
   shareListWithFriends,
 } from '@/w40k/lists/friendShares'
@@ -45,7 +45,7 @@ export interface FriendSharedList extends MySharedList {
   codeSha: string
 }
 
-async function done(request: PromiseLike<Reply>): Promise<Result<true>> {
+async function done(request: PromiseLike<ServiceReply>): Promise<ServiceResult<true>> {
   const { error } = await answer(request)
   return error ? failed(error) : { data: true, error: null }
 }
@@ -75,12 +75,12 @@ export async function shareAllListsWithFriends(
   return counts
 }
 
-export function stopSharingList(rosterId: string): Promise<Result<true>> {
+export function stopSharingList(rosterId: string): Promise<ServiceResult<true>> {
   cancelPendingShare(rosterId)
   return done(backend.from('roster_shares').delete().eq('roster_id', rosterId))
 }
 
-export function stopSharingAllLists(userId: string): Promise<Result<true>> {
+export function stopSharingAllLists(userId: string): Promise<ServiceResult<true>> {
   pendingShares.set({})
   return done(backend.from('roster_shares').delete().eq('user_id', userId))
 }
@@ -106,7 +106,7 @@ const sharedList = (row: SharedRow): MySharedList => ({
 })
 
 /** The player's shared lists, the latest first. */
-export async function listMySharedLists(userId: string): Promise<Result<MySharedList[]>> {
+export async function listMySharedLists(userId: string): Promise<ServiceResult<MySharedList[]>> {
   const { data, error } = await answer(
     backend
       .from('roster_shares')
@@ -122,7 +122,7 @@ export async function listMySharedLists(userId: string): Promise<Result<MyShared
 type FriendRow = SharedRow & { owner_id: string; code_sha: string }
 
 /** The lists of one friend, or of all. */
-export async function listFriendLists(friendId?: string): Promise<Result<FriendSharedList[]>> {
+export async function listFriendLists(friendId?: string): Promise<ServiceResult<FriendSharedList[]>> {
   const { data, error } = await answer(
     backend.rpc('friend_shared_lists', friendId ? { p_friend: friendId } : {}),
   )

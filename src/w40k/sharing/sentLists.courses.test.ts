@@ -1,6 +1,6 @@
 import { expect, vi } from 'vitest'
-import { arrived, onItsWay, type Sent } from '@/lists/testing/sentText'
-import { type Move, playRandomCourses } from '@/platform/testing/courses'
+import { receivedText, type SentText, sendingMoves } from '@/lists/testing/sentText'
+import { type CourseMove, playRandomCourses } from '@/platform/testing/courses'
 import { getEditionFactions, getFactionData } from '../data/registry'
 import { offeredDetachments } from '../lists/formats/patrols'
 import { addedAt, unitAsAdded } from '../lists/loadout/asItComes'
@@ -13,7 +13,7 @@ import { addUnitTx, setUnitAttachmentTx, setUnitEnhancementTx, updateUnitTx } fr
 import { unitData } from '../lists/unitData'
 import { attachmentOf } from '../screens/editor/entry/attachment'
 import { enhancementOffersOf } from '../screens/editor/entry/offers'
-import { afterAnyTap } from '../screens/editor/loadout/testing'
+import { withRandomTap } from '../screens/editor/loadout/testing'
 import { exportRoster, SHARE_FORMATS } from './export/exportRoster'
 import { buildImportedRoster } from './import/importedRoster'
 import { parseArmyInLanguage } from './import/language/parseInLanguage'
@@ -22,11 +22,11 @@ import { seen } from './testing'
 
 vi.mock('@/backend/client', () => ({ backend: {} }))
 
-interface Table extends Sent {
+interface Table extends SentText {
   roster: Roster
 }
 
-const adds: Move<Table> = (table, chance) => {
+const adds: CourseMove<Table> = (table, chance) => {
   const { roster } = table
   const sheet = chance.oneOf(getFactionData('11e', roster.factionId)!.units)
   table.roster = addUnitTx(roster, unitAsAdded(sheet, undefined, addedAt(roster)), `${roster.units.length}`)
@@ -34,7 +34,9 @@ const adds: Move<Table> = (table, chance) => {
 }
 
 const ofUnit =
-  (change: (unit: RosterUnit, ...at: Parameters<Move<Table>>) => Roster | null | undefined): Move<Table> =>
+  (
+    change: (unit: RosterUnit, ...at: Parameters<CourseMove<Table>>) => Roster | null | undefined,
+  ): CourseMove<Table> =>
   (table, chance) => {
     const unit = chance.oneOf(table.roster.units)
     const changed = unit && change(unit, table, chance)
@@ -46,7 +48,8 @@ const ofUnit =
 const arms = ofUnit((unit, { roster }, chance) => {
   const { composition, size } = shapeOf(unitData(roster, unit), unit)
   const comp =
-    composition && afterAnyTap({ composition, size, comp: unitLoadout(composition, size, unit.comp) }, chance)
+    composition &&
+    withRandomTap({ composition, size, comp: unitLoadout(composition, size, unit.comp) }, chance)
   return comp && updateUnitTx(roster, unit.uid, { comp: clampComp(composition, size, comp) })
 })
 
@@ -77,13 +80,13 @@ playRandomCourses('what happens to a list on its way changes nothing', {
     const { id: factionId, name: factionName } = faction
     return { roster: list([], { name: 'Saturday', factionId, factionName, detachmentNames }), way: new Set() }
   },
-  moves: [[12, adds], [12, arms], [4, leads], [2, takesEnhancement], ...onItsWay],
+  moves: [[12, adds], [12, arms], [4, leads], [2, takesEnhancement], ...sendingMoves],
   end(table, chance) {
     // The points of a single unit may be taken for those of the list.
     if (table.roster.units.length < 2) return
     const { id } = chance.oneOf(SHARE_FORMATS.filter((format) => format.id !== 'yellowscribe'))
     const text = exportRoster(table.roster, id)
-    const reached = arrived(text, table, chance)
+    const reached = receivedText(text, table, chance)
     expect(armyIn(reached), reached).toEqual(armyIn(text))
   },
 })

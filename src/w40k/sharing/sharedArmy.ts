@@ -1,5 +1,12 @@
 import { everyField } from '@/basics/fields'
-import { asRecord, asTexts, asWhole, type Check, type ChecksOf, type Fields } from '@/basics/readers'
+import {
+  asRecord,
+  asTexts,
+  asWholeNumber,
+  type ChecksOf,
+  type Fields,
+  type ValueCheck,
+} from '@/basics/readers'
 import { isBattleReady } from '@/w40k/data/missions'
 import { commonUnitFields } from '@/w40k/lists/armyAsList'
 import type { SharedArmy, SharedArmyUnit } from '@/w40k/lists/armyRecord'
@@ -60,14 +67,14 @@ export function encodeArmy(army: SharedArmy): string {
   return JSON.stringify({ ...army, units })
 }
 
-const isText: Check = (value) => typeof value === 'string'
-const isNumber: Check = (value) => typeof value === 'number'
-const isFlag: Check = (value) => typeof value === 'boolean'
-const isTexts: Check = (value) => asTexts(value) !== undefined
-const isCard: Check = (value) => asRecord(value) !== undefined
-const isWargear: Check = (value) =>
+const isText: ValueCheck = (value) => typeof value === 'string'
+const isNumber: ValueCheck = (value) => typeof value === 'number'
+const isFlag: ValueCheck = (value) => typeof value === 'boolean'
+const isTexts: ValueCheck = (value) => asTexts(value) !== undefined
+const isCard: ValueCheck = (value) => asRecord(value) !== undefined
+const isWargear: ValueCheck = (value) =>
   Array.isArray(value) &&
-  value.every((item) => isText(asRecord(item)?.name) && asWhole(asRecord(item)?.points) !== undefined)
+  value.every((item) => isText(asRecord(item)?.name) && asWholeNumber(asRecord(item)?.points) !== undefined)
 
 const ARMY_CHECKS: ChecksOf<Omit<SharedArmy, 'app' | 'v' | 'faction' | 'units'>> = {
   displayName: isText,
@@ -96,7 +103,7 @@ const UNIT_CHECKS: ChecksOf<SharedArmyUnit> = {
   uid: isText,
   unitId: isText,
   alliedFactionId: isText,
-  tierIndex: (value) => asWhole(value) !== undefined,
+  tierIndex: (value) => asWholeNumber(value) !== undefined,
   enhancementName: isText,
   enhancementDetachment: isText,
   upgradeName: isText,
@@ -110,7 +117,7 @@ const UNIT_CHECKS: ChecksOf<SharedArmyUnit> = {
 }
 
 /** Fields may be missing or unknown, but a known one must have the right type. */
-const passes = (record: Fields, checks: Readonly<Record<string, Check>>): boolean =>
+const passes = (record: Fields, checks: Readonly<Record<string, ValueCheck>>): boolean =>
   Object.entries(checks).every(([field, is]) => record[field] == null || is(record[field]))
 
 function parsed(text: string): Fields | undefined {
@@ -128,7 +135,7 @@ const stated = (record: Fields): Fields =>
   Object.fromEntries(Object.entries(record).filter(([, value]) => value != null))
 
 /** Reads an army from another phone. Null if any part of it is invalid. */
-export function readArmy(value: unknown): SharedArmy | null {
+export function readSharedArmy(value: unknown): SharedArmy | null {
   const army = asRecord(value)
   if (army?.app !== MARKER.app || army.v !== MARKER.v) return null
   if (!isText(army.faction) || !isText(army.name) || !Array.isArray(army.units)) return null
@@ -142,7 +149,7 @@ export function readArmy(value: unknown): SharedArmy | null {
   return { ...UNNAMED, ...stated(army), units } as unknown as SharedArmy
 }
 
-export const decodeArmy = (text: string): SharedArmy | null => readArmy(parsed(text))
+export const decodeArmy = (text: string): SharedArmy | null => readSharedArmy(parsed(text))
 
 export const encodeRoom = (code: string): string => JSON.stringify({ app: MARKER.app, room: code })
 

@@ -1,13 +1,13 @@
 import { groupBy } from '@/basics/grouping'
 import { trk } from '@/i18n/tr'
-import type { EffectSpec, Role } from './records'
+import type { EffectSpec, SideRole } from './records'
 
 // Changes that the player switches on by hand: for rules that the app doesn't know, or to try something out.
 
 export interface CustomFx {
   key: string
   label: string
-  side: Role
+  side: SideRole
   group: string
   spec: EffectSpec
   /** Only one of the changes that share it can be on. */
@@ -16,7 +16,7 @@ export interface CustomFx {
 
 type Row = [key: string, label: string, spec: Omit<EffectSpec, 'side' | 'assumes'>, exclusiveKey?: string]
 
-const rows = (side: Role, group: string, list: Row[]): CustomFx[] =>
+const rows = (side: SideRole, group: string, list: Row[]): CustomFx[] =>
   list.map(([key, label, spec, exclusiveKey]) => ({
     key,
     label,
@@ -112,13 +112,16 @@ const byKey = new Map(CUSTOM_FX.map((fx) => [fx.key, fx]))
 export const customFxDef = (key: string): CustomFx | undefined => byKey.get(key)
 
 /** What the switched-on keys change on this side, in the order in which they were switched on. */
-export const customSpecs = (keys: readonly string[], side: Role): { spec: EffectSpec; source: string }[] =>
+export const customSpecs = (
+  keys: readonly string[],
+  side: SideRole,
+): { spec: EffectSpec; source: string }[] =>
   keys.flatMap((key) => {
     const fx = byKey.get(key)
     return fx?.side === side ? [{ spec: fx.spec, source: `Custom: ${fx.label}` }] : []
   })
 
-const groupsOf = (side: Role) =>
+const groupsOf = (side: SideRole) =>
   [...groupBy(CUSTOM_FX, (fx) => (fx.side === side ? fx.group : undefined))].map(([group, defs]) => ({
     group,
     defs,
@@ -126,7 +129,7 @@ const groupsOf = (side: Role) =>
 
 const GROUPS = { attack: groupsOf('attack'), defense: groupsOf('defense') }
 
-export const customFxGroups = (side: Role): { group: string; defs: CustomFx[] }[] => GROUPS[side]
+export const customFxGroups = (side: SideRole): { group: string; defs: CustomFx[] }[] => GROUPS[side]
 
 /** Switches a key on or off. Switching it on turns off those that exclude it. */
 export function toggleCustomFx(keys: readonly string[], key: string): string[] {

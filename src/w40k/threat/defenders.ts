@@ -8,9 +8,9 @@ import { cardKeywords } from '@/w40k/lists/rules/cards/cardKeywords'
 import type { LeaderSaveGrant } from '@/w40k/lists/rules/grants/grantRecords'
 import { familySaveGrants } from '@/w40k/lists/rules/grants/leaderGrants'
 import { crusadeFamilySaves, crusadeSave } from '@/w40k/lists/stats/crusadeEffects'
-import { asDonor } from '@/w40k/lists/stats/family'
+import { asGrantingCharacter } from '@/w40k/lists/stats/family'
 import { profileInvuln } from '@/w40k/lists/stats/modelSaves'
-import { defensiveSave, digitOf, INVULN_NAME } from '@/w40k/lists/stats/saves'
+import { defensiveSave, firstDigitOf, INVULN_NAME } from '@/w40k/lists/stats/saves'
 import { type StatBlock, unitStatBlocks } from '@/w40k/lists/stats/statBlocks'
 import { parseThreshold } from './dice/distributions'
 import type { DefenderInput, SlotProfile } from './records'
@@ -103,7 +103,7 @@ function printedSave(unit: Datasheet, block: StatBlock): Saves {
   const shown = profileInvuln({ label: block.label, models: block.models }, unit, sheet)
   if (!shown) return noSaves()
   const ability = unitAbilities(unit).find(({ name }) => INVULN_NAME.test(name))
-  return shown === sheet && ability ? savesOfRule(ability).unit : invulnSave(digitOf(shown) ?? 7)
+  return shown === sheet && ability ? savesOfRule(ability).unit : invulnSave(firstDigitOf(shown) ?? 7)
 }
 
 /** The note on a conditional Feel No Pain, shown until an effect of its rule is applied. */
@@ -225,13 +225,13 @@ const partOf = memoByRecord((own: SideUnit): Part => {
  */
 function wearLeaderSaves(force: SideForce, models: DefendingModel[], notes: string[]): DefendingModel[] {
   const [{ unit: bodyguard }, ...members] = force.units
-  const donors = members.map(({ entry: ru, unit, factionId }) =>
-    asDonor(force.roster, { ru, unit, factionId }),
+  const characters = members.map(({ entry: ru, unit, factionId }) =>
+    asGrantingCharacter(force.roster, { ru, unit, factionId }),
   )
   const earned: LeaderSaveGrant[] = force.units.flatMap(({ entry, unit }) =>
     crusadeFamilySaves(entry.crusade, unit.name),
   )
-  const grants = [...earned, ...familySaveGrants(donors, bodyguard)].sort((a, b) => a.value - b.value)
+  const grants = [...earned, ...familySaveGrants(characters, bodyguard)].sort((a, b) => a.value - b.value)
   let worn = models
   for (const { save, value, source, from, scope, qualified, against } of grants) {
     const who = `${source} (${from})`

@@ -5,7 +5,7 @@ import { type BuffedWeapon, bumpDice, type WeaponBuffer, weaponBuffer } from '@/
 import type { AttackProfile } from './attackers'
 import { statBlocksOf } from './defenders'
 import { fitsKind, type OfferedEffect } from './offers'
-import type { Outline } from './outline'
+import type { AttackOutline } from './outline'
 import type { EffectSpec } from './records'
 import type { ThreatSide } from './sides'
 
@@ -89,7 +89,7 @@ const sumOf = (values: readonly (number | undefined)[]): number =>
   values.reduce<number>((sum, n) => sum + (n ?? 0), 0)
 
 /** The defender's characteristics with what its own effects and the attacker's change. */
-export function defenderStats({ defender, target, imposing }: Outline): StatBlock[] {
+export function defenderStats({ defender, target, imposing }: AttackOutline): StatBlock[] {
   const { edition, units } = defender.view.force
   let blocks = statBlocksOf(units[0])
   const own = target.defences.filter(

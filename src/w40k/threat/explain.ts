@@ -6,8 +6,8 @@ import { armourSave, atSlot, effectiveSkill, mitigate, neededFace, rollNets, ski
 import { signed } from './display'
 import { overwatchRoll, type Strike } from './firing'
 import type { EffectToggle } from './offers'
-import type { Outline } from './outline'
-import type { DefenderInput, Role, WeaponInput } from './records'
+import type { AttackOutline } from './outline'
+import type { DefenderInput, SideRole, WeaponInput } from './records'
 
 // Explains every roll of a run, and lists its assumptions. These texts are English everywhere.
 
@@ -107,7 +107,7 @@ export function mathLine({ input, defender }: Strike): string {
 }
 
 /** The distance from which the [CONVERSION] weapons that fire have the effect of "Beyond 12"": most ask for 18". */
-function conversionRange({ profiles }: Outline): number {
+function conversionRange({ profiles }: AttackOutline): number {
   const converting = profiles.filter(({ enabled, keywords }) => enabled && keywords.conversion)
   const rules = converting.flatMap(({ owner }) =>
     owner.unit.abilities.filter(({ name }) => name === 'Conversion'),
@@ -118,7 +118,7 @@ function conversionRange({ profiles }: Outline): number {
   )
 }
 
-function situationLines(situation: ThreatSituation, outline: Outline, coverAffects: boolean): string[] {
+function situationLines(situation: ThreatSituation, outline: AttackOutline, coverAffects: boolean): string[] {
   const { waivers, target, kind, attacker } = outline
   const shoots = kind === 'ranged'
   const overwatch = overwatchRoll(attacker)
@@ -170,7 +170,7 @@ function underName(name: string, text: string): string {
 
 export function assumptionsOf(
   situation: ThreatSituation,
-  outline: Outline,
+  outline: AttackOutline,
   coverAffects: boolean,
   toggles: readonly EffectToggle[],
 ): string[] {
@@ -181,7 +181,7 @@ export function assumptionsOf(
     .flatMap(({ effects }) => effects.filter(({ auto, byCharge, fx }) => auto || byCharge || fx?.standing))
     .flatMap(({ specs }) => specs.flatMap((spec) => spec.assumes))
   // Changes by hand that came along when the sides were swapped don't count in the other role.
-  const byHand = (who: string, role: Role, keys: readonly string[]) =>
+  const byHand = (who: string, role: SideRole, keys: readonly string[]) =>
     keys.flatMap((key) => {
       const fx = customFxDef(key)
       return fx?.side === role ? [`${who}: ${fx.label} (applied by hand, not a printed rule)`] : []

@@ -6,7 +6,7 @@ import { abilityFacts } from './effects/lookups'
 import { armyRuleNames } from './gather'
 import { ruleAdmits } from './matchers'
 import {
-  isOn,
+  isToggleOn,
   type OfferedEffect,
   type Offers,
   offersOf,
@@ -15,7 +15,7 @@ import {
   togglesWith,
   trimExclusive,
 } from './offers'
-import type { EffectSpec, Role, ThreatPhase } from './records'
+import type { EffectSpec, SideRole, ThreatPhase } from './records'
 import type { ThreatSide } from './sides'
 
 // Finds the effects in force on both sides.
@@ -61,14 +61,14 @@ function sideInForce(
   side: ThreatSide,
   view: SideView,
   offers: Offers,
-  role: Role,
+  role: SideRole,
   { charged, engaged }: Moment,
 ): SideInForce {
   const active = new Set(side.activeStratagems)
   const counting = offers.effects.filter(
     ({ auto, byCharge, name, fx, specs }) =>
       (engaged || !specs.some(({ firesWhileEngaged }) => firesWhileEngaged)) &&
-      (auto || (byCharge ? charged : isOn({ name, standing: fx?.standing }, active))),
+      (auto || (byCharge ? charged : isToggleOn({ name, standing: fx?.standing }, active))),
   )
   const replaced = counting.flatMap(({ fx }) => (fx?.replaces ? [fx.ruleName] : []))
   const on = counting.filter(({ auto, fx }) => !(auto && fx && replaced.includes(fx.ruleName)))
@@ -168,11 +168,14 @@ export function withoutListBonuses(
 
 // ---- Who may shoot ----
 
-export const WAIVERS = { fellBack: 'waivesFallBack', advanced: 'waivesAdvance' } as const
+export const SHOOTING_WAIVERS = { fellBack: 'waivesFallBack', advanced: 'waivesAdvance' } as const
 
 /** Names the rule that lets a unit shoot after it fell back or advanced. */
-export function waiverOf({ view, effects }: SideInForce, move: keyof typeof WAIVERS): string | undefined {
-  const flag = WAIVERS[move]
+export function shootingWaiverOf(
+  { view, effects }: SideInForce,
+  move: keyof typeof SHOOTING_WAIVERS,
+): string | undefined {
+  const flag = SHOOTING_WAIVERS[move]
   const { force, units } = view
   const isLed = force.units.length > 1
   for (const { unit, factionId } of force.units) {

@@ -16,9 +16,9 @@ import {
   stratagemsOf,
 } from './gather'
 import { defenderIfMatches, ruleAdmits } from './matchers'
-import type { EffectSpec, OpponentTest, Role, RuleEffect, ThreatPhase } from './records'
+import type { EffectSpec, OpponentTest, RuleEffect, SideRole, ThreatPhase } from './records'
 import { modelCountIn, type SideForce } from './sides'
-import { type Vocabulary, vocabularyOf, withUnitTests } from './vocabulary'
+import { type KeywordLookup, keywordLookupOf, withUnitTests } from './vocabulary'
 
 // Works out what a side may switch on for a phase and a target, and what is on by itself.
 
@@ -57,7 +57,7 @@ export interface OfferedEffect {
   byCharge?: boolean
   fx?: RuleEffect
   gathered?: GatheredEffect
-  /** What the same rule always gives; this comes on top of it. */
+  /** The effects that the same rule always gives; this one comes on top of them. */
   standing?: readonly EffectSpec[]
 }
 
@@ -86,7 +86,7 @@ export interface Offers {
   ruleOf: ReadonlyMap<string, string>
 }
 
-export const kindOf = (phase: ThreatPhase): WeaponKind => (phase === 'shooting' ? 'ranged' : 'melee')
+export const weaponKindOf = (phase: ThreatPhase): WeaponKind => (phase === 'shooting' ? 'ranged' : 'melee')
 
 export const fitsKind = ({ scopeKind }: EffectSpec, kind: WeaponKind): boolean =>
   !scopeKind || scopeKind === kind
@@ -109,7 +109,12 @@ const admitsSupporter = (strat: GatheredStratagem, { supporters }: SideForce): b
 
 // ---- Keywords that stratagems grant ----
 
-function grantOffered(strat: GatheredStratagem, force: SideForce, phase: ThreatPhase, role: Role): boolean {
+function grantOffered(
+  strat: GatheredStratagem,
+  force: SideForce,
+  phase: ThreatPhase,
+  role: SideRole,
+): boolean {
   const { grants, phases } = strat.fx
   const units = printedUnits(force)
   if (!grants || !sharesGame(strat, units)) return false
@@ -127,7 +132,7 @@ export function sideView(
   force: SideForce,
   active: readonly string[],
   phase: ThreatPhase,
-  role: Role,
+  role: SideRole,
 ): SideView {
   const granting = stratagemsOf(force).filter(
     (strat) =>
@@ -150,9 +155,9 @@ export function sideView(
 interface Asked {
   view: SideView
   phase: ThreatPhase
-  role: Role
+  role: SideRole
   others: SideView
-  held: Vocabulary
+  held: KeywordLookup
 }
 
 const assumesOf = (specs: readonly EffectSpec[]): string[] => [
@@ -184,7 +189,7 @@ function beneficiaryOf(strat: GatheredStratagem, { view, held }: Asked): { elect
   return found === 'elected' ? { elected: beneficiary.text } : {}
 }
 
-/** The toggles of a stratagem with what each switches on. */
+/** A stratagem's toggles, each with the effect that it switches on. */
 function stratagemOffers(
   strat: GatheredStratagem,
   asked: Asked,
@@ -259,7 +264,7 @@ function effectToggle(gathered: GatheredEffect, { phase, role }: Asked): EffectT
   if (fx.auto) return undefined
   const specs = fx.specs.filter((spec) => spec.side === role)
   const eases = role === 'attack' && waives(gathered)
-  const fits = role === 'defense' || specs.some((spec) => fitsKind(spec, kindOf(phase)))
+  const fits = role === 'defense' || specs.some((spec) => fitsKind(spec, weaponKindOf(phase)))
   if (!eases && !(specs.length && fits)) return undefined
   return {
     name: fx.label,
@@ -350,13 +355,13 @@ function makeOffers(asked: Asked): Offers {
 const offersOfView = memoByRecord((_view: SideView) => new WeakMap<SideView, Map<string, Offers>>())
 
 /** What a side may use. The same views give the same record. */
-export function offersOf(view: SideView, phase: ThreatPhase, role: Role, others: SideView): Offers {
+export function offersOf(view: SideView, phase: ThreatPhase, role: SideRole, others: SideView): Offers {
   const ofOthers = offersOfView(view)
   const known = ofOthers.get(others) ?? new Map<string, Offers>()
   ofOthers.set(others, known)
   const key = `${phase}|${role}`
   const offers =
-    known.get(key) ?? makeOffers({ view, phase, role, others, held: vocabularyOf(view.force, view.units) })
+    known.get(key) ?? makeOffers({ view, phase, role, others, held: keywordLookupOf(view.force, view.units) })
   known.set(key, offers)
   return offers
 }
@@ -364,7 +369,7 @@ export function offersOf(view: SideView, phase: ThreatPhase, role: Role, others:
 // ---- What is on ----
 
 /** `tapped`: the names that the player has switched from their default. */
-export const isOn = (
+export const isToggleOn = (
   { name, standing = false }: { name: string; standing?: boolean },
   tapped: ReadonlySet<string>,
 ): boolean => tapped.has(name) !== standing
@@ -374,7 +379,7 @@ export function togglesWith({ toggles, picks, ruleOf }: Offers, active: readonly
   const on = new Set(active)
   const shown: EffectToggle[] = toggles.map((toggle) => ({
     ...toggle,
-    active: toggle.mathable && isOn(toggle, on),
+    active: toggle.mathable && isToggleOn(toggle, on),
   }))
   for (const { toggle, at, rule, extra } of [...picks].reverse()) {
     const ofRule = shown.filter(

@@ -2,19 +2,19 @@ import type { WeaponKind } from '@/w40k/data/records'
 import type { AttackProfile, AttackSituation, FiringRules } from './attackers'
 import { heldBackNote, invulnNote } from './defenders'
 import { type AttackContext, firingRules, profilesOf, type ReadyProfile, withEnabled } from './firing'
-import { type Attack, sidesInForce, WAIVERS, waiverOf } from './inForce'
-import { kindOf } from './offers'
-import { imposingOf, targetOf, withImposed } from './target'
+import { type Attack, SHOOTING_WAIVERS, shootingWaiverOf, sidesInForce } from './inForce'
+import { weaponKindOf } from './offers'
+import { imposingOf, targetOf, withTargetChange } from './target'
 
 /**
  * Everything that the engine reads of the two sides, except for the single weapons. At every tap, the app tries out
  * each switch on the screen, so parts that a switch doesn't change are reused from the previous attack.
  */
-export interface Outline extends AttackContext {
+export interface AttackOutline extends AttackContext {
   attack: Attack
   kind: WeaponKind
   /** Names of the rules that let the attacker shoot after it fell back or advanced. */
-  waivers: Partial<Record<keyof typeof WAIVERS, string>>
+  waivers: Partial<Record<keyof typeof SHOOTING_WAIVERS, string>>
   notes: readonly string[]
   rules: readonly FiringRules[]
   plain: readonly AttackProfile[]
@@ -34,16 +34,16 @@ const sameRules = (a: readonly FiringRules[], b: readonly FiringRules[]) =>
 const sameSituation = (a: AttackSituation, b: AttackSituation) =>
   [...Object.keys(a), ...Object.keys(b)].every((flag) => a[flag as 'engaged'] === b[flag as 'engaged'])
 
-export function outlineOf(attack: Attack, before?: Outline): Outline {
+export function outlineOf(attack: Attack, before?: AttackOutline): AttackOutline {
   const { phase } = attack
-  const kind = kindOf(phase)
+  const kind = weaponKindOf(phase)
   const { attacker, defender } = sidesInForce(attack, before)
   const { defenderInCover: inCover = false, ...moves } = attack.situation
   const situation: AttackSituation = { ...moves, charged: phase === 'fight' && Boolean(moves.charged) }
-  const waivers: Outline['waivers'] = {}
-  for (const move of Object.keys(WAIVERS) as (keyof typeof WAIVERS)[]) {
+  const waivers: AttackOutline['waivers'] = {}
+  for (const move of Object.keys(SHOOTING_WAIVERS) as (keyof typeof SHOOTING_WAIVERS)[]) {
     if (!situation[move]) continue
-    waivers[move] = waiverOf(attacker, move)
+    waivers[move] = shootingWaiverOf(attacker, move)
     if (waivers[move]) situation[move] = false
   }
 
@@ -52,7 +52,7 @@ export function outlineOf(attack: Attack, before?: Outline): Outline {
   const target = sameTarget ? before.target : targetOf(defender, kind, inCover)
   const imposing = imposingOf(attacker, kind)
   const general = imposing.filter(({ spec }) => !spec.weaponIf)
-  const input = general.reduce(withImposed, target.input)
+  const input = general.reduce(withTargetChange, target.input)
 
   const rules = firingRules(attacker, kind)
   const sameWeapons =
@@ -92,5 +92,5 @@ export function outlineOf(attack: Attack, before?: Outline): Outline {
 }
 
 /** The profiles that fire. */
-export const firingProfiles = ({ profiles }: Outline): ReadyProfile[] =>
+export const firingProfiles = ({ profiles }: AttackOutline): ReadyProfile[] =>
   profiles.filter(({ enabled, computable }) => enabled && computable)

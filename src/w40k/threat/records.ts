@@ -5,7 +5,7 @@ import type { UnitScope, WeaponKind } from '@/w40k/data/records'
 export type ThreatPhase = 'shooting' | 'fight'
 
 /** Whose numbers a change moves: the attacking weapon's or the defending unit's. */
-export type Role = 'attack' | 'defense'
+export type SideRole = 'attack' | 'defense'
 
 /** Probabilities by value: entry i is the chance that a number is i. Beyond its end they are 0. */
 export type Distribution = readonly number[]
@@ -63,12 +63,12 @@ export interface WeaponInput {
   ignoreWoundDebuffs?: boolean
   forcesCover?: boolean
   ignoresCover?: boolean
-  /** The modifier of the target's armour saves against this weapon: one for all models, or one for each. */
+  /** Modifier to the target's armour saves against this weapon: one for all models, or one for each. */
   defSaveMod?: number | readonly number[]
   /** A Feel No Pain against this weapon alone, in the same form; 7 stands for none. A model uses its best. */
   fnpAgainst?: number | readonly number[]
   hazardous?: boolean
-  /** The modifier of its hazard rolls. */
+  /** Modifier to the weapon's hazard rolls. */
   hazardMod?: number
   rerollHazard?: true
   rerollOne?: readonly ReRollToken[]
@@ -172,7 +172,7 @@ export interface UnitTest {
 
 /** A set of changes for one side of an attack. What is absent changes nothing. */
 export interface EffectSpec {
-  side: Role
+  side: SideRole
   /** The assumptions that are made while this counts. */
   assumes: readonly string[]
   scopeKind?: WeaponKind
@@ -187,7 +187,7 @@ export interface EffectSpec {
   hitMod?: number
   woundMod?: number
   skillImprove?: number
-  /** What the list has already changed of the skill for this effect, which has to be taken back. */
+  /** How much the list has already changed the skill for this effect; subtracted, so that it doesn't count twice. */
   skillPaid?: number
   skillConst?: number
   /** On the defence side, it changes every weapon that attacks the unit. */
@@ -210,7 +210,7 @@ export interface EffectSpec {
   /** Rolls below the average are rolled again. */
   rerollDamage?: true
   rerollDamageOnes?: true
-  /** The same for the dice that determine a weapon's number of attacks. */
+  /** Rolls for a weapon's number of attacks are rolled again if they are below the average. */
   rerollAttacks?: true
   /** Single re-rolls for the whole unit, each for one roll of the kinds that it names. */
   rerollOne?: readonly (readonly RollKind[])[]
@@ -234,7 +234,7 @@ export interface EffectSpec {
   loseKeywords?: readonly string[]
   targetToughnessDelta?: number
   targetSaveMod?: number
-  /** Weapons that match `weaponIf` fire while their unit is engaged as they do at other times. */
+  /** Weapons that match `weaponIf` can fire as usual while their unit is engaged. */
   firesWhileEngaged?: true
 
   /** Attacks on the unit miss on an unmodified hit roll of this or less. */
@@ -334,7 +334,10 @@ export interface RuleEffect {
   memberIf?: KeywordTest
   /** For army rules: only units whose datasheet names the rule. */
   onCards?: boolean
-  /** Can be combined by units that always have this doctrine. */
+  /**
+   * The doctrine that this effect stands for. If the unit always has it, it isn't a choice, and doesn't exclude the
+   * others.
+   */
   doctrine?: string
   specs: readonly EffectSpec[]
 }

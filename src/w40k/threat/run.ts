@@ -9,11 +9,11 @@ import { type AttackMemory, averageDamages, resolveAttackGroups, sameWoundTrack 
 import { attackFigures, expectedRaw, rerollTokensOf, sameFigures } from './dice/figures'
 import { defenderStats, displayWith, type SourcedSpec, sideStatBlocks } from './display'
 import { assumptionsOf, mathLine } from './explain'
-import { reachingSpecs, type Strike, strikeOf } from './firing'
+import { attackAfterEffects, reachingSpecs, type Strike } from './firing'
 import type { Attack, SideInForce } from './inForce'
 import { type EffectToggle, tapStratToggle, togglesWith } from './offers'
-import { firingProfiles, type Outline, outlineOf } from './outline'
-import type { AttackResult, DefenderInput, Role, ThreatPhase, WeaponInput } from './records'
+import { type AttackOutline, firingProfiles, outlineOf } from './outline'
+import type { AttackResult, DefenderInput, SideRole, ThreatPhase, WeaponInput } from './records'
 import type { ThreatSide } from './sides'
 
 // One unit against another: the figures, and all that the screen says about them.
@@ -99,7 +99,7 @@ const resolved = (strikes: readonly Strike[], memory: AttackMemory): AttackResul
 }
 
 interface Base {
-  outline: Outline
+  outline: AttackOutline
   strikes: readonly Strike[]
   result: AttackResult
   memory: AttackMemory
@@ -127,17 +127,20 @@ function comparison({ outline, strikes, result, memory }: Base) {
   }
 
   return {
-    sameFigures(other: Outline): boolean {
+    sameFigures(other: AttackOutline): boolean {
       const firing = firingProfiles(other)
       if (firing.length !== strikes.length) return false
       if (firing.some(({ input }, at) => input.name !== strikes[at]!.input.name)) return false
       const theirs: Strike[] = []
       let alike = true
       for (const profile of firing) {
-        const strike = strikeOf(profile, other)
+        const strike = attackAfterEffects(profile, other)
         const at = theirs.push(strike) - 1
         if (tokens.length || strike.input.rerollOne?.length) {
-          return sameTogether([...theirs, ...firing.slice(at + 1).map((next) => strikeOf(next, other))])
+          return sameTogether([
+            ...theirs,
+            ...firing.slice(at + 1).map((next) => attackAfterEffects(next, other)),
+          ])
         }
         const own = attackFigures(strike.input, strike.defender)
         if (sameFigures(own, figures[at]!)) continue
@@ -146,7 +149,7 @@ function comparison({ outline, strikes, result, memory }: Base) {
       }
       return alike || fingerprint(resolved(theirs, memory)) === print
     },
-    sameOffer(other: Outline): boolean {
+    sameOffer(other: AttackOutline): boolean {
       const theirs = [other.attacker, other.defender]
       const same = theirs.every(
         (side, at) => side.offers === sides[at]!.offers && openPicks(side) === openPicks(sides[at]!),
@@ -158,7 +161,7 @@ function comparison({ outline, strikes, result, memory }: Base) {
 
 // ---- The switches ----
 
-function customToggles(side: Role, { customFx }: ThreatSide): EffectToggle[] {
+function customToggles(side: SideRole, { customFx }: ThreatSide): EffectToggle[] {
   return customFxGroups(side).flatMap(({ group, defs }) =>
     defs.map(({ key, label, exclusiveKey }) => ({
       name: key,
@@ -196,7 +199,7 @@ function switchedOn(
 
 // ---- The run ----
 
-function shownProfiles({ attacker, profiles, target }: Outline): ShownProfile[] {
+function shownProfiles({ attacker, profiles, target }: AttackOutline): ShownProfile[] {
   const weakening = target.defences
     .filter(({ spec }) => spec.strengthDelta)
     .map(({ spec, effect }) => ({ spec, source: effect.name }))
@@ -218,7 +221,7 @@ export function runThreat(
 ): ThreatRun {
   const memory: AttackMemory = []
   const outline = outlineOf({ attacker, defender, phase, situation })
-  const strikes = firingProfiles(outline).map((profile) => strikeOf(profile, outline))
+  const strikes = firingProfiles(outline).map((profile) => attackAfterEffects(profile, outline))
   const result = resolved(strikes, memory)
   const attack: Attack = {
     attacker: outline.attacker.side,

@@ -23,11 +23,11 @@ import { NO_PICK } from './state'
 
 export interface SideUnit {
   factionId: string
-  /** With the keywords that it has in its list. */
+  /** The unit's datasheet, with the keywords that it has in its list. */
   unit: Datasheet
-  /** Its entry in the side's list, with the choices of the simulator. */
+  /** The unit's entry in the side's list, with the choices made in the simulator. */
   entry: RosterUnit
-  /** What its characteristics are calculated from. */
+  /** The input for calculating the unit's characteristics. */
   sheet: SheetUnit
   /** Leads or supports the side's own unit, rather than joining it. */
   character: boolean
@@ -47,7 +47,7 @@ export interface SideSupporter {
 export interface SideForce {
   edition: EditionId
   factionId: string
-  /** With the choices of the simulator in the unit's entry. */
+  /** The side's list. The unit's entry has the choices made in the simulator. */
   roster: Roster
   /** The side's own unit, then those attached to it. */
   units: readonly [SideUnit, ...SideUnit[]]

@@ -37,7 +37,7 @@ test('each attacker keeps its moves, and all share the cover of their target', (
   expect(order({ ...three, attackerAt: 9 })).toEqual(['b', 'c', 'a'])
 })
 
-test('attackers come and go, ten at most and one at least', () => {
+test('attackers can be added and removed, but there are always between one and ten', () => {
   const more = addAttacker({ ...three, attacker: { ...unit('a'), comp: { counts: {}, weapons: {} } } })
   expect(more.attacker).toEqual({ ...blankSide(), factionId: 'orks' })
   expect(more.attackerAt).toBe(3)

@@ -1,4 +1,4 @@
-import { addSlot, editSlot, removeSlot, type Slots, slotsWith } from '@/basics/attackerSlots'
+import { type AttackerSlots, addSlot, editSlot, removeSlot, slotsWithEdited } from '@/basics/attackerSlots'
 import { distinctBy } from '@/basics/grouping'
 import type { AttackerSlot, SideSetup, ThreatSituation, ThreatState } from '@/prefs/threatMemory'
 import { enhancementCardKey } from '@/w40k/data/codex'
@@ -32,8 +32,8 @@ function movementOf({ defenderInCover, ...own }: ThreatSituation): ThreatSituati
   return own
 }
 
-const slotsOf = ({ attacker, situation, others, attackerAt }: ThreatState): Slots<AttackerSlot> =>
-  slotsWith(others, { ui: attacker, situation: movementOf(situation) }, attackerAt)
+const slotsOf = ({ attacker, situation, others, attackerAt }: ThreatState): AttackerSlots<AttackerSlot> =>
+  slotsWithEdited(others, { ui: attacker, situation: movementOf(situation) }, attackerAt)
 
 /** The index of the edited attacker among all attackers. */
 export const editedIndex = (state: ThreatState): number => slotsOf(state).at
@@ -42,7 +42,10 @@ export const editedIndex = (state: ThreatState): number => slotsOf(state).at
 export const attackerSlots = (state: ThreatState): readonly AttackerSlot[] => slotsOf(state).slots
 
 /** The state after a change of its attackers. */
-function changed(state: ThreatState, change: (now: Slots<AttackerSlot>) => Slots<AttackerSlot>): ThreatState {
+function changed(
+  state: ThreatState,
+  change: (now: AttackerSlots<AttackerSlot>) => AttackerSlots<AttackerSlot>,
+): ThreatState {
   const now = slotsOf(state)
   const { slots, at } = change(now)
   const slot = slots[at]

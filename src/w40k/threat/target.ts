@@ -21,22 +21,22 @@ interface Reach {
   note?: string
 }
 
-export interface Defence {
+export interface DefensiveEffect {
   effect: OfferedEffect
   spec: EffectSpec
   reach: Reach
 }
 
 /** A change that the attacker makes to its target. */
-export interface Imposed {
+export interface TargetChange {
   effect: OfferedEffect
   spec: EffectSpec
 }
 
 /** The target with the effects of its own side. */
-export interface Target {
+export interface TargetInForce {
   profile: DefenderProfile
-  defences: readonly Defence[]
+  defences: readonly DefensiveEffect[]
   /** With all defences that name no weapon; the others wait until a weapon attacks. */
   input: DefenderInput
 }
@@ -96,9 +96,9 @@ function reachOf(
 }
 
 /** Applies a defence to the target, for the models that it reaches. */
-export function withDefence(
+export function withDefensiveEffect(
   target: DefenderInput,
-  { spec, reach: { slots, whole } }: Defence,
+  { spec, reach: { slots, whole } }: DefensiveEffect,
 ): DefenderInput {
   if (!slots) return applyDefenseEffects(target, [spec])
   const { invuln, fnp, fnpMortalsOnly, saveConst, losesInvuln, ...others } = spec
@@ -117,7 +117,7 @@ export function withDefence(
   return { ...after, perModel }
 }
 
-export function withImposed(target: DefenderInput, { spec }: Imposed): DefenderInput {
+export function withTargetChange(target: DefenderInput, { spec }: TargetChange): DefenderInput {
   const { targetToughnessDelta = 0, targetSaveMod = 0 } = spec
   const toughness = target.toughness + targetToughnessDelta
   return { ...target, toughness, saveMod: (target.saveMod ?? 0) + targetSaveMod }
@@ -136,13 +136,13 @@ const listBonusesOf = memoByRecord(({ sheet }: SideUnit): ReadonlyMap<string, Li
 })
 
 const defencesOf = ({ effects, view: { force } }: SideInForce, kind: WeaponKind, profile: DefenderProfile) =>
-  effects.flatMap((effect): Defence[] => {
+  effects.flatMap((effect): DefensiveEffect[] => {
     const fitting = effect.specs.filter((spec) => fitsKind(spec, kind))
     const left = withoutListBonuses(fitting, effect, listBonusesOf(force.units[0]))
     return left.map((spec) => ({ effect, spec, reach: reachOf(effect, spec, profile, force) }))
   })
 
-export const imposingOf = ({ effects }: SideInForce, kind: WeaponKind): Imposed[] =>
+export const imposingOf = ({ effects }: SideInForce, kind: WeaponKind): TargetChange[] =>
   effects.flatMap((effect) =>
     effect.specs
       .filter((spec) => (spec.targetToughnessDelta || spec.targetSaveMod) && fitsKind(spec, kind))
@@ -154,11 +154,11 @@ const plainInputs = memoByRecord((profile: DefenderProfile) => ({
   melee: defenderInput(profile, 'melee'),
 }))
 
-export function targetOf(defender: SideInForce, kind: WeaponKind, inCover: boolean): Target {
+export function targetOf(defender: SideInForce, kind: WeaponKind, inCover: boolean): TargetInForce {
   const profile = defenderProfile(defender.side.force)
   const defences = defencesOf(defender, kind, profile)
   let input = plainInputs(profile)[kind]
-  for (const defence of defences) if (!defence.spec.weaponIf) input = withDefence(input, defence)
+  for (const defence of defences) if (!defence.spec.weaponIf) input = withDefensiveEffect(input, defence)
   if (inCover || profile.stealthCover) input = { ...input, cover: true }
   return { profile, defences, input }
 }

@@ -28,9 +28,9 @@ function isPrinted(keyword: string, { edition, factionId }: SideForce): boolean 
 /** "elected": no datasheet prints the keyword, so it comes from a choice that the player may have made. */
 export type Held = boolean | 'elected'
 
-export type Vocabulary = (keyword: string) => Held
+export type KeywordLookup = (keyword: string) => Held
 
-export function vocabularyOf(force: SideForce, units: readonly Datasheet[]): Vocabulary {
+export function keywordLookupOf(force: SideForce, units: readonly Datasheet[]): KeywordLookup {
   const factions = force.units
     .filter(({ unit }) => !isLegionDaemon(unit))
     .map(({ factionId }) => getFactionData(force.edition, factionId)?.name ?? '')
@@ -52,7 +52,7 @@ const isLedBy = (phrases: readonly string[], { units }: SideForce): boolean =>
  */
 export function withUnitTests(
   specs: readonly EffectSpec[],
-  held: Vocabulary,
+  held: KeywordLookup,
   force: SideForce,
 ): EffectSpec[] {
   return specs.flatMap((spec): EffectSpec[] => {

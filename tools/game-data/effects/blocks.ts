@@ -1,6 +1,6 @@
 // Splits a rules text into sections: its own lines, and the options from which a player chooses.
 
-export interface Block {
+export interface TextBlock {
   text: string
   /** Name of the section or option. */
   name?: string
@@ -19,8 +19,8 @@ const titled = (heading: string): string =>
     ? heading
     : heading.toLowerCase().replace(/(^|[\s-])([a-zà-ý])/g, (all) => all.toUpperCase())
 
-export function blocksOf(text: string): Block[] {
-  const blocks: Block[] = []
+export function textBlocksOf(text: string): TextBlock[] {
+  const blocks: TextBlock[] = []
   let choosing: boolean | 'items' = false
   /** Whether more than one of the options that follow can apply. */
   let together = false

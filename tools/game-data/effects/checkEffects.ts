@@ -5,7 +5,7 @@ import { scopeApplies } from '@/w40k/datasheets/ruleScopes'
 import { type StoredEffect, type StoredEffects, textKey } from '@/w40k/threat/effects/stored'
 import { supportScopeAdmits } from '@/w40k/threat/effects/supportScope'
 import type { EffectSpec } from '@/w40k/threat/records'
-import type { FoundEffects, Told } from './findEffects'
+import type { FoundEffects, TextWithEffects } from './findEffects'
 import { wordsOf } from './findEffects'
 import type { FoundEffect } from './found'
 import { keywordsOf, type Vocabulary } from './rules'
@@ -32,7 +32,7 @@ const weakensItself = ({ specs }: FoundEffect): boolean =>
       !assumes.some((text) => text.includes('wounds remaining')),
   )
 
-function doubtIn({ kind, text, reading: { effects, support } }: Told): string | undefined {
+function doubtIn({ kind, text, reading: { effects, support } }: TextWithEffects): string | undefined {
   if ([...effects, ...support].some(weakensItself)) return 'subtracts from the rolls of its own side'
   const isAlwaysOn = effects.some(({ auto, onCharge }) => auto || onCharge)
   return kind !== 'stratagem' && isAlwaysOn && DECIDED.test(text)
@@ -40,7 +40,7 @@ function doubtIn({ kind, text, reading: { effects, support } }: Told): string | 
     : undefined
 }
 
-function unconfirmed(told: readonly Told[]): string[] {
+function unconfirmed(told: readonly TextWithEffects[]): string[] {
   const known = confirmed()
   return told.flatMap((each) => {
     const doubt = known.has(textKey(each.text)) ? undefined : doubtIn(each)

@@ -8,7 +8,7 @@ const CAN =
 const CONDITIONS = /\b(?:if|unless|once per|pick|until|choose|when|whenever|spend)\b/i
 
 /** Undefined if it can only do so sometimes. */
-export function factsOf(text: string): AbilityFacts | undefined {
+export function abilityFactsOf(text: string): AbilityFacts | undefined {
   for (const sentence of sentencesIn(text)) {
     const [said] = sentence.match(CAN) ?? []
     if (!said || CONDITIONS.test(sentence)) continue

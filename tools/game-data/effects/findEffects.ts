@@ -8,18 +8,18 @@ import {
   type StoredRule,
   textKey,
 } from '@/w40k/threat/effects/stored'
-import { factsOf } from './facts'
-import type { FoundEffect, Reading, TextKind } from './found'
+import { abilityFactsOf } from './facts'
+import type { FoundEffect, TextEffects, TextKind } from './found'
 import { readText } from './read'
-import type { Row, Rows } from './rows'
-import { asPrinted, ruleEffects, stratagemEffect, type Vocabulary } from './rules'
-import { isMath } from './signals'
-import { weaponWords } from './weaponNames'
+import type { HandWrittenRows, Row } from './rows'
+import { ruleEffects, stratagemEffect, type Vocabulary, withPrintedKeywords } from './rules'
+import { mentionsSimulatedValue } from './signals'
+import { weaponNamesInTexts } from './weaponNames'
 
 // Reads every rules text in the data once, and collects the effects in one file for each faction.
 
 /** A text that contains numbers, but from which no effect could be read. */
-export interface Untold {
+export interface UnreadText {
   place: string
   text: string
   unread: readonly string[]
@@ -29,8 +29,8 @@ export interface FoundEffects {
   files: Map<string, StoredEffects>
   /** The effects found, one per line, for people to read. */
   lines: string[]
-  told: Told[]
-  untold: Untold[]
+  told: TextWithEffects[]
+  untold: UnreadText[]
   problems: string[]
 }
 
@@ -58,12 +58,12 @@ export function findEffects(
    * built.
    */
   beside: (factionId: string) => { units: readonly Datasheet[]; texts: readonly string[] },
-  rows: Rows,
+  rows: HandWrittenRows,
 ): FoundEffects {
   const known = new Map<string, string>()
-  const found = new Map<string, Told>()
+  const found = new Map<string, TextWithEffects>()
   const problems: string[] = []
-  const untold = new Map<string, Untold>()
+  const untold = new Map<string, UnreadText>()
 
   const keyOf = (text: string): string => {
     const key = textKey(text)
@@ -84,13 +84,14 @@ export function findEffects(
     const before = found.get(id)
     if (before) return before
     const row = rows.rowFor(kind, text)
-    const reading = asPrinted(readingOf(text, kind, row, row ? all : own), allWords)
+    const reading = withPrintedKeywords(readingOf(text, kind, row, row ? all : own), allWords)
     const entry = { place, kind, text, reading, written: Boolean(row?.effects) }
     found.set(id, entry)
     if (row?.effects && (reading.unread.length || !(reading.effects.length || reading.support.length))) {
       problems.push(`${place}: the row isn't understood: ${reading.unread[0] ?? row.effects}`)
     }
-    if (reading.unread.length && isMath(text)) untold.set(id, { place, text, unread: reading.unread })
+    if (reading.unread.length && mentionsSimulatedValue(text))
+      untold.set(id, { place, text, unread: reading.unread })
     return entry
   }
 
@@ -98,7 +99,7 @@ export function findEffects(
     const { id, armyRules = [], detachments = [] } = faction
     const more = beside(id)
     const units = [...faction.units, ...more.units]
-    const weapons = weaponWords(units)
+    const weapons = weaponNamesInTexts(units)
     const file: StoredEffects = { abilities: {}, enhancements: {}, stratagems: {}, army: [], detachments: {} }
     const names = new Set(armyRules.map(({ name }) => name.toLowerCase()))
 
@@ -114,8 +115,8 @@ export function findEffects(
     for (const text of more.texts)
       if (!carriers.has(text)) carriers.set(text, { place: `${id} · built character`, units: [] })
     for (const [text, { place, units: of }] of carriers) {
-      const { reading, written } = read('ability', place, text, weaponWords(of), weapons)
-      const facts = factsOf(text)
+      const { reading, written } = read('ability', place, text, weaponNamesInTexts(of), weapons)
+      const facts = abilityFactsOf(text)
       const stored = storedAbility(reading, written)
       if (stored || facts) file.abilities[keyOf(text)] = { ...stored, ...(facts && { facts }) }
     }
@@ -170,14 +171,19 @@ const counted = (effects: FoundEffect[]): FoundEffect[] =>
     return specs.length || effect.waivesFallBack || effect.waivesAdvance ? [{ ...effect, specs }] : []
   })
 
-function readingOf(text: string, kind: TextKind, row: Row | undefined, weapons: readonly string[]): Reading {
+function readingOf(
+  text: string,
+  kind: TextKind,
+  row: Row | undefined,
+  weapons: readonly string[],
+): TextEffects {
   if (row?.notSimulated) return { effects: [], support: [], unread: [] }
   if (typeof row?.effects === 'object') return { effects: row.effects, support: [], unread: [] }
   const { effects, support, unread } = readText(row?.effects ?? text, kind, weapons)
   return { effects: counted(effects), support: counted(support), unread }
 }
 
-function storedAbility({ effects, support }: Reading, written: boolean): StoredAbility | undefined {
+function storedAbility({ effects, support }: TextEffects, written: boolean): StoredAbility | undefined {
   if (!effects.length && !support.length) return undefined
   return {
     ...(effects.length && { own: effects }),
@@ -203,15 +209,15 @@ const fieldsOf = (record: object, without: readonly string[]) =>
     .map(([key, value]) => `${key} ${told(value)}`)
     .join(', ')
 
-export interface Told {
+export interface TextWithEffects {
   place: string
   kind: TextKind
   text: string
-  reading: Reading
+  reading: TextEffects
   written: boolean
 }
 
-function linesOf({ place, kind, reading: { effects, support }, written }: Told): string[] {
+function linesOf({ place, kind, reading: { effects, support }, written }: TextWithEffects): string[] {
   const line = (effect: StoredEffect, lent: boolean) => {
     const mode =
       kind === 'stratagem'

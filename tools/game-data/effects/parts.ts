@@ -1,25 +1,34 @@
-import type { Changes, Condition, Subject, Token } from './phrases'
+import type { ChangeSubject, PhraseCondition, PhraseToken, StatedChanges } from './phrases'
 
 // Splits a sentence into parts: whose attacks, what changes, under which conditions.
 
-export interface Part {
-  subjects: Subject[]
-  changes: Changes[]
-  conditions: Condition[]
+export interface SentencePart {
+  subjects: ChangeSubject[]
+  changes: StatedChanges[]
+  conditions: PhraseCondition[]
   /** Conditions that come with the subject, before any change. They stay with the subject. */
-  own: Condition[]
+  own: PhraseCondition[]
   /** The word that joins it to the part before. */
   joined: string
   instead?: boolean
 }
 
-const newPart = (joined: string): Part => ({ subjects: [], changes: [], conditions: [], own: [], joined })
-const isEmpty = ({ subjects, changes, conditions }: Part) =>
+const newPart = (joined: string): SentencePart => ({
+  subjects: [],
+  changes: [],
+  conditions: [],
+  own: [],
+  joined,
+})
+const isEmpty = ({ subjects, changes, conditions }: SentencePart) =>
   !subjects.length && !changes.length && !conditions.length
 
-export function partsOf(tokens: readonly Token[]): { parts: Part[]; shared: Condition[] } {
-  const parts: Part[] = []
-  const shared: Condition[] = []
+export function sentencePartsOf(tokens: readonly PhraseToken[]): {
+  parts: SentencePart[]
+  shared: PhraseCondition[]
+} {
+  const parts: SentencePart[] = []
+  const shared: PhraseCondition[] = []
   let part = newPart('')
   const close = (word: string) => {
     const next = newPart(word)
@@ -54,7 +63,7 @@ export function partsOf(tokens: readonly Token[]): { parts: Part[]; shared: Cond
 }
 
 /** In "Wound rolls of 1, or any of them while …", the better part counts, and the player doesn't choose. */
-const isMore = ({ changes }: Part, parts: readonly Part[]): boolean =>
+const isMore = ({ changes }: SentencePart, parts: readonly SentencePart[]): boolean =>
   (['fnp', 'invuln'] as const).some(
     (save) =>
       changes.some((each) => each[save]) &&
@@ -67,11 +76,11 @@ const isMore = ({ changes }: Part, parts: readonly Part[]): boolean =>
   )
 
 /** The parts between which the player chooses. */
-export function alternativesOf(parts: readonly Part[]): Part[][] {
-  const isOr = (part: Part) =>
+export function alternativesOf(parts: readonly SentencePart[]): SentencePart[][] {
+  const isOr = (part: SentencePart) =>
     /^(?:, )?or$/.test(part.joined) && part.changes.length > 0 && !isMore(part, parts)
   if (!parts.some(isOr)) return [[...parts]]
-  const groups: Part[][] = []
+  const groups: SentencePart[][] = []
   for (const part of parts) {
     const apart = isOr(part) || (part.joined === ',' && !part.subjects.length && part.changes.length > 0)
     if (apart || !groups.length) groups.push([part])

@@ -2,7 +2,7 @@ import { describe, expect, test } from 'vitest'
 import { measureCpuTime } from '@/platform/testing/measureCpuTime'
 import type { FoundEffect, TextKind } from './found'
 import { readText } from './read'
-import { extraPicksIn, grantsIn, stratagemEffect } from './rules'
+import { extraPicksIn, keywordsGrantedIn, stratagemEffect } from './rules'
 
 /** An effect as a few words: when it is on, then what it changes. */
 function brief({
@@ -239,11 +239,13 @@ describe('stratagems', () => {
   })
 
   test('keywords and extra picks that a stratagem gives are found', () => {
-    expect(grantsIn('Your unit has the SYNAPSE keyword until your next Command phase.').grants).toEqual({
+    expect(
+      keywordsGrantedIn('Your unit has the SYNAPSE keyword until your next Command phase.').grants,
+    ).toEqual({
       keywords: ['Synapse'],
       lasts: true,
     })
-    expect(grantsIn('If it is big, your unit has the SYNAPSE keyword.')).toEqual({})
+    expect(keywordsGrantedIn('If it is big, your unit has the SYNAPSE keyword.')).toEqual({})
     const picks =
       'Then pick one augmentation from the Bile Works Detachment rule, beside any that it has already.'
     expect(extraPicksIn(picks).extraPicks).toEqual({ rule: 'Bile Works', extra: 1 })

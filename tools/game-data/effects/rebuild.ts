@@ -6,10 +6,10 @@
  * `npm run data` does the same for data that it just built.
  */
 import { join } from 'node:path'
-import { carriedEffectBreaches, carriedEffects } from './carried'
+import { builtinEffectBreaches, builtinEffects } from './carried'
 import { writeEffects } from './write'
 
-const found = carriedEffects()
+const found = builtinEffects()
 writeEffects(join(import.meta.dirname, '../../../src/w40k/data/editions/11e/effects'), found)
-for (const breach of carriedEffectBreaches(found)) console.error(breach)
+for (const breach of builtinEffectBreaches(found)) console.error(breach)
 console.log(`${found.lines.length} effects`)

@@ -9,7 +9,7 @@ export interface Row {
   notSimulated?: string
 }
 
-export interface Rows {
+export interface HandWrittenRows {
   rowFor(kind: TextKind, text: string): Row | undefined
   unused(): string[]
 }
@@ -25,7 +25,7 @@ interface Written {
 export function rowsOf<Entry extends Written>(
   entries: readonly Entry[],
   textOf: (entry: Entry) => string,
-): Rows {
+): HandWrittenRows {
   const rows = new Map<string, { row: Row; place: string; used: boolean }>()
   for (const entry of entries) {
     const { kind, row, file, names } = entry

@@ -1,7 +1,7 @@
 import type { UnitScope } from '@/w40k/data/records'
 import type { StoredEffect } from '@/w40k/threat/effects/stored'
 import type { EffectSpec, StratagemEffect } from '@/w40k/threat/records'
-import type { FoundEffect, Reading } from './found'
+import type { FoundEffect, TextEffects } from './found'
 
 // Converts what has been read into the records for the simulator: the units that rules affect, and the options of a
 // stratagem.
@@ -50,19 +50,19 @@ const KEYWORD_LISTS = new Set([
 ])
 
 /** A record with all keywords of units as cards print them. */
-export function asPrinted<T>(value: T, known: Vocabulary, key = ''): T {
+export function withPrintedKeywords<T>(value: T, known: Vocabulary, key = ''): T {
   if (typeof value !== 'object' || !value) return value
   if (KEYWORD_LISTS.has(key)) {
     return (value as unknown as string[]).map((phrase) => keywordsOf(phrase, known).join(' ')) as T
   }
-  if (Array.isArray(value)) return value.map((each) => asPrinted(each, known)) as T
+  if (Array.isArray(value)) return value.map((each) => withPrintedKeywords(each, known)) as T
   return Object.fromEntries(
-    Object.entries(value).map(([name, each]) => [name, asPrinted(each, known, name)]),
+    Object.entries(value).map(([name, each]) => [name, withPrintedKeywords(each, known, name)]),
   ) as T
 }
 
 /** The effects of an army rule or a detachment rule. */
-export const ruleEffects = ({ effects }: Reading, known: Vocabulary): StoredEffect[] =>
+export const ruleEffects = ({ effects }: TextEffects, known: Vocabulary): StoredEffect[] =>
   effects.map(({ reaches, ...effect }) => {
     if (!reaches) return effect
     const appliesTo = scopeOf(reaches, known)
@@ -110,8 +110,8 @@ function underConditions(effects: readonly FoundEffect[]): FoundEffect[] {
 
 const labelOf = ({ choice, onCharge }: FoundEffect) => choice ?? (onCharge ? CHARGED : '')
 
-export function stratagemEffect({ effects, unread }: Reading, text: string): Counted | undefined {
-  const more = { ...grantsIn(text), ...extraPicksIn(text) }
+export function stratagemEffect({ effects, unread }: TextEffects, text: string): Counted | undefined {
+  const more = { ...keywordsGrantedIn(text), ...extraPicksIn(text) }
   if (unread.length)
     return Object.keys(more).length ? { specs: [], coverage: 'none', unparsed: [], ...more } : undefined
   if (!effects.length) {
@@ -147,7 +147,7 @@ const GRANT =
 const PICKED = /\bpick one friendly [^.]*?\bmodel\b(?: \((?:excluding )?([^)]*?)(?: excluded)?\))?/i
 
 /** Keywords that the target gains, so that rules that ask for them hold. */
-export function grantsIn(text: string): Pick<Counted, 'grants'> {
+export function keywordsGrantedIn(text: string): Pick<Counted, 'grants'> {
   for (const sentence of text.split(/(?<=\.)\s+/)) {
     const [, before = '', subject = '', list = '', tail = ''] = GRANT.exec(sentence) ?? []
     if (!list || /\b(?:if|while|unless|when)\b/i.test(before)) continue

@@ -1,5 +1,5 @@
-import type { Role } from '@/w40k/threat/records'
-import type { Changes, Characteristic, Subject, Who } from './phrases'
+import type { SideRole } from '@/w40k/threat/records'
+import type { ChangeSubject, Characteristic, RuleSubject, StatedChanges } from './phrases'
 
 // Converts the changes in a text into those of the simulator's engine.
 
@@ -37,20 +37,21 @@ const AS_THEY_ARE = [
 
 export type Spec = Record<string, unknown>
 
-export const entriesOf = (stats: Changes['plus'] = {}) => Object.entries(stats) as [Characteristic, number][]
+export const characteristicEntries = (stats: StatedChanges['plus'] = {}) =>
+  Object.entries(stats) as [Characteristic, number][]
 
 /** Changes to the unit's attacks. Null if attacks can't be changed that way. */
-function ofAttacks(changes: Changes, { onCritical }: Subject): Spec | null {
+function ofAttacks(changes: StatedChanges, { onCritical }: ChangeSubject): Spec | null {
   const { plus, set, keywords, lost, ignores, hit, wound, rerollDamage, ...more } = changes
   const spec: Spec = {}
   if (hit) spec.hitMod = hit
   if (wound) spec.woundMod = wound
-  for (const [key, value] of entriesOf(plus)) {
+  for (const [key, value] of characteristicEntries(plus)) {
     const field = onCritical ? key === 'ap' && 'apOnCritWound' : ATTACK_FIELDS[key]
     if (!field) return null
     spec[field] = value
   }
-  for (const [key, value] of entriesOf(set)) {
+  for (const [key, value] of characteristicEntries(set)) {
     const field = ATTACK_CONSTS[key]
     if (!field) return null
     spec[field] = value
@@ -68,19 +69,19 @@ function ofAttacks(changes: Changes, { onCritical }: Subject): Spec | null {
 }
 
 /** Changes to attacks made against the unit, as texts word them: "-1 to Hit rolls", "-1 AP". */
-function ofIncoming({ hit = 0, wound = 0, plus, set, halved, cover, ...more }: Changes): Spec | null {
+function ofIncoming({ hit = 0, wound = 0, plus, set, halved, cover, ...more }: StatedChanges): Spec | null {
   if (Object.keys(more).length || hit > 0 || wound > 0) return null
   const spec: Spec = {}
   if (hit) spec.defHitMod = hit
   if (wound) spec.defWoundMod = wound
-  for (const [key, value] of entriesOf(plus)) {
+  for (const [key, value] of characteristicEntries(plus)) {
     if (value > 0) return null
     if (key === 'ap') spec.apWorsen = -value
     else if (key === 'd') spec.damageReduce = -value
     else if (key === 's') spec.strengthDelta = value
     else return null
   }
-  for (const [key, value] of entriesOf(set)) {
+  for (const [key, value] of characteristicEntries(set)) {
     if (key !== 'd' || value < 1) return null
     spec.damageCap = value
   }
@@ -89,13 +90,21 @@ function ofIncoming({ hit = 0, wound = 0, plus, set, halved, cover, ...more }: C
   return spec
 }
 
-const DEFENCES: (keyof Changes)[] = ['fnp', 'invuln', 'losesInvuln', 'cover', 'lowestSave', 'halved', 'saves']
-const isDefence = (changes: Changes) =>
+const DEFENCES: (keyof StatedChanges)[] = [
+  'fnp',
+  'invuln',
+  'losesInvuln',
+  'cover',
+  'lowestSave',
+  'halved',
+  'saves',
+]
+const isDefence = (changes: StatedChanges) =>
   DEFENCES.some((key) => changes[key] !== undefined) ||
   [changes.plus, changes.set].some((stats) => stats && ('t' in stats || 'sv' in stats))
 
 /** Changes to the unit itself: to its saves and its Toughness. */
-function ofBody(changes: Changes): Spec | null {
+function ofBody(changes: StatedChanges): Spec | null {
   const { fnp, fnpAgainst, invuln, losesInvuln, against, cover, plus, set, lowestSave, saves, ...more } =
     changes
   if (Object.keys(more).length) return null
@@ -112,12 +121,12 @@ function ofBody(changes: Changes): Spec | null {
   if (saves) spec.defSaveMod = saves
   if (cover) spec.cover = true
   if (against) spec.scopeKind = against
-  for (const [key, value] of entriesOf(plus)) {
+  for (const [key, value] of characteristicEntries(plus)) {
     if (key === 't') spec.toughnessDelta = value
     else if (key === 'sv' && value > 0) spec.saveImprove = value
     else return null
   }
-  for (const [key, value] of entriesOf(set)) {
+  for (const [key, value] of characteristicEntries(set)) {
     if (key !== 'sv') return null
     spec.saveConst = value
   }
@@ -126,11 +135,11 @@ function ofBody(changes: Changes): Spec | null {
 }
 
 /** Changes to an enemy unit. What is worse for it helps everybody who attacks it. */
-function ofEnemyBody({ noCover, plus, ...more }: Changes): Spec | null {
+function ofEnemyBody({ noCover, plus, ...more }: StatedChanges): Spec | null {
   if (Object.keys(more).length) return null
   const spec: Spec = {}
   if (noCover) Object.assign(spec, { addKeywords: ['IGNORES COVER'], scopeKind: 'ranged' })
-  for (const [key, value] of entriesOf(plus)) {
+  for (const [key, value] of characteristicEntries(plus)) {
     if (key === 't') spec.targetToughnessDelta = value
     else if (key === 'sv') spec.targetSaveMod = value
     else return null
@@ -138,19 +147,23 @@ function ofEnemyBody({ noCover, plus, ...more }: Changes): Spec | null {
   return spec
 }
 
-export interface Result {
-  side: Role
+export interface ChangeResult {
+  side: SideRole
   spec: Spec
   /** Who benefits. "everyone" means all friendly units, no matter which has the rule. */
-  who: Who | 'everyone'
+  who: RuleSubject | 'everyone'
   /** The enemy that it is about. */
-  enemy?: Who
+  enemy?: RuleSubject
 }
 
 /** The result of one change, or null if the simulator can't calculate it. */
-export function resultOf(subject: Subject, who: Who, changes: Changes): Result | null {
+export function changeResultOf(
+  subject: ChangeSubject,
+  who: RuleSubject,
+  changes: StatedChanges,
+): ChangeResult | null {
   const enemy = who.who === 'enemy' ? who : undefined
-  const made = (side: Role, spec: Spec | null): Result | null =>
+  const made = (side: SideRole, spec: Spec | null): ChangeResult | null =>
     spec && { side, spec, who: enemy ? 'everyone' : who, ...(enemy && { enemy }) }
   if (subject.role === 'incoming') {
     return enemy ? made('attack', ofAttacks(changes, subject)) : made('defense', ofIncoming(changes))
@@ -162,12 +175,16 @@ export function resultOf(subject: Subject, who: Who, changes: Changes): Result |
 }
 
 /** A HAZARDOUS weapon only harms those who attack the unit, which changes nothing for the unit. */
-export const isBacklash = ({ role }: Subject, { who }: Who, { keywords = [] }: Changes): boolean =>
+export const isBacklash = (
+  { role }: ChangeSubject,
+  { who }: RuleSubject,
+  { keywords = [] }: StatedChanges,
+): boolean =>
   (role === 'incoming') !== (who === 'enemy') &&
   keywords.length > 0 &&
   keywords.every((word) => word === 'HAZARDOUS')
 
-export const joined = (specs: readonly Spec[]): Spec => {
+export const joinedSpecs = (specs: readonly Spec[]): Spec => {
   const keywords = specs.flatMap(({ addKeywords }) => (addKeywords as string[] | undefined) ?? [])
   return { ...Object.assign({}, ...specs), ...(keywords.length && { addKeywords: keywords }) }
 }

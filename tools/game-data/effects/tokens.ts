@@ -1,5 +1,5 @@
 import type { RollKind } from '@/w40k/threat/records'
-import type { Changes, Characteristic, Condition, Subject, Token } from './phrases'
+import type { ChangeSubject, Characteristic, PhraseCondition, PhraseToken, StatedChanges } from './phrases'
 import { keywordsIn, readWho } from './who'
 
 // Builds phrases from what a form has matched, and holds word lists that several forms share.
@@ -28,8 +28,8 @@ const LETTERS: Record<string, Characteristic> = {
 const LETTER = Object.keys(LETTERS)
   .sort((a, b) => b.length - a.length)
   .join('|')
-export const LETTER_LIST = `(?:${LETTER})(?:(?:,? and(?: the)?|,)(?: their| its)? (?:${LETTER}))*`
-export const named = (list: string, value: number): Partial<Record<Characteristic, number>> =>
+export const CHARACTERISTIC_LIST = `(?:${LETTER})(?:(?:,? and(?: the)?|,)(?: their| its)? (?:${LETTER}))*`
+export const valueForEach = (list: string, value: number): Partial<Record<Characteristic, number>> =>
   Object.fromEntries(
     (list.match(new RegExp(`\\b(?:${LETTER})\\b`, 'g')) ?? []).map((name) => [LETTERS[name]!, value]),
   )
@@ -37,9 +37,9 @@ export const named = (list: string, value: number): Partial<Record<Characteristi
 export const OTHER_STATS =
   '(?:Move|Leadership|Objective Control|Ld|OC|M|Wounds?|W|range|Range|(?:the )?(?:Advance|Charge)(?: and (?:Advance|Charge))? rolls?)'
 
-export const change = (changes: Changes): Token => ({ type: 'change', changes })
-export const condition = (value: Condition): Token => ({ type: 'condition', condition: value })
-export const assume = (text: string): Token =>
+export const change = (changes: StatedChanges): PhraseToken => ({ type: 'change', changes })
+export const condition = (value: PhraseCondition): PhraseToken => ({ type: 'condition', condition: value })
+export const assumption = (text: string): PhraseToken =>
   condition({
     assume: text
       .replace(/^(?:if|while|where|provided that) /, '')
@@ -49,19 +49,20 @@ export const assume = (text: string): Token =>
       .replace(/^it (passes|fails)$/, (_, how) => `the test was ${how === 'passes' ? 'passed' : 'failed'}`),
   })
 
-export const nothing: Token = { type: 'nothing' }
+export const nothing: PhraseToken = { type: 'nothing' }
 
-export const KIND = '(?:ranged|melee)'
-export const QUALIFIER = `((?:${KIND} |(?:[Pp]sychic|Rapid Fire|Blast|Torrent|Melta) |\\[[^\\]]+\\] )*)`
-export const WITH = '(?: with ((?:\\[[^\\]]+\\]|(?:Rapid Fire|Blast|Torrent|Melta)(?! or)))(?: weapons)?)?'
+export const WEAPON_KIND = '(?:ranged|melee)'
+export const ATTACK_QUALIFIER = `((?:${WEAPON_KIND} |(?:[Pp]sychic|Rapid Fire|Blast|Torrent|Melta) |\\[[^\\]]+\\] )*)`
+export const WITH_WEAPON_ABILITY =
+  '(?: with ((?:\\[[^\\]]+\\]|(?:Rapid Fire|Blast|Torrent|Melta)(?! or)))(?: weapons)?)?'
 const kindIn = (text: string) => /\b(ranged|melee)\b/.exec(text)?.[1] as 'ranged' | 'melee' | undefined
 
 export const subject = (
-  role: Subject['role'],
+  role: ChangeSubject['role'],
   who: string,
   qualifier = '',
-  more: Partial<Subject> = {},
-): Token => {
+  more: Partial<ChangeSubject> = {},
+): PhraseToken => {
   const kind = kindIn(qualifier)
   const keyword = /\[([^\]]+)\]|(Rapid Fire|Blast|Torrent|Melta)/.exec(qualifier)?.slice(1).find(Boolean)
   const psychic = /\bpsychic\b/i.test(qualifier)
@@ -86,15 +87,15 @@ const ROLL =
   '(?:Hit|Wound|Damage|Advance|Charge|Battle-shock|Leadership|invulnerable saving|saving|hazard|Hazardous|Desperate Escape|psychic|Surge|Dark Pact)'
 const ITEM = `(?:(?:the|their|its|any|every|all|one|a|both|those|of|each|that unit's|this unit's) )*${ROLL}(?: (?:rolls?|tests?|throws?))?(?: of \\d)?`
 /** "Wound rolls of 1, or any Wound roll while …" is two changes. */
-export const ITEMS = `${ITEM}(?:(?:, or(?! any )|, and|,(?! or any )| or(?! any )| and) (?:re-rolls? )?${ITEM})*`
+export const REROLL_ITEMS = `${ITEM}(?:(?:, or(?! any )|, and|,(?! or any )| or(?! any )| and) (?:re-rolls? )?${ITEM})*`
 
 /** "Hit roll, Wound roll or saving throw" */
-export const SINGLE = `(?:Hit|Wound|Damage) roll(?:(?:, | or )(?:(?:Hit|Wound|Damage) roll|saving throw))*`
+export const SINGLE_ROLLS = `(?:Hit|Wound|Damage) roll(?:(?:, | or )(?:(?:Hit|Wound|Damage) roll|saving throw))*`
 export const rollKinds = (text: string): RollKind[] =>
   (text.match(/Hit|Wound|Damage/g) ?? []).map((word) => word.toLowerCase() as RollKind)
 
 /** "Hit rolls of 1 and Wound rolls of 1", "one Hit roll or one Wound roll". */
-export function rerolls(text: string): Changes {
+export function rerolls(text: string): StatedChanges {
   const items = text.match(new RegExp(ITEM, 'g')) ?? []
   const kinds = items.flatMap(
     (item) => (/\b(Hit|Wound|Damage)\b/.exec(item)?.[1]?.toLowerCase() as 'hit' | 'wound' | 'damage') ?? [],
@@ -103,7 +104,7 @@ export function rerolls(text: string): Changes {
     return { rerollOne: / or /.test(text) ? [kinds] : kinds.map((kind) => [kind]) }
   }
   const lastOnes = / of 1$/.test(text)
-  const changes: Changes = {}
+  const changes: StatedChanges = {}
   for (const item of items) {
     const [, roll] = /\b(Hit|Wound|Damage)\b/.exec(item) ?? []
     // In "Hit and Wound rolls of 1", only the last roll has the number.
@@ -115,15 +116,15 @@ export function rerolls(text: string): Changes {
   return changes
 }
 
-export const rolls = (text: string, value: number): Changes => ({
+export const rolls = (text: string, value: number): StatedChanges => ({
   ...(/\bHit\b/.test(text) && { hit: value }),
   ...(/\bWound\b/.test(text) && { wound: value }),
   ...(/\bDamage\b/.test(text) && { plus: { d: value } }),
 })
-export const ROLLS = `(?:the |their |its |all )?(?:Hit|Wound)(?: rolls?)?(?:(?:,? and|,) (?:to |from )?(?:the |their |its )?(?:Hit|Wound)(?: rolls?)?)*`
+export const HIT_OR_WOUND_ROLLS = `(?:the |their |its |all )?(?:Hit|Wound)(?: rolls?)?(?:(?:,? and|,) (?:to |from )?(?:the |their |its )?(?:Hit|Wound)(?: rolls?)?)*`
 
-export const IGNORED = `(?:(?:the|their|its|his|any|all|to|of) )*(?:Move|Armour Penetration|Ballistic and Weapon Skill|Weapon and Ballistic Skill|Hit rolls?|Hit|Wound rolls?|Ballistic Skill|Weapon Skill|Advance|Charge|Charge rolls?|Advance rolls?|characteristics?|Leadership|Objective Control)(?: characteristics?)?`
+export const IGNORED_MODIFIERS = `(?:(?:the|their|its|his|any|all|to|of) )*(?:Move|Armour Penetration|Ballistic and Weapon Skill|Weapon and Ballistic Skill|Hit rolls?|Hit|Wound rolls?|Ballistic Skill|Weapon Skill|Advance|Charge|Charge rolls?|Advance rolls?|characteristics?|Leadership|Objective Control)(?: characteristics?)?`
 
-export const targets = (keywords: string, none: boolean): Condition => ({
+export const targets = (keywords: string, none: boolean): PhraseCondition => ({
   defenderIf: none ? { noneKeywords: keywordsIn(keywords) } : { anyKeywords: keywordsIn(keywords) },
 })

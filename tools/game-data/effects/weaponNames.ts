@@ -12,7 +12,7 @@ const wordOf = (name: string): string =>
     .trim()
     .replace(/([^s])s$/, '$1')
 
-export const weaponWords = (units: readonly Pick<Datasheet, 'weapons'>[]): string[] => [
+export const weaponNamesInTexts = (units: readonly Pick<Datasheet, 'weapons'>[]): string[] => [
   ...new Set(
     units.flatMap(({ weapons }) => weapons.map(({ name }) => wordOf(name))).filter((name) => name.length > 2),
   ),

@@ -6,7 +6,7 @@ import type { StoredEffects } from '@/w40k/threat/effects/stored'
 import { line } from '../pack'
 import { readStratagem, type Texts } from '../texts'
 import { type FoundEffects, findEffects } from './findEffects'
-import { type Rows, rowsOf } from './rows'
+import { type HandWrittenRows, rowsOf } from './rows'
 
 // Writes the simulator's part of the game data.
 
@@ -27,7 +27,7 @@ function stringsIn(value: unknown): string[] {
   return typeof value === 'object' && value ? Object.values(value).flatMap(stringsIn) : []
 }
 
-export const rowsIn = (...texts: Texts[]): Rows =>
+export const handWrittenRowsIn = (...texts: Texts[]): HandWrittenRows =>
   rowsOf(
     texts.flatMap(({ entries }) => entries).filter(({ row }) => row),
     (entry) =>
@@ -36,7 +36,7 @@ export const rowsIn = (...texts: Texts[]): Rows =>
         : entry.text,
   )
 
-export function effectsOf({ factions, patrols, books }: Game, rows: Rows): FoundEffects {
+export function findGameEffects({ factions, patrols, books }: Game, rows: HandWrittenRows): FoundEffects {
   const beside = (id: string) => {
     const boxes = patrols.filter(({ factionId }) => factionId === id)
     const units: Datasheet[] = boxes.flatMap((box) => box.units)

@@ -1,5 +1,5 @@
 import type { HH3PrimeAdvantage, HH3StatMod } from '@/hh3/data/records'
-import { LEGIONS } from './lists.ts'
+import { LEGION_LISTS } from './lists.ts'
 
 // The prime advantages: who may take each one, and what it does. The catalogues only have this in conditions for their
 // own program and in sentences.
@@ -32,7 +32,7 @@ const TERMINATORS = [
   'Tartaros Terminator Squad',
 ]
 
-const OF_LEGIONS = { legionGate: [...LEGIONS, 'blackshields', 'shattered-legions'] }
+const OF_LEGIONS = { legionGate: [...LEGION_LISTS, 'blackshields', 'shattered-legions'] }
 
 /** A Sergeant becomes a Champion. */
 const PROMOTED: HH3StatMod[] = [
@@ -363,7 +363,7 @@ export const PRIME_ADVANTAGES: HH3PrimeAdvantage[] = [
     grantsSlotChoice: {
       count: 1,
       excludeRoles: NO_COMMAND,
-      fillFactions: LEGIONS.filter((legion) => legion !== 'alpha-legion'),
+      fillFactions: LEGION_LISTS.filter((legion) => legion !== 'alpha-legion'),
       noUnique: true,
     },
   },
@@ -376,7 +376,7 @@ export const PRIME_ADVANTAGES: HH3PrimeAdvantage[] = [
     grantsSlotChoice: {
       count: 1,
       excludeRoles: NO_COMMAND,
-      fillFactions: [...LEGIONS],
+      fillFactions: [...LEGION_LISTS],
       ofSurvivors: true,
       noUnique: true,
     },

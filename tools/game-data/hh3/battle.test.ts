@@ -16,7 +16,7 @@ import {
   hh3AttackerFrom,
   hh3DefenderFrom,
 } from '@/hh3/threat/weapons'
-import { data, fielding, keyOffering, ownForce, unit } from './testing/served.ts'
+import { data, forceWith, keyOffering, ownForce, unit } from './testing/served.ts'
 
 // Units in battle and in the simulator.
 
@@ -40,7 +40,7 @@ test('a Titan fires with the Ballistic Skill of its crew', () => {
 })
 
 test('the Thousand Sons have 1 more Willpower than is printed, on their datasheets and in battle', () => {
-  const psykers = fielding({ legion: 'thousand-sons', allegiance: 'traitor' }, [], {
+  const psykers = forceWith({ legion: 'thousand-sons', allegiance: 'traitor' }, [], {
     'primary/High Command#0': 'Ahzek Ahriman',
     'primary/Command#0': 'Librarian',
   })
@@ -55,7 +55,7 @@ test('the Thousand Sons have 1 more Willpower than is printed, on their datashee
 
 test('all who fight as Thousand Sons can nullify a psychic power, except transports', () => {
   const canNullify = (legion: string, place: string, name: string) => {
-    const force = fielding({ legion }, [], { [`primary/${place}#0`]: name })
+    const force = forceWith({ legion }, [], { [`primary/${place}#0`]: name })
     return armyReactionCards(data, force).some(({ reaction }) => reaction.name === 'Nullify')
   }
   expect(canNullify('thousand-sons', 'Troops', 'Tactical Squad')).toBe(true)
@@ -68,14 +68,14 @@ test.each([
   ['Jenetia Krole, who is deaf to the warp', 'anathema-psykana', 'primary/High Command#0', 'Jenetia Krole'],
 ])('%s, can nullify a psychic power', (_, legion, slot, name) => {
   const { allegiance } = unit(name)
-  const force = fielding({ legion, allegiance }, [], { [slot]: name })
+  const force = forceWith({ legion, allegiance }, [], { [slot]: name })
   const card = armyReactionCards(data, force).find(({ reaction }) => reaction.name === 'Nullify')
   const [row] = battleUnits(data, force, 0)
   expect(unitReactionRefusal(card!.reaction, { ...row!, name, condition: newCondition() })).toBeUndefined()
 })
 
 test('a battle reminds all units of a Legion of what its rite gives them, at its moment', () => {
-  const scars = fielding({ legion: 'white-scars' }, [], { 'primary/Troops#0': 'Tactical Squad' })
+  const scars = forceWith({ legion: 'white-scars' }, [], { 'primary/Troops#0': 'Tactical Squad' })
   const due = dueHH3Reminders(battleUnits(data, scars, 0), { phase: 'start', subPhase: 'effects' }, 0)
   expect(due.map(({ trigger, units }) => [trigger.rule, ...units])).toEqual([
     ['Swift of Action', 'Tactical Squad'],
@@ -96,7 +96,7 @@ test.each([
   ['movement', 'move'],
   ['assault', 'charge'],
 ])('a Primarch’s bonus for the first battle turn is only shown in that turn: %s, %s', (phase, subPhase) => {
-  const scars = fielding({ legion: 'white-scars' }, [], { 'warlord/Warlord#0': 'Jaghatai Khan' })
+  const scars = forceWith({ legion: 'white-scars' }, [], { 'warlord/Warlord#0': 'Jaghatai Khan' })
   const due = (battleTurn: number) =>
     dueHH3Reminders(battleUnits(data, scars, 0), { phase, subPhase }, 0, {}, battleTurn).map(
       ({ trigger }) => trigger.rule,

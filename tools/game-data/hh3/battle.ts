@@ -10,13 +10,13 @@ import type {
 import { fold } from '../source/names.ts'
 import { GAMBITS } from './gambits.ts'
 import { CYBERTHEURGIC_RITES, POWERS } from './powers.ts'
-import { at, REACTIONS } from './reactions.ts'
-import { COMMON_REACTIONS, RULEBOOK } from './rulebook.ts'
-import { LEGION_STATES, TACTICAS } from './tacticas.ts'
-import { type Books, ruleKey, wargearText } from './texts.ts'
+import { REACTIONS, windowAt } from './reactions.ts'
+import { COMMON_REACTIONS, RULEBOOK_RULES } from './rulebook.ts'
+import { LEGION_STATES, LEGION_TACTICAS } from './tacticas.ts'
+import { type RuleTexts, ruleKey, wargearText } from './texts.ts'
 
 /** The traits that an item gives to its bearer. */
-const traitsOf = ({ name, modes }: HH3Weapon, books: Books): string[] => [
+const traitsOf = ({ name, modes }: HH3Weapon, books: RuleTexts): string[] => [
   ...modes.flatMap(({ traits = '' }) => traits.split(', ')),
   ...[...(wargearText(books, name)?.matchAll(/\b(\w+) trait\b/g) ?? [])].map(([, trait = '']) => trait),
 ]
@@ -42,7 +42,7 @@ const itemsIn = (body: HH3UnitBody): HH3Weapon[] => {
  * Everything that decides which reactions a unit can make: its rules, traits and types, and the traits given by its
  * wargear.
  */
-function marksOf(unit: HH3Unit, books: Books): ReadonlySet<string> {
+function marksOf(unit: HH3Unit, books: RuleTexts): ReadonlySet<string> {
   const models = [...unit.models, ...(unit.subUnits ?? []).flatMap((sub) => sub.models)]
   const types = models.flatMap(({ statline }) => (statline?.Type ?? '').split(/[(),]\s*/))
   const rules = [...unit.rules, ...(unit.conditionalRules ?? [])].map(({ name }) => ruleKey(name))
@@ -50,7 +50,7 @@ function marksOf(unit: HH3Unit, books: Books): ReadonlySet<string> {
   return new Set([...rules, ...[...types, ...carried].map((mark) => fold(mark.trim()))])
 }
 
-function reactionsOf(factions: readonly HH3Faction[], books: Books): HH3Reaction[] {
+function reactionsOf(factions: readonly HH3Faction[], books: RuleTexts): HH3Reaction[] {
   const units = factions.flatMap((faction) => faction.units)
   const marks = new Map(units.map((unit) => [unit, marksOf(unit, books)]))
   const items = units.flatMap(itemsIn).map((item) => ({ ...item, traits: traitsOf(item, books).map(fold) }))
@@ -63,8 +63,8 @@ function reactionsOf(factions: readonly HH3Faction[], books: Books): HH3Reaction
         name,
         kind: 'faction',
         cost: 1,
-        window: at(when),
-        ...(or && { altWindow: at(or) }),
+        window: windowAt(when),
+        ...(or && { altWindow: windowAt(or) }),
         ...row,
         ...(carriedBy && { carriedBy: [...new Set([...carriedBy, ...carriedBy.flatMap(givers)])] }),
         ...(carriers.length && { sourceUnits: [...new Set(carriers.map((unit) => unit.name))] }),
@@ -74,10 +74,10 @@ function reactionsOf(factions: readonly HH3Faction[], books: Books): HH3Reaction
 }
 
 /** The battle rules from the rulebook and the army lists. */
-export const battleOf = (factions: readonly HH3Faction[], books: Books): HH3Battle => ({
-  ...RULEBOOK,
+export const battleOf = (factions: readonly HH3Faction[], books: RuleTexts): HH3Battle => ({
+  ...RULEBOOK_RULES,
   reactions: reactionsOf(factions, books),
-  tacticas: TACTICAS,
+  tacticas: LEGION_TACTICAS,
   gambits: GAMBITS,
   psychic: POWERS,
   cybertheurgy: { rites: CYBERTHEURGIC_RITES },

@@ -2,22 +2,24 @@ import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { HH3Data } from '@/hh3/data/records'
 import { writePack } from '../pack'
-import { readSources } from './catalogues.ts'
+import { readHeresySources } from './catalogues.ts'
 import { packBreaches } from './check.ts'
-import { convert, SCHEMA } from './convert.ts'
-import { lostIds, rememberIds } from './ids.ts'
-import { keepPlaces } from './places.ts'
+import { convertHeresy, SCHEMA_VERSION } from './convert.ts'
+import { missingUnitIds, writeUnitIds } from './ids.ts'
+import { keepOptionPlaces } from './places.ts'
 
 /** Converts the sources in a folder into the pack that the app downloads. */
 export function buildHeresy(sourceDir: string, out: string): string[] {
-  const { data: fresh, ids, problems, breaches: lost } = convert(readSources(sourceDir))
+  const { data: fresh, ids, problems, breaches: lost } = convertHeresy(readHeresySources(sourceDir))
   for (const problem of problems) console.log(problem)
   const last = join(out, 'hh3.json')
-  const data = existsSync(last) ? keepPlaces(JSON.parse(readFileSync(last, 'utf8')) as HH3Data, fresh) : fresh
-  const breaches = [...lost, ...lostIds(ids, data), ...packBreaches(data)]
+  const data = existsSync(last)
+    ? keepOptionPlaces(JSON.parse(readFileSync(last, 'utf8')) as HH3Data, fresh)
+    : fresh
+  const breaches = [...lost, ...missingUnitIds(ids, data), ...packBreaches(data)]
   if (breaches.length) return breaches
-  rememberIds(ids)
-  writePack(out, data, SCHEMA)
+  writeUnitIds(ids)
+  writePack(out, data, SCHEMA_VERSION)
   const units = data.factions.reduce((sum, faction) => sum + faction.units.length, 0)
   console.log(`${units} units of ${data.factions.length} army lists of the Horus Heresy are in ${out}`)
   return []

@@ -1,7 +1,7 @@
 import type { HH3ConditionalRule, HH3Model, HH3Rule } from '@/hh3/data/records'
 import type { Node } from '../source/catalogue.ts'
-import type { Place } from './gates.ts'
-import { ASTARTES, SHARED } from './lists.ts'
+import type { OptionContext } from './gates.ts'
+import { ASTARTES_LISTS, SHARED_LIST } from './lists.ts'
 import { isWeapon } from './profiles.ts'
 import { modifiersOf } from './world.ts'
 
@@ -14,13 +14,13 @@ const toldOn = ({ description = '', characteristics = [] }: Node): string =>
  */
 export const isExplanation = ({ rules = [], profiles = [] }: Node, name: string): boolean =>
   profiles.some((profile) => isWeapon(profile) && toldOn(profile).includes(name)) ||
-  isToldBy([...rules, ...profiles], name)
+  isLimitedBy([...rules, ...profiles], name)
 
 /**
  * Whether one of these cards says when a rule with a value applies: after a penetrating hit, for example, or in a
  * challenge.
  */
-export function isToldBy(cards: readonly Node[], name: string): boolean {
+export function isLimitedBy(cards: readonly Node[], name: string): boolean {
   const [, stem, value] = /^(.+) \((.+)\)$/.exec(name) ?? []
   const isTold = (text: string) => text.includes(name) || text.includes(`${value} ${stem}`)
   return stem !== undefined && cards.some((each) => isTold(toldOn(each)))
@@ -51,12 +51,16 @@ const BROUGHT = new Map<string, HH3Rule>([
   ['Runecasting', { name: 'Caster of Runes', kind: 'trait' }],
 ])
 
-export const broughtBy = (name: string): HH3Rule[] => [BROUGHT.get(name) ?? []].flat()
+export const rulesBroughtBy = (name: string): HH3Rule[] => [BROUGHT.get(name) ?? []].flat()
 
 /** Rules and traits that the sources leave out for some units. */
-export function forgottenRules({ home, tree }: Place, node: Node, models: readonly HH3Model[]): HH3Rule[] {
+export function missingRules(
+  { home, tree }: OptionContext,
+  node: Node,
+  models: readonly HH3Model[],
+): HH3Rule[] {
   const categories = (node.categoryLinks ?? []).map(({ name = '' }) => name)
-  const isOfLegion = ASTARTES.includes(home) || home === SHARED
+  const isOfLegion = ASTARTES_LISTS.includes(home) || home === SHARED_LIST
   const isMachine = models.some(({ statline }) => statline?.Type?.startsWith('Artificia'))
   const traits = [
     ...categories.filter((name) => MARK.test(name)),
@@ -80,7 +84,7 @@ export function forgottenRules({ home, tree }: Place, node: Node, models: readon
     ...(isIrregular ? [{ name: IRREGULARS }] : []),
     ...(isDelegate ? [{ name: 'Consul-Delegatus' }] : []),
     ...traits.map((name) => ({ name, kind: 'trait' })),
-    ...models.flatMap(({ fixedWeapons = [] }) => fixedWeapons.flatMap(({ name }) => broughtBy(name))),
+    ...models.flatMap(({ fixedWeapons = [] }) => fixedWeapons.flatMap(({ name }) => rulesBroughtBy(name))),
   ]
 }
 
@@ -92,14 +96,14 @@ const IN_DETACHMENT = new Map<string, HH3ConditionalRule>([
   ['Arcuitor Magisterium', { name: 'Crux Magisterium', when: { detachment: 'Crux of Judgement' } }],
 ])
 
-export const askedInDetachment = ({ name = '' }: Node): HH3ConditionalRule[] =>
+export const rulesInDetachment = ({ name = '' }: Node): HH3ConditionalRule[] =>
   [IN_DETACHMENT.get(name.trim()) ?? []].flat()
 
 const HOUSEHOLD = { name: '[Questoris Familia]', kind: 'trait' }
 const OF_OTHERS = /^(?:Cybernetica|Imperialis Militia|Solar Auxilia)$/
 
 /** Units taken in by a household of knights have its trait instead of their own army's. */
-export function servingIn({ home }: Place, rules: readonly HH3Rule[]): readonly HH3Rule[] {
+export function rulesWhenServing({ home }: OptionContext, rules: readonly HH3Rule[]): readonly HH3Rule[] {
   if (home !== 'questoris-familia') return rules
   const kept = rules.filter(({ name }) => !OF_OTHERS.test(name))
   return kept.some(({ name }) => name === HOUSEHOLD.name) ? kept : [...kept, HOUSEHOLD]

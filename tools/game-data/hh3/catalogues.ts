@@ -2,17 +2,17 @@ import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { type Catalogues, cataloguesOf, type Node, readCatalogues } from '../source/catalogue.ts'
 import { Tree } from '../source/tree.ts'
-import { LISTS, type ListId } from './lists.ts'
+import { ARMY_LISTS, type ListId } from './lists.ts'
 import { ARMY_CORRECTIONS } from './slips/armies.ts'
-import { mendEverywhere } from './slips/everywhere.ts'
-import { addLacking } from './slips/lacking.ts'
+import { correctEverywhere } from './slips/everywhere.ts'
+import { addMissingUnits } from './slips/lacking.ts'
 import { LEGION_CORRECTIONS } from './slips/legions.ts'
 import { MILITIA_CORRECTIONS } from './slips/militia.ts'
 import { SHARED_CORRECTIONS } from './slips/shared.ts'
-import { eachNode, type Find } from './slips/slip.ts'
+import { eachNode, type FindNode } from './slips/slip.ts'
 
 /** The sources: the newer catalogues, and the older ones for anything that is only in them. */
-export interface Sources {
+export interface HeresySources {
   tree: Tree
   all: Catalogues[]
   /** The root of each army list's catalogue. */
@@ -36,18 +36,18 @@ function readFiles(dir: string): [newer: Catalogues, older: Catalogues] {
   return [part(false), part(true)]
 }
 
-export function readSources(dir: string): Sources {
+export function readHeresySources(dir: string): HeresySources {
   const [newer, older] = readFiles(dir)
   const roots = [...older.files.values(), ...newer.files.values()]
   const links = linksIn(roots)
-  const find: Find = (id) => newer.byId.get(id) ?? older.byId.get(id) ?? links.get(id)
-  const mended = [...mendSlips(find), ...addLacking(older, find)]
-  mendEverywhere(newer, older, find)
+  const find: FindNode = (id) => newer.byId.get(id) ?? older.byId.get(id) ?? links.get(id)
+  const mended = [...mendSlips(find), ...addMissingUnits(older, find)]
+  correctEverywhere(newer, older, find)
   return { tree: new Tree([newer, older], ''), all: [newer, older], roots: rootsOf(newer, older), mended }
 }
 
 /** Applies all corrections, and returns the ids of those that had nothing to correct. */
-function mendSlips(find: Find): string[] {
+function mendSlips(find: FindNode): string[] {
   return [...SHARED_CORRECTIONS, ...LEGION_CORRECTIONS, ...ARMY_CORRECTIONS, ...MILITIA_CORRECTIONS].flatMap(
     ([id, mend]) => {
       const node = find(id)
@@ -67,7 +67,7 @@ function linksIn(roots: readonly Node[]): ReadonlyMap<string, Node> {
 }
 
 /** Links to wargear that isn't in any catalogue. Units would lose it, and so would saved forces. */
-export function deadLinks({ tree, all }: Sources): string[] {
+export function deadLinks({ tree, all }: HeresySources): string[] {
   const dead = new Set<string>()
   eachNode(
     all.flatMap(({ files }) => [...files.values()]),
@@ -81,7 +81,7 @@ export function deadLinks({ tree, all }: Sources): string[] {
 
 function rootsOf(newer: Catalogues, older: Catalogues): ReadonlyMap<ListId, Node> {
   const roots = new Map<ListId, Node>()
-  for (const [id, name] of LISTS) {
+  for (const [id, name] of ARMY_LISTS) {
     const root = newer.files.get(name) ?? older.files.get(name)
     if (!root) throw new Error(`the sources lack the catalogue "${name}"`)
     roots.set(id, root)

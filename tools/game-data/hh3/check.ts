@@ -2,7 +2,7 @@ import { HH3_TRIGGERS } from '@/hh3/battle/triggers'
 import type { HH3Data, HH3Model, HH3Oath, HH3OptionGroup, HH3Unit, HH3UnitBody } from '@/hh3/data/records'
 import { validateConfig } from '@/hh3/lists/configChecks'
 import { ruleStem } from '@/hh3/lists/names'
-import { exchangedIn, mentions } from './names.ts'
+import { exchangedItemIn, mentions } from './names.ts'
 
 /** Separators between names in the app's text lists, which names must not contain. */
 const RESERVED = / [·—] /
@@ -37,7 +37,7 @@ function exchangeBreaches({ fixedWeapons = [], weaponGroups = [] }: HH3Model): s
   return weaponGroups
     .filter((group) => !group.gateUnresolved && !group.requiresOption)
     .flatMap(({ name, options }) => {
-      const told = options.filter((option) => mentions(exchangedIn(name), option.name))
+      const told = options.filter((option) => mentions(exchangedItemIn(name), option.name))
       return told.length && !told.some((option) => carried.includes(option.name))
         ? [`${name}: it carries no ${told[0]!.name}`]
         : []

@@ -8,11 +8,11 @@
  */
 import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { sharedRun, sourceRuns } from '../checkTexts.ts'
+import { copiedRun, sourceWordRuns } from '../checkTexts.ts'
 import { wordingHash } from '../source/factions.ts'
 import { fold } from '../source/names.ts'
-import { readSources, type Sources } from './catalogues.ts'
-import { convert } from './convert.ts'
+import { type HeresySources, readHeresySources } from './catalogues.ts'
+import { convertHeresy } from './convert.ts'
 import { ruleKey } from './texts.ts'
 
 const CHECKED = join(import.meta.dirname, 'texts/checked.txt')
@@ -67,7 +67,7 @@ export function wordingsIn(value: unknown, found = new Map<string, Set<string>>(
   return found
 }
 
-const wordingsOf = ({ all }: Sources) => wordingsIn(all.flatMap(({ files }) => [...files.values()]))
+const wordingsOf = ({ all }: HeresySources) => wordingsIn(all.flatMap(({ files }) => [...files.values()]))
 
 const markOf = (wordings: Iterable<string>): string => wordingHash([...wordings].map(fold).sort().join(' '))
 
@@ -80,8 +80,8 @@ export function changedNames(
 }
 
 function main(sourceDir: string, wanted?: string): void {
-  const sources = readSources(sourceDir)
-  const passages = passagesIn(convert(sources).data)
+  const sources = readHeresySources(sourceDir)
+  const passages = passagesIn(convertHeresy(sources).data)
   const wordings = wordingsOf(sources)
   const told = new Set(passages.map(({ name }) => ruleKey(name)))
   const ours = new Map([...wordings].filter(([key]) => told.has(key)))
@@ -97,10 +97,10 @@ function main(sourceDir: string, wanted?: string): void {
     for (const { name, text } of passages) if (ruleKey(name) === ruleKey(wanted)) console.log(`= ${text}\n`)
     return
   }
-  const known = sourceRuns([...wordings.values()].flatMap((texts) => [...texts]))
+  const known = sourceWordRuns([...wordings.values()].flatMap((texts) => [...texts]))
   let findings = 0
   for (const { name, text } of passages) {
-    const run = sharedRun(text, known)
+    const run = copiedRun(text, known)
     if (run) console.log(`${name}: shares a run of words with a source: "${run}"`)
     if (run) findings++
   }

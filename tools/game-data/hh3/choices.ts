@@ -1,5 +1,5 @@
 import type { HH3OathSystem, HH3SubFactionSystem } from '@/hh3/data/records'
-import { LEGIONS, LISTS, type ListId } from './lists.ts'
+import { ARMY_LISTS, LEGION_LISTS, type ListId } from './lists.ts'
 
 // Choices that an army makes for all its units: provenances, doctrines, paradigms, and the oaths of a warband.
 
@@ -240,7 +240,7 @@ const BROUGHT: Partial<Record<ListId, string>> = {
   'alpha-legion': 'Assassination Tactics: their volleys have Precision (6+).',
 }
 
-export const OATHS: HH3OathSystem[] = [
+export const WARBAND_OATHS: HH3OathSystem[] = [
   {
     faction: 'blackshields',
     label: 'Oaths of Moment',
@@ -258,7 +258,7 @@ export const OATHS: HH3OathSystem[] = [
         effect:
           "Name a Legion: the detachment may take the weapons and wargear of that Legion's armoury, though neither its rites, its prime advantages nor the extras of its officers and vehicles.",
         needsLegion: true,
-        legions: LEGIONS.map((legion, place) => `${ROMAN[place]} – ${LISTS.get(legion)}`),
+        legions: LEGION_LISTS.map((legion, place) => `${ROMAN[place]} – ${ARMY_LISTS.get(legion)}`),
       },
       {
         name: 'Only in Death does Duty End',
@@ -342,8 +342,8 @@ export const OATHS: HH3OathSystem[] = [
     min: 2,
     max: 3,
     alliedMax: 3,
-    options: LEGIONS.map((legion) => {
-      const name = LISTS.get(legion)!
+    options: LEGION_LISTS.map((legion) => {
+      const name = ARMY_LISTS.get(legion)!
       return {
         name,
         effect: `Survivors of the ${name} are part of the force, with their armoury. All models gain ${BROUGHT[legion]}`,

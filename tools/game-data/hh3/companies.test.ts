@@ -19,12 +19,12 @@ import { slotCandidates } from '@/hh3/lists/slotFilling'
 import { hh3RosterToText } from '@/hh3/sharing/listText'
 import { parseHH3List } from '@/hh3/sharing/readListText'
 import { detachmentIn, fillIn, withUnits } from '@/hh3/testing/forces'
-import { data, fielding, keyOffering, unit, withFill } from './testing/served.ts'
+import { data, forceWith, keyOffering, unit, withFill } from './testing/served.ts'
 
 // How units, detachments and advantages of one army affect each other.
 
 const traitors = (fields: Partial<HH3Roster>, added: string[], fielded: Record<string, string>): HH3Roster =>
-  fielding({ allegiance: 'traitor', ...fields }, added, fielded)
+  forceWith({ allegiance: 'traitor', ...fields }, added, fielded)
 
 function seatIn(force: HH3Roster, detKey: string, slotKey: string) {
   const fill = fillIn(force, detKey, slotKey)

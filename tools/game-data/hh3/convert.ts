@@ -2,17 +2,17 @@ import type { HH3Data, HH3Faction, HH3Unit } from '@/hh3/data/records'
 import { PRIME_ADVANTAGES } from './advantages.ts'
 import { armyIds } from './armies.ts'
 import { battleOf } from './battle.ts'
-import { deadLinks, type Sources } from './catalogues.ts'
-import { OATHS, SUB_FACTIONS } from './choices.ts'
-import { chartOf } from './detachments.ts'
+import { deadLinks, type HeresySources } from './catalogues.ts'
+import { SUB_FACTIONS, WARBAND_OATHS } from './choices.ts'
+import { forceChartOf } from './detachments.ts'
 import { unitIds } from './ids.ts'
-import { LIST_IDS, LISTS } from './lists.ts'
-import { readBooks, withTexts } from './texts.ts'
-import { type Entry, entriesOf, unitOf } from './units.ts'
+import { ARMY_LISTS, LIST_IDS } from './lists.ts'
+import { readRuleTexts, withTexts } from './texts.ts'
+import { type UnitEntry, unitEntriesOf, unitOf } from './units.ts'
 import { unlockingRoles } from './unlocks.ts'
 import { conditionsOf, modifiersOf } from './world.ts'
 
-export const SCHEMA = 4
+export const SCHEMA_VERSION = 4
 
 export interface Converted {
   data: HH3Data
@@ -23,43 +23,43 @@ export interface Converted {
 }
 
 /** Whether the sources show or hide a unit depending on the army's allegiance. */
-const asksForCause = ({ tree }: Sources, { node, links }: Entry): boolean =>
+const asksForCause = ({ tree }: HeresySources, { node, links }: UnitEntry): boolean =>
   [node, ...links]
     .flatMap((each) => modifiersOf(each))
     .filter(({ modifier }) => modifier.field === 'hidden')
     .flatMap(({ holders }) => holders.flatMap(conditionsOf))
     .some(({ childId }) => /^(?:Traitor|Loyalist)$/.test(tree.target(childId)?.name ?? ''))
 
-export function convert(sources: Sources): Converted {
+export function convertHeresy(sources: HeresySources): Converted {
   const armies = armyIds(sources)
-  const entries = LIST_IDS.flatMap((list) => entriesOf(sources, list))
+  const entries = LIST_IDS.flatMap((list) => unitEntriesOf(sources, list))
   const ids = unitIds(entries)
-  const chart = chartOf(sources, armies, entries)
+  const chart = forceChartOf(sources, armies, entries)
   const problems = sources.mended.map((id) => `the slip at ${id} changes nothing any more`)
-  const units = new Map<Entry, HH3Unit>()
+  const units = new Map<UnitEntry, HH3Unit>()
   for (const entry of entries) {
     const tell = (text: string) => problems.push(`${entry.list}/${entry.node.name?.trim()}: ${text}`)
     units.set(entry, unitOf(sources, armies, entry, ids.get(entry.node.id)!, tell))
   }
   const locked = unlockingRoles(sources, chart, units)
-  const factions = [...LISTS].map(
+  const factions = [...ARMY_LISTS].map(
     ([id, name]): HH3Faction => ({
       id,
       name,
       units: entries.filter(({ list }) => list === id).map((entry) => units.get(entry)!),
     }),
   )
-  const books = readBooks()
+  const books = readRuleTexts()
   const { data, open } = withTexts(
     {
       id: 'hh3',
-      schemaVersion: SCHEMA,
+      schemaVersion: SCHEMA_VERSION,
       factions,
       forceSystem: {
         detachments: locked,
         primeAdvantages: PRIME_ADVANTAGES,
         subFactions: SUB_FACTIONS,
-        oaths: OATHS,
+        oaths: WARBAND_OATHS,
       },
       battle: battleOf(factions, books),
     },

@@ -7,7 +7,7 @@ import { rosterTotals } from '@/hh3/lists/rosterTotals'
 import { alliedLists, slotCandidates } from '@/hh3/lists/slotFilling'
 import { slotRestrictionAllows } from '@/hh3/lists/slots'
 import { testForce, withUnits } from '@/hh3/testing/forces'
-import { data, fielding, ownForce, unit, units, withAllies, withFill } from './testing/served.ts'
+import { data, forceWith, ownForce, ultramarinesWithAllies, unit, units, withFill } from './testing/served.ts'
 
 // Detachments: what unlocks them, how many a force can have, and which units they take.
 
@@ -61,13 +61,13 @@ test('the detachments of a Legion are for its own army, not for one that it is a
     availableDetachments(data, force, { forAlly }).map(({ name }) => name)
   const own = withUnits(ownForce('dark-angels'), { 'primary/Command#0': 'Centurion' }, data)
   expect(offered(own)).toEqual(expect.arrayContaining(['Armoured Fist', 'Ravenwing Lance']))
-  const theirs = offered(withAllies('dark-angels', 'Centurion'), 'allied-1')
+  const theirs = offered(ultramarinesWithAllies('dark-angels', 'Centurion'), 'allied-1')
   expect(theirs).toContain('Armoured Fist')
   expect(theirs).not.toContain('Ravenwing Lance')
 })
 
 test('the doctrine of an allied cohort also unlocks its Tercios', () => {
-  const allies = withAllies('solar-auxilia', 'Line Command Section')
+  const allies = ultramarinesWithAllies('solar-auxilia', 'Line Command Section')
   const tercios = (doctrine: string, name: string) =>
     addable(setDetSubFaction(allies, 'allied-1', doctrine), name, 'allied-1')
   expect(tercios('Iron Pattern Cohort', 'Iron Tercio')).toBe(1)
@@ -107,7 +107,7 @@ test.each([
   'an army of the %s can add %s with %s and %s this many times: %i',
   (legion, name, leader, officer, times) => {
     const led = { 'primary/High Command#0': leader, 'primary/Command#0': officer }
-    expect(addable(fielding({ legion, allegiance: 'traitor' }, [], led), name)).toBe(times)
+    expect(addable(forceWith({ legion, allegiance: 'traitor' }, [], led), name)).toBe(times)
   },
 )
 
@@ -118,14 +118,14 @@ test.each([
   const [name, legion, opener, slotKey] = row
   const { id } = data.forceSystem!.detachments.find((def) => def.name === name)!
   const issuesWith = (place: string) =>
-    rosterTotals(data, fielding({ legion }, ['officer-cadre', id], { [place]: opener })).issues
+    rosterTotals(data, forceWith({ legion }, ['officer-cadre', id], { [place]: opener })).issues
   const locked = `${name} is no longer unlocked by anything in the force`
   expect(issuesWith(`primary/${slotKey}`)).not.toContain(locked)
   expect(issuesWith('officer-cadre/Command+#0')).toContain(locked)
 })
 
 test('an Artillery Division can’t have a Medicae, and a saved force with one is reported', () => {
-  const stored = fielding({ legion: 'imperialis-militia' }, ['artillery-division'], {
+  const stored = forceWith({ legion: 'imperialis-militia' }, ['artillery-division'], {
     'primary/High Command#0': 'Force Commander',
     'artillery-division/Support#0': 'Rapier Troop',
   })
@@ -137,7 +137,7 @@ test('an Artillery Division can’t have a Medicae, and a saved force with one i
 })
 
 test('a unit for which only one detachment has a slot is offered there and nowhere else', () => {
-  const force = fielding({ legion: 'solar-auxilia' }, ['iron-tercio'], {})
+  const force = forceWith({ legion: 'solar-auxilia' }, ['iron-tercio'], {})
   const offered = (detKey: string, slotKey: string) =>
     slotCandidates(data, force, detKey, slotKey).map((each) => each.unit.name)
   expect(offered('primary', 'Troops#0')).toEqual(['Lasrifle Section'])

@@ -1,11 +1,11 @@
 import type { HH3OptionGroup, HH3Weapon } from '@/hh3/data/records'
-import { exchangedIn, mentions } from './names.ts'
+import { exchangedItemIn, mentions } from './names.ts'
 import { closedOnlyBy } from './partners.ts'
 
 /** The weapon that is left of a pair once "one of its bolt pistols" has been exchanged. */
 function leftOf(title: string, { name, ...weapon }: HH3Weapon): HH3Weapon | undefined {
   const [, first, rest] = /^Two (.)(.+)s$/.exec(name) ?? []
-  const told = exchangedIn(title)
+  const told = exchangedItemIn(title)
   const isOne =
     first && [`one ${first}${rest}`, `one of its ${first}${rest}s`].some((one) => mentions(told, one))
   return isOne ? { name: `${first.toUpperCase()}${rest}`, ...weapon } : undefined
@@ -17,7 +17,9 @@ function leftOf(title: string, { name, ...weapon }: HH3Weapon): HH3Weapon | unde
  */
 function givenUpFor({ name: title, default: usual }: HH3OptionGroup, carried: readonly HH3Weapon[]) {
   if (usual !== undefined) return carried.filter(({ name }) => name === usual)
-  const told = carried.filter((weapon) => mentions(exchangedIn(title), weapon.name) || leftOf(title, weapon))
+  const told = carried.filter(
+    (weapon) => mentions(exchangedItemIn(title), weapon.name) || leftOf(title, weapon),
+  )
   return told.filter(({ name }) => !told.some((other) => other.name !== name && mentions(other.name, name)))
 }
 
@@ -35,7 +37,10 @@ const usualOf = ({ default: usual, options }: HH3OptionGroup): HH3Weapon[] =>
  * "One in five may have its bolter exchanged for" is a separate list from the one for the bolter itself, so exchanging
  * it there must also remove the bolter here. The same applies if an oath exchanges it.
  */
-export function exchanging<T extends HH3OptionGroup>(groups: readonly T[], fixed: readonly HH3Weapon[]): T[] {
+export function withExchanges<T extends HH3OptionGroup>(
+  groups: readonly T[],
+  fixed: readonly HH3Weapon[],
+): T[] {
   const owners = groups.filter((group) => group.default !== undefined && !group.oathGate)
   const carried = [...fixed, ...owners.flatMap(usualOf)]
   const out = [...groups]

@@ -14,12 +14,20 @@ import { hh3RosterToText } from '@/hh3/sharing/listText'
 import { parseHH3List } from '@/hh3/sharing/readListText'
 import { decodeHH3Share, encodeHH3Share, hh3ShareToImport } from '@/hh3/sharing/shareCode'
 import { detachmentIn, fillIn, testForce, withUnits } from '@/hh3/testing/forces'
-import { data, fielding, keyOffering, ownForce, unit, withAllies, withFill } from './testing/served.ts'
+import {
+  data,
+  forceWith,
+  keyOffering,
+  ownForce,
+  ultramarinesWithAllies,
+  unit,
+  withFill,
+} from './testing/served.ts'
 
 // Forces: what is legal in them, and what provenances, oaths and advantages open.
 
 test('a Magos can have the prime advantage of the trait that he has chosen', () => {
-  const led = fielding({ legion: 'mechanicum' }, [], { 'primary/Command+#0': 'Magos' })
+  const led = forceWith({ legion: 'mechanicum' }, [], { 'primary/Command+#0': 'Magos' })
   const lacrymaerta = withFill(led, 'primary', 'Command+#0', {
     config: { choices: { 'Magos#0': { Lacrymaerta: 1 } } },
   })
@@ -63,7 +71,7 @@ const squads = Object.fromEntries(
     'Tactical Squad',
   ]),
 )
-const explorators = fielding({ legion: 'white-scars' }, [], {
+const explorators = forceWith({ legion: 'white-scars' }, [], {
   'warlord/Warlord#0': 'Jaghatai Khan',
   ...squads,
   'primary/Transport#0': 'Land Raider Explorator',
@@ -77,12 +85,12 @@ const veterans = (force: HH3Roster) =>
 test.each<[string, HH3Roster, string[]]>([
   [
     'Mortarion makes the Troops slots of four Tactical Squads prime',
-    veterans(fielding(deathGuard, [], { 'warlord/Warlord#0': 'Mortarion', ...squads })),
+    veterans(forceWith(deathGuard, [], { 'warlord/Warlord#0': 'Mortarion', ...squads })),
     [],
   ],
   [
     'without him one of them is',
-    veterans(fielding(deathGuard, [], squads)),
+    veterans(forceWith(deathGuard, [], squads)),
     ['Tactical Squad: Combat Veterans needs a prime slot'],
   ],
   ['the Khan takes Explorators along', explorators, []],
@@ -90,7 +98,7 @@ test.each<[string, HH3Roster, string[]]>([
     'an Atramentar Hunt has no advantage but that of the Atramentar',
     ['Atramentar', 'Combat Veterans'].reduce(
       (force, advantage, at) => withFill(force, 'atramentar-hunt', `${HUNTERS}#${at}`, { advantage }),
-      fielding({ legion: 'night-lords', allegiance: 'traitor' }, ['atramentar-hunt'], {
+      forceWith({ legion: 'night-lords', allegiance: 'traitor' }, ['atramentar-hunt'], {
         'primary/High Command#0': 'Praetor',
         [`atramentar-hunt/${HUNTERS}#0`]: 'Tartaros Terminator Squad',
         [`atramentar-hunt/${HUNTERS}#1`]: 'Cataphractii Terminator Squad',
@@ -101,7 +109,7 @@ test.each<[string, HH3Roster, string[]]>([
   [
     'Daemons have one dominion, that of Samus here',
     withFill(
-      fielding({ legion: 'daemons-of-the-ruinstorm', allegiance: 'traitor' }, ['lord-of-war'], {
+      forceWith({ legion: 'daemons-of-the-ruinstorm', allegiance: 'traitor' }, ['lord-of-war'], {
         'lord-of-war/Lord of War#0': 'Samus',
         'primary/Troops#0': 'Ruinstorm Lesser Daemons',
       }),
@@ -113,7 +121,7 @@ test.each<[string, HH3Roster, string[]]>([
   ],
   [
     'a cohort of the Mechanicum has one trait, the primary detachment any',
-    fielding({ legion: 'mechanicum' }, ['taghmata-cohort'], {
+    forceWith({ legion: 'mechanicum' }, ['taghmata-cohort'], {
       'primary/Command#0': 'Arcuitor Magisterium',
       'taghmata-cohort/Support#0': 'Castellax Battle Maniple',
       'taghmata-cohort/Support#1': 'Tech-Thrall Covenant',
@@ -123,7 +131,7 @@ test.each<[string, HH3Roster, string[]]>([
   [
     'so have the cohorts of allies',
     withUnits(
-      addDetachment(data, withAllies('mechanicum', 'Arcuitor Magisterium'), 'tactical-support', {
+      addDetachment(data, ultramarinesWithAllies('mechanicum', 'Arcuitor Magisterium'), 'tactical-support', {
         linkedTo: 'allied-1',
       }),
       {
@@ -136,7 +144,7 @@ test.each<[string, HH3Roster, string[]]>([
   ],
   [
     'a Lord of War counts in an Armoured Phalanx, too, and its tanks don’t',
-    fielding({ legion: 'imperialis-militia', pointsLimit: 1500 }, ['armoured-phalanx'], {
+    forceWith({ legion: 'imperialis-militia', pointsLimit: 1500 }, ['armoured-phalanx'], {
       'primary/High Command#0': 'Force Commander',
       'armoured-phalanx/Lord of War#0': 'Militia Baneblade Super-Heavy Battle Tank',
       'armoured-phalanx/Armour#0': 'Militia Leman Russ Tank',
@@ -145,7 +153,7 @@ test.each<[string, HH3Roster, string[]]>([
   ],
   [
     'in a Leviathan Armoured Fist it doesn’t',
-    fielding({ legion: 'imperialis-militia', pointsLimit: 1500 }, ['leviathan-armoured-fist'], {
+    forceWith({ legion: 'imperialis-militia', pointsLimit: 1500 }, ['leviathan-armoured-fist'], {
       'primary/High Command#0': 'Force Commander',
       'leviathan-armoured-fist/Lord of War#0': 'Militia Baneblade Super-Heavy Battle Tank',
     }),

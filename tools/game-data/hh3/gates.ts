@@ -7,7 +7,7 @@ import { SUB_FACTIONS } from './choices.ts'
 import type { ListId } from './lists.ts'
 import { correctedSpelling } from './names.ts'
 import {
-  type Child,
+  type ChildNode,
   childrenOf,
   conditionsOf,
   isOpen,
@@ -19,7 +19,7 @@ import {
 } from './world.ts'
 
 /** The context in which a unit's options are read: the world of its own list, and those of all lists that field it. */
-export interface Place {
+export interface OptionContext {
   tree: Tree
   world: World
   home: ListId
@@ -49,33 +49,33 @@ const BOOKKEEPING =
 
 export const isBookkeeping = (node: Node): boolean => BOOKKEEPING.test((node.name ?? '').trim())
 
-export const open = (way: Child[], world: World) => way.every((node) => isOpen(node, world))
+export const open = (way: ChildNode[], world: World) => way.every((node) => isOpen(node, world))
 
-export const inList = (place: Place, list: ListId, ...army: string[]): World =>
+export const worldInList = (place: OptionContext, list: ListId, ...army: string[]): World =>
   withArmy({ ...place.world, list: place.armies.catalogue(list) }, ...army)
 
 /**
  * A world in which the item is available, for reading its name and price there. For most items, that is the unit's own
  * list.
  */
-export const openWorld = memoizePair((way: Child[], place: Place): World | undefined => {
+export const openWorld = memoizePair((way: ChildNode[], place: OptionContext): World | undefined => {
   const { armies, world, lists } = place
   if (open(way, world)) return world
   const worlds = [
-    ...lists.map((list) => inList(place, list)),
-    ...armies.armouries.map(([, ids]) => inList(place, 'blackshields', ...ids)),
+    ...lists.map((list) => worldInList(place, list)),
+    ...armies.armouries.map(([, ids]) => worldInList(place, 'blackshields', ...ids)),
     ...armies.causes.map((cause) => withArmy(world, cause)),
-    ...picksAsked(way, place).map((id) => withPick(place, world, id)),
+    ...requiredPicks(way, place).map((id) => withPick(place, world, id)),
     ...armies.provenances.map((id) => withArmy(world, id)),
-    ...lists.flatMap((list) => armies.causes.map((cause) => inList(place, list, cause))),
-    ...lists.flatMap((list) => armies.companions.map(([, ids]) => inList(place, list, ...ids))),
-    ...armies.households.map(([, ids]) => inList(place, place.home, ...ids)),
-    without(givenUp(way, place), world),
+    ...lists.flatMap((list) => armies.causes.map((cause) => worldInList(place, list, cause))),
+    ...lists.flatMap((list) => armies.companions.map(([, ids]) => worldInList(place, list, ...ids))),
+    ...armies.households.map(([, ids]) => worldInList(place, place.home, ...ids)),
+    worldWithout(givenUp(way, place), world),
   ]
   return worlds.find((each) => open(way, each))
 })
 
-export const without = (ids: readonly string[], world: World): World => ({
+export const worldWithout = (ids: readonly string[], world: World): World => ({
   ...world,
   taken: new Set([...world.taken].filter((id) => !ids.includes(id))),
 })
@@ -84,11 +84,11 @@ export const without = (ids: readonly string[], world: World): World => ({
  * Starting items that the conditions check, and that may have to go: a jetbike's gun requires the other bike to be
  * gone.
  */
-const givenUp = (way: Child[], place: Place): string[] =>
-  picksAsked(way, place).filter((id) => place.world.taken.has(id))
+const givenUp = (way: ChildNode[], place: OptionContext): string[] =>
+  requiredPicks(way, place).filter((id) => place.world.taken.has(id))
 
 /** The world after the unit has picked something, including the categories that it gains by that. */
-export function withPick(place: Place, world: World, id: string): World {
+export function withPick(place: OptionContext, world: World, id: string): World {
   const gained = [...(place.kinds ?? [])].filter(([, pick]) => pick === id).map(([kind]) => kind)
   const taken = withTaken(world, id)
   if (!gained.length) return taken
@@ -100,7 +100,7 @@ export function withPick(place: Place, world: World, id: string): World {
 }
 
 /** Other picks of the unit on which the conditions depend. */
-export function picksAsked(way: Child[], { world, tree, kinds }: Place): string[] {
+export function requiredPicks(way: ChildNode[], { world, tree, kinds }: OptionContext): string[] {
   const ids = way.flatMap((node) => {
     const bounds = new Set((node.constraints ?? []).map(({ id }) => id))
     return modifiersOf(node)
@@ -110,7 +110,7 @@ export function picksAsked(way: Child[], { world, tree, kinds }: Place): string[
       .flatMap(({ childId, type }) => (/instanceOf/i.test(type) ? (kinds?.get(childId) ?? []) : childId))
   })
   return [...new Set(ids)].filter(
-    (id) => id !== 'model' && !world.within.has(id) && askedFor(tree, id).length > 0,
+    (id) => id !== 'model' && !world.within.has(id) && upgradesWithId(tree, id).length > 0,
   )
 }
 
@@ -118,7 +118,7 @@ export function picksAsked(way: Child[], { world, tree, kinds }: Place): string[
  * Lists of the model from which something must be taken before the last node is available. Choices for the whole unit
  * are left out: they contain the item themselves.
  */
-const listsAsked = (way: Child[], { tree }: Place): Node[] =>
+const listsAsked = (way: ChildNode[], { tree }: OptionContext): Node[] =>
   modifiersOf(way.at(-1)!)
     .filter(({ modifier }) => modifier.field === 'hidden')
     .flatMap(({ holders }) => holders.flatMap(conditionsOf))
@@ -130,7 +130,7 @@ const listsAsked = (way: Child[], { tree }: Place): Node[] =>
     .filter((node) => !node.type)
 
 /** Items that the whole unit must carry before its sergeant can exchange his own. */
-const squadsAsked = (way: Child[]): string[] =>
+const squadsAsked = (way: ChildNode[]): string[] =>
   modifiersOf(way.at(-1)!)
     .filter(({ modifier }) => modifier.field === 'hidden')
     .flatMap(({ modifier }) => modifier.conditions ?? [])
@@ -138,7 +138,7 @@ const squadsAsked = (way: Child[]): string[] =>
     .map(({ childId }) => childId)
 
 /** The upgrades to which a condition's id refers, directly or through a link to an upgrade or a group. */
-export function askedFor(tree: Tree, id: string): Node[] {
+export function upgradesWithId(tree: Tree, id: string): Node[] {
   const node = tree.target(id)
   const linked = node ? undefined : tree.target(linkTargets(tree).get(id))
   const each = (node ?? linked)?.type === undefined && linked ? childrenOf(tree, linked) : [node ?? linked]
@@ -160,7 +160,7 @@ export const linkTargets = memoize((tree: Tree): ReadonlyMap<string, string> => 
 
 const WIDE = new Set(['roster', 'force', 'primary-catalogue'])
 
-export interface Gated extends HH3Gates {
+export interface ItemGates extends HH3Gates {
   zeroedBy?: string[]
   /** Options of which one has to be picked first. */
   requires?: string[]
@@ -168,7 +168,7 @@ export interface Gated extends HH3Gates {
   under?: string
   /** Another unit that it must have. */
   armyRequires?: string
-  goesWith?: Partner
+  goesWith?: RequiredGear
   /** The model must have something from this list: a combat shield, for example, requires a blade. */
   besideAny?: { list: string; names: string[] }
 }
@@ -177,7 +177,7 @@ export interface Gated extends HH3Gates {
  * Starting gear that the model must keep to have this option, and what else will do: a bayonet needs a bolter of some
  * kind.
  */
-export interface Partner {
+export interface RequiredGear {
   kept: string[]
   others: string[]
 }
@@ -186,7 +186,7 @@ export const ownName = (node: Node, world: World): string =>
   correctedSpelling(nameOf(node, world)).replace(/\s*\(default\)$|[:.]$/i, '')
 
 /** The names that a model's lists use for their contents, by id. */
-export function calledIn(tree: Tree, node: Node, world: World): ReadonlyMap<string, readonly string[]> {
+export function listNamesById(tree: Tree, node: Node, world: World): ReadonlyMap<string, readonly string[]> {
   const names = new Map<string, string[]>()
   const walk = (holder: Node): void => {
     for (const child of childrenOf(tree, holder)) {
@@ -209,7 +209,7 @@ export function armyGate(army: string | undefined): HH3Gates {
 }
 
 /** The allegiance to which an item is limited, because it is closed to the other one. */
-function causeFor(way: Child[], world: World, { armies, tree }: Place): HH3Gates {
+function causeFor(way: ChildNode[], world: World, { armies, tree }: OptionContext): HH3Gates {
   const closers = armies.causes.filter((id) => !open(way, withArmy(world, id)))
   const closed = new Set(closers.map((id) => tree.target(id)?.name?.toLowerCase()))
   const left = HH3_ALLEGIANCES.filter((side) => !closed.has(side))
@@ -217,15 +217,15 @@ function causeFor(way: Child[], world: World, { armies, tree }: Place): HH3Gates
 }
 
 /** The armies that can have it if they also have these things: an allegiance, an oath, another unit. */
-function legionsWith(way: Child[], place: Place, ...held: string[]): HH3Gates | undefined {
+function legionsWith(way: ChildNode[], place: OptionContext, ...held: string[]): HH3Gates | undefined {
   const { armies, lists } = place
-  const legions = lists.filter((list) => open(way, inList(place, list, ...held)))
+  const legions = lists.filter((list) => open(way, worldInList(place, list, ...held)))
   const panoply = armies.panoplies.filter(([, ids]) =>
-    open(way, inList(place, 'blackshields', ...ids, ...held)),
+    open(way, worldInList(place, 'blackshields', ...ids, ...held)),
   )
   const isOfWarbands = panoply.length > 0 && !legions.includes('blackshields')
   const survivors = armies.shattered.filter(([, ids]) =>
-    open(way, withTaken(inList(place, 'shattered-legions', ...ids, ...held), ...ids)),
+    open(way, withTaken(worldInList(place, 'shattered-legions', ...ids, ...held), ...ids)),
   )
   const isOfSurvivors =
     survivors.length > 0 && !legions.includes('shattered-legions') && lists.includes('shattered-legions')
@@ -238,28 +238,32 @@ function legionsWith(way: Child[], place: Place, ...held: string[]): HH3Gates | 
 }
 
 /** A unit in the same army that makes the item unavailable. */
-export function closedBeside(way: Child[], { armies, world }: Place, opened = world): HH3Gates {
+export function excludingUnitGate(
+  way: ChildNode[],
+  { armies, world }: OptionContext,
+  opened = world,
+): HH3Gates {
   const closes = (ids: string[]) => open(way, opened) && !open(way, withArmy(opened, ...ids))
   const rival = armies.companions.find(([, ids]) => closes(ids))
   return rival ? { notBeside: rival[0] } : {}
 }
 
 /** Which armies can have the item, and what makes it unavailable. Undefined if nobody can have it. */
-export function gatesOf(way: Child[], place: Place): Gated | undefined {
+export function gatesOf(way: ChildNode[], place: OptionContext): ItemGates | undefined {
   const { armies, world, lists, tree } = place
-  const gated: Gated = {}
-  const everywhere = lists.filter((list) => open(way, inList(place, list)))
+  const gated: ItemGates = {}
+  const everywhere = lists.filter((list) => open(way, worldInList(place, list)))
   const here = open(way, world)
-  const asked = picksAsked(way, place)
+  const asked = requiredPicks(way, place)
   const nameOfCause = (id: string) => correctedSpelling(nameOf(tree.target(id)!, world))
   const namesOfPick = (id: string) =>
-    askedFor(tree, id).flatMap(
+    upgradesWithId(tree, id).flatMap(
       (node) => place.called?.get(node.id) ?? [correctedSpelling(nameOf(node, world))],
     )
   if (everywhere.length < lists.length && lists.length > 1) {
     const legions = legionsWith(way, place)
     const ofWarbands = lists.includes('blackshields') ? armies.armouries : []
-    const armoury = ofWarbands.find(([, ids]) => open(way, inList(place, 'blackshields', ...ids)))
+    const armoury = ofWarbands.find(([, ids]) => open(way, worldInList(place, 'blackshields', ...ids)))
     if (legions) Object.assign(gated, legions)
     else if (armoury) {
       gated.legionGate = ['blackshields']
@@ -267,7 +271,7 @@ export function gatesOf(way: Child[], place: Place): Gated | undefined {
     }
   }
   const reached = Boolean(everywhere.length || here || gated.legionGate)
-  let opened = here ? world : inList(place, everywhere[0] ?? place.home)
+  let opened = here ? world : worldInList(place, everywhere[0] ?? place.home)
   if (!reached) {
     const openers = asked.filter((id) => open(way, withPick(place, world, id)))
     const army = [...armies.provenances, ...armies.causes].find((id) => open(way, withArmy(world, id)))
@@ -277,7 +281,7 @@ export function gatesOf(way: Child[], place: Place): Gated | undefined {
     const company = armies.companions
       .map(([unit, ids]) => ({ unit, legions: legionsWith(way, place, ...ids) }))
       .find(({ legions }) => legions)
-    const household = armies.households.find(([, ids]) => open(way, inList(place, place.home, ...ids)))
+    const household = armies.households.find(([, ids]) => open(way, worldInList(place, place.home, ...ids)))
     const armed = squadsAsked(way)
       .map((id) => ({ id, legions: legionsWith(way, { ...place, world: withPick(place, world, id) }) }))
       .find(({ legions }) => legions)
@@ -300,26 +304,27 @@ export function gatesOf(way: Child[], place: Place): Gated | undefined {
       // Knights can also serve other armies, to which this doesn't apply.
       const [paradigm, ids] = household
       Object.assign(gated, { legionGate: [place.home], ...armyGate(paradigm) })
-      opened = inList(place, place.home, ...ids)
+      opened = worldInList(place, place.home, ...ids)
     } else if (beside) {
       gated.under = nameOfCause(beside.id)
       gated.requires = [...new Set(beside.picks.flatMap(namesOfPick))]
     } else if (armed) Object.assign(gated, { requires: namesOfPick(armed.id), ...armed.legions })
-    else if (open(way, without(closers, world))) gated.zeroedBy = [...new Set(closers.flatMap(namesOfPick))]
+    else if (open(way, worldWithout(closers, world)))
+      gated.zeroedBy = [...new Set(closers.flatMap(namesOfPick))]
     else {
       const list = listsAsked(way, place).find(({ id }) => open(way, withPick(place, world, id)))
       if (!list) return undefined
-      const names = [...calledIn(tree, list, world).values()].flat()
+      const names = [...listNamesById(tree, list, world).values()].flat()
       gated.besideAny = { list: correctedSpelling(nameOf(list, world)), names: [...new Set(names)] }
     }
   }
   if (open(way, opened)) {
-    Object.assign(gated, causeFor(way, opened, place), closedBeside(way, place, opened))
+    Object.assign(gated, causeFor(way, opened, place), excludingUnitGate(way, place, opened))
     const closers = asked.filter((id) => !world.taken.has(id) && !open(way, withPick(place, opened, id)))
     if (closers.length) gated.zeroedBy = [...new Set(closers.flatMap(namesOfPick))]
-    const kept = givenUp(way, place).filter((id) => !open(way, without([id], opened)))
+    const kept = givenUp(way, place).filter((id) => !open(way, worldWithout([id], opened)))
     const others = asked.filter(
-      (id) => !world.taken.has(id) && open(way, withPick(place, without(kept, opened), id)),
+      (id) => !world.taken.has(id) && open(way, withPick(place, worldWithout(kept, opened), id)),
     )
     const names = (ids: string[]) => [...new Set(ids.flatMap(namesOfPick))]
     if (kept.length) gated.goesWith = { kept: names(kept), others: names(others) }

@@ -1,16 +1,25 @@
 import type { Node } from '../source/catalogue.ts'
-import { gatesOf, isBookkeeping, type Place, picksAsked, without, withPick } from './gates.ts'
+import { gatesOf, isBookkeeping, type OptionContext, requiredPicks, withPick, worldWithout } from './gates.ts'
 import { itemName } from './items.ts'
-import { amountOf, type Child, changes, childrenOf, maxOf, minOf, type World, withTaken } from './world.ts'
+import {
+  type ChildNode,
+  changes,
+  childrenOf,
+  maxOf,
+  minOf,
+  modifiedAmount,
+  type World,
+  withTaken,
+} from './world.ts'
 
-export interface Cap {
+export interface UnitCap {
   max?: number
   per?: number
   perAdd?: number
 }
 
 /** Reads a limit such as "one in five": a maximum of 0 that grows by so many for every so many models of the unit. */
-export function unitCapOf(node: Node, world: World): Cap | undefined {
+export function unitCapOf(node: Node, world: World): UnitCap | undefined {
   const caps = (node.constraints ?? []).filter(
     ({ type, field, scope }) =>
       type === 'max' && field === 'selections' && (/^unit(?:-self)?$/.test(scope) || world.unit.has(scope)),
@@ -25,7 +34,7 @@ export function unitCapOf(node: Node, world: World): Cap | undefined {
       return { per: repeat!.value, ...(perAdd > 1 && { perAdd }) }
     }
     // "Two once there are ten of them" is one for every five.
-    const ofTen = amountOf(node, id, base, { ...world, size: 10 })
+    const ofTen = modifiedAmount(node, id, base, { ...world, size: 10 })
     if (base > 0 && ofTen > base) return { per: 10 / ofTen }
     if (base >= 0) return { max: base }
   }
@@ -33,22 +42,22 @@ export function unitCapOf(node: Node, world: World): Cap | undefined {
 }
 
 /** The place with nothing picked from the choice, whatever the model starts with. */
-export function unpicked(choice: Child, place: Place): Place {
+export function withNothingPicked(choice: ChildNode, place: OptionContext): OptionContext {
   const inside = (node: Node): string[] =>
     childrenOf(place.tree, node).flatMap((child) => [child.id, child.linkId ?? [], inside(child)].flat())
   const { taken } = place.world
-  return taken.size ? { ...place, world: without(inside(choice), place.world) } : place
+  return taken.size ? { ...place, world: worldWithout(inside(choice), place.world) } : place
 }
 
 /** Some choices only have room for both a blade and a pistol once one of them is picked. */
-export function widened(choice: Child, place: Place): Place {
+export function withRoomForBladeAndPistol(choice: ChildNode, place: OptionContext): OptionContext {
   const groups = childrenOf(place.tree, choice).flatMap(({ group, id }) => (group ? id : []))
   const world = withTaken(place.world, ...groups)
   return maxOf(choice, world) > maxOf(choice, place.world) ? { ...place, world } : place
 }
 
-/** The groups under a heading that only sums them up: "two of these", one from each. */
-function summedUp(group: Child, place: Place): Child[] {
+/** The groups that a heading merely sums up, such as "two of these" over two groups with one choice each. */
+function summedUp(group: ChildNode, place: OptionContext): ChildNode[] {
   const { tree, world } = place
   const children = childrenOf(tree, group)
   const complete = children.filter((child) => child.group && minOf(child, world))
@@ -64,22 +73,22 @@ function summedUp(group: Child, place: Place): Child[] {
 }
 
 /** The one list from which all items under a heading are taken. */
-const listForAll = (group: Child, { tree, world }: Place): Child[] =>
+const listForAll = (group: ChildNode, { tree, world }: OptionContext): ChildNode[] =>
   childrenOf(tree, group).filter(
     (child) => child.group && minOf(child, world) > 1 && minOf(child, world) === maxOf(group, world),
   )
 
 /** The groups that a heading sums up ("two of these, one from each"), or the one list from which both items come. */
-export function halvesOf(group: Child, place: Place): Child[] {
+export function groupsUnderHeading(group: ChildNode, place: OptionContext): ChildNode[] {
   const parts = summedUp(group, place)
   return parts.length ? parts : listForAll(group, place)
 }
 
 /** Items listed beside such groups, which replace all of them: a pair of lightning claws. */
-export function pairsBeside(way: Child[], place: Place): string[] {
+export function itemsReplacingAll(way: ChildNode[], place: OptionContext): string[] {
   const heading = way.at(-2)
   const held = heading?.group
-    ? halvesOf(heading, place).reduce((sum, part) => sum + maxOf(part, place.world), 0)
+    ? groupsUnderHeading(heading, place).reduce((sum, part) => sum + maxOf(part, place.world), 0)
     : 0
   if (!heading || maxOf(heading, place.world) > held) return []
   return childrenOf(place.tree, heading)
@@ -90,20 +99,20 @@ export function pairsBeside(way: Child[], place: Place): string[] {
 }
 
 /** Items that use up all the room under a heading with two choices: a pair of claws. */
-export function fillersOf(way: Child[], place: Place): string[] {
+export function itemsFillingHeading(way: ChildNode[], place: OptionContext): string[] {
   const heading = way.at(-2)
   if (!heading?.group || maxOf(heading, place.world) < 2) return []
   const inside = new Set(entriesBelow(heading, place))
-  return picksAsked([heading], place)
+  return requiredPicks([heading], place)
     .filter((id) => inside.has(id) && maxOf(heading, withPick(place, place.world, id)) === 1)
     .flatMap((id) => place.called?.get(id) ?? [])
 }
 
-const entriesBelow = (group: Node, place: Place): string[] =>
+const entriesBelow = (group: Node, place: OptionContext): string[] =>
   childrenOf(place.tree, group).flatMap((child) => (child.group ? entriesBelow(child, place) : child.id))
 
 /** Whether a group is a choice itself, and not only a heading over several. */
-export function isChoice(group: Child, place: Place): boolean {
+export function isChoice(group: ChildNode, place: OptionContext): boolean {
   if (summedUp(group, place).length) return false
   const bounded = (group.constraints ?? []).some(
     ({ scope, field }) => field === 'selections' && scope === 'parent',

@@ -12,7 +12,7 @@ import { effectiveRules } from '@/hh3/lists/rulesInEffect'
 import { slotCandidates } from '@/hh3/lists/slotFilling'
 import { fieldedIn } from '@/hh3/lists/slotRescue'
 import { detachmentIn, fillIn, withUnits } from '@/hh3/testing/forces'
-import { data, fielding, ownForce, unit } from './testing/served.ts'
+import { data, forceWith, ownForce, unit } from './testing/served.ts'
 
 // Daemons with a patron of their own, and the armies that call upon them.
 
@@ -24,13 +24,13 @@ test.each([
   ['Centurion', 'traitor', []],
   ['Prosperine Sorcerer', 'traitor', ['Ætheric Incursion']],
 ] as const)('with a %s the Thousand Sons, %s, can call upon %j', (leader, allegiance, hosts) => {
-  const led = fielding({ legion: 'thousand-sons', allegiance }, [], { 'primary/Command#0': leader })
+  const led = forceWith({ legion: 'thousand-sons', allegiance }, [], { 'primary/Command#0': leader })
   const called = offered(led).filter((name) => /Host$|Incursion/.test(name))
   expect(called.sort()).toEqual([...hosts].sort())
 })
 
 test('a host takes daemons of one patron', () => {
-  const led = fielding({ legion: 'emperors-children', allegiance: 'traitor' }, [], {
+  const led = forceWith({ legion: 'emperors-children', allegiance: 'traitor' }, [], {
     'primary/Command#0': 'Esoterist',
   })
   const host = addDetachment(data, led, 'rapturous-host')
@@ -67,7 +67,7 @@ test.each([
 
 const cohort = (doctrine: string, allegiance: 'loyalist' | 'traitor') =>
   setSubFaction(
-    fielding({ legion: 'solar-auxilia', allegiance }, [], {
+    forceWith({ legion: 'solar-auxilia', allegiance }, [], {
       'primary/High Command#0': 'Legatine Command Section',
       'primary/Command#0': 'Line Command Section',
       'primary/Command#1': 'Veletaris Command Section',
@@ -119,7 +119,7 @@ test('an Oblitum cohort has no designation, not even one from a saved force', ()
 
 test('a Lord of Change gives the highest number of reaction points on a D3', () => {
   const daemons = { legion: 'daemons-of-the-ruinstorm', allegiance: 'traitor', pointsLimit: 3000 } as const
-  const led = fielding(daemons, [], { 'warlord/Warlord#0': 'Lord of Change' })
+  const led = forceWith(daemons, [], { 'warlord/Warlord#0': 'Lord of Change' })
   expect(extraReactionPoints(battleUnits(data, led, 0))).toBe(2)
 })
 

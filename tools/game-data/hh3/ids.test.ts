@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { HH3Data } from '@/hh3/data/records'
-import { lostIds, unitIds } from './ids.ts'
+import { missingUnitIds, unitIds } from './ids.ts'
 
 test('a unit that has been recreated in the sources keeps its id, and a unit missing there is reported', () => {
   const praetor = {
@@ -13,7 +13,7 @@ test('a unit that has been recreated in the sources keeps its id, and a unit mis
   const factions = [
     { units: [...new Set(ids.values())].filter((id) => id !== 'rhino').map((id) => ({ id })) },
   ]
-  expect(lostIds(ids, { factions } as unknown as HH3Data)).toEqual([
+  expect(missingUnitIds(ids, { factions } as unknown as HH3Data)).toEqual([
     expect.stringContaining('the unit "rhino" is gone'),
   ])
 })

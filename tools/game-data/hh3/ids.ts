@@ -2,9 +2,9 @@ import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { HH3Data } from '@/hh3/data/records'
 import { slug } from '../source/names.ts'
-import { LISTS } from './lists.ts'
+import { ARMY_LISTS } from './lists.ts'
 import { correctedSpelling } from './names.ts'
-import type { Entry } from './units.ts'
+import type { UnitEntry } from './units.ts'
 
 /**
  * Every unit id ever assigned, with the unit's id in the sources. Saved forces contain these ids, so a unit keeps its
@@ -21,7 +21,7 @@ const given = (): [source: string, id: string][] =>
         .map((line) => line.split(' ') as [string, string])
     : []
 
-export function unitIds(entries: readonly Entry[]): ReadonlyMap<string, string> {
+export function unitIds(entries: readonly UnitEntry[]): ReadonlyMap<string, string> {
   const ids = new Map(given())
   const taken = new Set(entries.flatMap(({ node }) => ids.get(node.id) ?? []))
   const names = new Map<string, Set<string>>()
@@ -33,7 +33,7 @@ export function unitIds(entries: readonly Entry[]): ReadonlyMap<string, string> 
     if (ids.has(node.id)) continue
     const name = slug(correctedSpelling(node.name ?? ''))
     // "Inductii Squad" is another unit in each Legion.
-    const isShared = names.get(name)!.size > 1 && LISTS.has(list)
+    const isShared = names.get(name)!.size > 1 && ARMY_LISTS.has(list)
     const id = isShared || taken.has(name) ? `${list}-${name}` : name
     ids.set(node.id, id)
     taken.add(id)
@@ -41,13 +41,13 @@ export function unitIds(entries: readonly Entry[]): ReadonlyMap<string, string> 
   return ids
 }
 
-export function rememberIds(ids: ReadonlyMap<string, string>): void {
+export function writeUnitIds(ids: ReadonlyMap<string, string>): void {
   const lines = [...ids].sort(([, a], [, b]) => (a < b ? -1 : 1)).map((line) => line.join(' '))
   writeFileSync(FILE, `${lines.join('\n')}\n`)
 }
 
 /** Units that would be missing in the pack, and therefore in saved forces. */
-export function lostIds(ids: ReadonlyMap<string, string>, { factions }: HH3Data): string[] {
+export function missingUnitIds(ids: ReadonlyMap<string, string>, { factions }: HH3Data): string[] {
   const known = new Set(factions.flatMap(({ units }) => units.map(({ id }) => id)))
   return [...new Set(ids.values())]
     .filter((id) => !known.has(id))

@@ -1,11 +1,20 @@
 import type { HH3Option, HH3OptionGroup, HH3Weapon } from '@/hh3/data/records'
 import type { Node } from '../source/catalogue.ts'
-import { broughtBy, isExplanation } from './cards.ts'
-import { type Gated, inList, isBookkeeping, open, openWorld, ownName, type Place, withPick } from './gates.ts'
-import { correctedSpelling } from './names.ts'
-import { infoOf, isWeapon, weaponOf } from './profiles.ts'
+import { isExplanation, rulesBroughtBy } from './cards.ts'
 import {
-  type Child,
+  type ItemGates,
+  isBookkeeping,
+  type OptionContext,
+  open,
+  openWorld,
+  ownName,
+  withPick,
+  worldInList,
+} from './gates.ts'
+import { correctedSpelling } from './names.ts'
+import { isWeapon, profilesAndRulesOf, weaponOf } from './profiles.ts'
+import {
+  type ChildNode,
   changes,
   childrenOf,
   conditionsOf,
@@ -13,13 +22,13 @@ import {
   minOf,
   modifiersOf,
   nameOf,
-  POINTS,
+  POINTS_COST_ID,
   pointsOf,
   type World,
 } from './world.ts'
 
 /** An option while it is being read. */
-export interface Draft extends HH3Option, Pick<Gated, 'besideAny'> {
+export interface OptionDraft extends HH3Option, Pick<ItemGates, 'besideAny'> {
   requires?: string[]
   under?: string
   /** Choices within the option. */
@@ -34,7 +43,11 @@ const isPartOf = (part: string, whole: string): boolean => {
 }
 
 /** What an item always includes: "One volkite serpenta and one plasma pistol" contains both. */
-export function contentsOf(way: Child[], place: Place, world: World): { way: Child[]; count: number }[] {
+export function contentsOf(
+  way: ChildNode[],
+  place: OptionContext,
+  world: World,
+): { way: ChildNode[]; count: number }[] {
   const item = way.at(-1)!
   // The contents may have the condition that they are part of this item.
   const had = withPick(place, { ...world, unit: new Set([...world.unit, item.id]) }, item.id)
@@ -48,28 +61,28 @@ export function contentsOf(way: Child[], place: Place, world: World): { way: Chi
 }
 
 /** The world with the categories of the groups that contain an option, such as "Free Power Weapon". */
-const withHolders = (way: Child[], world: World): World => ({
+const withHolders = (way: ChildNode[], world: World): World => ({
   ...world,
   holders: new Set(
     way.slice(0, -1).flatMap(({ categoryLinks = [] }) => categoryLinks.map(({ targetId = '' }) => targetId)),
   ),
 })
 
-const fullPrice = (way: Child[], place: Place, world: World): number =>
+const fullPrice = (way: ChildNode[], place: OptionContext, world: World): number =>
   contentsOf(way, place, world).reduce(
     (sum, inner) => sum + inner.count * fullPrice(inner.way, place, world),
     pointsOf(way.at(-1)!, withHolders(way, world)),
   )
 
 /** The price in an army that can have the item. A price for every model of the unit is marked as such. */
-export function priceOf(way: Child[], place: Place): { points?: number; perModel?: true } {
+export function priceOf(way: ChildNode[], place: OptionContext): { points?: number; perModel?: true } {
   const node = way.at(-1)!
   const world = openWorld(way, place) ?? place.world
   const [one, three] = [1, 3].map((size) => fullPrice(way, place, { ...world, size })) as [number, number]
   if (three !== one && one > 0) return { points: one, perModel: true }
   const prices = new Set(
     place.lists
-      .map((list) => inList(place, list))
+      .map((list) => worldInList(place, list))
       .filter((each) => open(way, each))
       .map((each) => fullPrice(way, place, each)),
   )
@@ -78,9 +91,9 @@ export function priceOf(way: Child[], place: Place): { points?: number; perModel
 }
 
 /** The price may depend on another choice of the model. */
-export function priceBeside(way: Child[], place: Place): Draft['beside'] {
+export function priceWithOtherPick(way: ChildNode[], place: OptionContext): OptionDraft['beside'] {
   const asked = modifiersOf(way.at(-1)!)
-    .filter(({ modifier }) => modifier.field === POINTS)
+    .filter(({ modifier }) => modifier.field === POINTS_COST_ID)
     .flatMap(({ holders }) => holders.flatMap(conditionsOf))
   for (const { childId } of asked) {
     const [pick] = place.called?.get(childId) ?? []
@@ -92,7 +105,7 @@ export function priceBeside(way: Child[], place: Place): Draft['beside'] {
 }
 
 /** The weapon of an item; wargear and upgrades have none. */
-export function weaponAt(way: Child[], name: string, place: Place): HH3Weapon | undefined {
+export function weaponAt(way: ChildNode[], name: string, place: OptionContext): HH3Weapon | undefined {
   const world = openWorld(way, place) ?? place.world
   const own = weaponOf(place.tree, way.at(-1)!, name, world)
   if (own) return own
@@ -108,7 +121,7 @@ export function weaponAt(way: Child[], name: string, place: Place): HH3Weapon | 
 }
 
 /** An entry such as "may have melta bombs" gets the name of its contents. */
-export function itemName(way: Child[], place: Place): string {
+export function itemName(way: ChildNode[], place: OptionContext): string {
   const world = openWorld(way, place) ?? place.world
   const name = ownName(way.at(-1)!, world)
   const inside = /\bmay (?:have|take)\b/i.test(name) ? contentsOf(way, place, world) : []
@@ -131,20 +144,20 @@ export const disciplineTraits = ({ categoryLinks = [] }: Node): string[] =>
   categoryLinks.flatMap(({ name = '' }) => (OF_DISCIPLINE.test(name) ? name : []))
 
 /** A psychic discipline, also one that has a weapon. */
-export const isPsychic = ({ tree }: Place, node: Node): boolean =>
-  infoOf(tree, node).some(({ typeName = '' }) => typeName.startsWith('Psychic '))
+export const isPsychic = ({ tree }: OptionContext, node: Node): boolean =>
+  profilesAndRulesOf(tree, node).some(({ typeName = '' }) => typeName.startsWith('Psychic '))
 
 /** Rules that are only listed with a discipline because its weapons or powers mention them. */
-export const isOfPower = (place: Place, node: Node, rule: string): boolean =>
+export const isRuleOfPower = (place: OptionContext, node: Node, rule: string): boolean =>
   isPsychic(place, node) &&
   (isExplanation(node, rule) || (node.profiles ?? []).some((power) => power.name?.trim() === rule))
 
 /** Notes the rules that an option gives to its unit. A weapon's rules are its own. */
-export function learnRules(way: Child[], name: string, place: Place): void {
+export function noteGrantedRules(way: ChildNode[], name: string, place: OptionContext): void {
   const node = way.at(-1)!
   const world = openWorld(way, place) ?? place.world
   const when = { option: name }
-  const infos = infoOf(place.tree, node)
+  const infos = profilesAndRulesOf(place.tree, node)
   if (infos.some(isWeapon) && !isPsychic(place, node)) return
   // What is chosen for a trait in square brackets is itself a trait, even if nothing else says so.
   const isChosenTrait = /^\[/.test(way.at(-2)?.name ?? '')
@@ -153,7 +166,8 @@ export function learnRules(way: Child[], name: string, place: Place): void {
     const isTrait = info.typeName === 'Traits'
     if ((!info.isRule && !isTrait) || isHidden(info, world)) continue
     const rule = ruleName(info, world)
-    if (!isOfPower(place, node, rule)) place.learn({ name: rule, when, ...(isTrait && { kind: 'trait' }) })
+    if (!isRuleOfPower(place, node, rule))
+      place.learn({ name: rule, when, ...(isTrait && { kind: 'trait' }) })
   }
   const gained = changes(node, 'category', world).map(({ value }) => place.tree.target(String(value))?.name)
   // Whether the item's own text already mentions its Shield trait.
@@ -170,7 +184,7 @@ export function learnRules(way: Child[], name: string, place: Place): void {
     ...(isLearned ? ['Psyker'] : []),
   ]
   for (const trait of traits) place.learn({ name: trait, kind: 'trait', when })
-  for (const rule of broughtBy(name)) place.learn({ ...rule, when })
+  for (const rule of rulesBroughtBy(name)) place.learn({ ...rule, when })
   // "Burning Lore" is a discipline by another name, and a shield can come with a blade.
-  for (const inner of contentsOf(way, place, world)) learnRules(inner.way, name, place)
+  for (const inner of contentsOf(way, place, world)) noteGrantedRules(inner.way, name, place)
 }

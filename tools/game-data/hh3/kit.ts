@@ -1,14 +1,14 @@
 import type { HH3Weapon } from '@/hh3/data/records'
 import type { Node } from '../source/catalogue.ts'
 import type { Tree } from '../source/tree.ts'
-import { isBookkeeping, type Place } from './gates.ts'
+import { isBookkeeping, type OptionContext } from './gates.ts'
 import { isChoice } from './headings.ts'
 import { itemName, weaponAt } from './items.ts'
 import { correctedSpelling, mentions } from './names.ts'
-import { isPreset } from './presets.ts'
-import { infoOf, isWeapon, weaponOf } from './profiles.ts'
+import { isDefaultOf } from './presets.ts'
+import { isWeapon, profilesAndRulesOf, weaponOf } from './profiles.ts'
 import {
-  type Child,
+  type ChildNode,
   changes,
   childrenOf,
   conditionsOf,
@@ -20,7 +20,7 @@ import {
   nameOf,
 } from './world.ts'
 
-export const categoriesOf = (node: Node, place: Place): string[] => [
+export const categoriesOf = (node: Node, place: OptionContext): string[] => [
   node.id,
   ...(node.linkId ? [node.linkId] : []),
   ...(node.categoryLinks ?? []).flatMap(({ targetId = '' }) => targetId),
@@ -30,7 +30,7 @@ export const categoriesOf = (node: Node, place: Place): string[] => [
 ]
 
 /** Categories that the unit has only with one of its options, each with that option. */
-export const kindsOf = (node: Node): ReadonlyMap<string, string> =>
+export const categoriesByOption = (node: Node): ReadonlyMap<string, string> =>
   new Map(
     modifiersOf(node)
       .filter(({ modifier }) => modifier.field === 'category' && modifier.type === 'add')
@@ -42,14 +42,14 @@ export const kindsOf = (node: Node): ReadonlyMap<string, string> =>
       ),
   )
 
-export interface Models {
-  way: Child[]
-  pool?: Child
+export interface ModelPath {
+  way: ChildNode[]
+  pool?: ChildNode
 }
 
 /** The models of a unit or sub-unit, including those inside groups. */
-export function modelsOf(tree: Tree, node: Node, way: Child[] = []): Models[] {
-  return childrenOf(tree, node).flatMap((child): Models[] => {
+export function modelsOf(tree: Tree, node: Node, way: ChildNode[] = []): ModelPath[] {
+  return childrenOf(tree, node).flatMap((child): ModelPath[] => {
     if (isBookkeeping(child)) return []
     const inner = [...way, child]
     if (child.type === 'model') return [{ way: inner }]
@@ -59,7 +59,12 @@ export function modelsOf(tree: Tree, node: Node, way: Child[] = []): Models[] {
 }
 
 /** Ids of everything that a model or a unit starts with. */
-export function startingKit(tree: Tree, node: Node, place: Place, bearer = node.name ?? ''): string[] {
+export function startingKit(
+  tree: Tree,
+  node: Node,
+  place: OptionContext,
+  bearer = node.name ?? '',
+): string[] {
   return childrenOf(tree, node).flatMap((child): string[] => {
     if (isBookkeeping(child) || child.type === 'model' || !isOpen(child, place.world)) return []
     if (child.group) {
@@ -67,7 +72,7 @@ export function startingKit(tree: Tree, node: Node, place: Place, bearer = node.
       const children = childrenOf(tree, child)
       // A "Cataphractii Chaplain" wears Cataphractii armour, even if nothing else says so.
       const preset =
-        children.find((each) => isPreset(tree, each, child)) ??
+        children.find((each) => isDefaultOf(tree, each, child)) ??
         (minOf(child, place.world) ? children.find((each) => mentions(bearer, each.name ?? '')) : undefined)
       return preset ? [preset.id, ...(preset.linkId ? [preset.linkId] : []), ...kit] : kit
     }
@@ -76,7 +81,7 @@ export function startingKit(tree: Tree, node: Node, place: Place, bearer = node.
 }
 
 /** Weapons and wargear listed directly with a unit or a model, without an entry of their own. */
-export const ownGear = ({ tree, world }: Place, node: Node): HH3Weapon[] =>
+export const inlineGear = ({ tree, world }: OptionContext, node: Node): HH3Weapon[] =>
   (node.profiles ?? [])
     .filter((profile) => isWeapon(profile) || profile.typeName === 'Wargear')
     .map(({ modifiers: _, ...profile }) => {
@@ -86,13 +91,13 @@ export const ownGear = ({ tree, world }: Place, node: Node): HH3Weapon[] =>
     })
 
 export interface Kit {
-  fixed: { way: Child[]; count: number }[]
-  loose: Child[][]
-  choices: Child[][]
+  fixed: { way: ChildNode[]; count: number }[]
+  loose: ChildNode[][]
+  choices: ChildNode[][]
 }
 
 /** Everything below a model or a unit: what it carries, what it may carry, and its choices. */
-export function kitOf(place: Place, node: Node, way: Child[] = []): Kit {
+export function kitOf(place: OptionContext, node: Node, way: ChildNode[] = []): Kit {
   const kit: Kit = { fixed: [], loose: [], choices: [] }
   const take = (more: Kit) => {
     kit.fixed.push(...more.fixed)
@@ -121,19 +126,19 @@ export function kitOf(place: Place, node: Node, way: Child[] = []): Kit {
     else kit.loose.push(inner)
     // A weapon with choices of its own or another weapon on it, or a rule that gives a weapon.
     const inside = count ? kitOf(place, child, inner) : undefined
-    const brings = isRuleOnly(place, child) || infoOf(place.tree, child).some(isWeapon)
+    const brings = isRuleOnly(place, child) || profilesAndRulesOf(place.tree, child).some(isWeapon)
     if (inside) take(brings ? { ...inside, loose: [] } : choicesOnly(inside))
   }
   return kit
 }
 
 /** Whether no choice can remove the item. */
-const isAlwaysThere = (item: Child, { world }: Place): boolean =>
+const isAlwaysThere = (item: ChildNode, { world }: OptionContext): boolean =>
   !isHidden(item, world) &&
   minOf(item, world) > 0 &&
   !modifiersOf(item).some(({ modifier }) => item.constraints?.some(({ id }) => id === modifier.field))
 
-const without = (group: Child, items: readonly Child[]): Child => {
+const without = (group: ChildNode, items: readonly ChildNode[]): ChildNode => {
   const stays = ({ id }: Node) => !items.some((item) => item.id === id || item.linkId === id)
   return {
     ...group,
@@ -144,38 +149,38 @@ const without = (group: Child, items: readonly Child[]): Child => {
 
 const choicesOnly = (kit: Kit): Kit => ({ fixed: [], loose: [], choices: kit.choices })
 
-export const wargear = (way: Child[], place: Place): HH3Weapon => {
+export const wargear = (way: ChildNode[], place: OptionContext): HH3Weapon => {
   const name = itemName(way, place)
   return weaponAt(way, name, place) ?? { name, modes: [] }
 }
 
 /** Whether an entry only states that the unit has a rule or belongs to a category. */
-export function isRuleOnly(place: Place, node: Node): boolean {
-  const info = infoOf(place.tree, node)
+export function isRuleOnly(place: OptionContext, node: Node): boolean {
+  const info = profilesAndRulesOf(place.tree, node)
   return !info.some(({ typeName = '' }) => /Weapon|Wargear/.test(typeName)) && info.length > 0
 }
 
 /** Whether it is a discipline, whose name gives its bearer powers. */
-function isDiscipline({ tree }: Place, node: Node): boolean {
-  const info = infoOf(tree, node)
+function isDiscipline({ tree }: OptionContext, node: Node): boolean {
+  const info = profilesAndRulesOf(tree, node)
   return (
     info.some(({ typeName = '' }) => /^Psychic (?:Power|Reaction)$/.test(typeName)) &&
     !info.some(({ isRule, name }) => isRule && name === node.name)
   )
 }
 
-export const isCarried = (place: Place, { way }: { way: Child[] }): boolean =>
+export const isCarried = (place: OptionContext, { way }: { way: ChildNode[] }): boolean =>
   !isRuleOnly(place, way.at(-1)!) || isDiscipline(place, way.at(-1)!)
 
 /** A jump pack that makes its bearer bulky. */
-export const isBulky = ({ tree }: Place, node: Node): boolean =>
-  infoOf(tree, node).some(({ name = '' }) => name.startsWith('Bulky'))
+export const isBulky = ({ tree }: OptionContext, node: Node): boolean =>
+  profilesAndRulesOf(tree, node).some(({ name = '' }) => name.startsWith('Bulky'))
 
 /** Whether the maximum grows with the size of the unit. */
-export const grows = ({ constraints = [], ...node }: Node): boolean =>
+export const growsWithUnit = ({ constraints = [], ...node }: Node): boolean =>
   modifiersOf(node).some(
     ({ modifier }) => modifier.repeats?.length && constraints.some(({ id }) => id === modifier.field),
   )
 
-export const subUnitsIn = ({ tree, world }: Place, node: Node): Child[] =>
+export const subUnitsIn = ({ tree, world }: OptionContext, node: Node): ChildNode[] =>
   childrenOf(tree, node).filter((child) => child.type === 'unit' && isOpen(child, world))

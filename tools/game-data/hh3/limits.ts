@@ -9,7 +9,7 @@ const limitOf = ({ name, capKey, ...option }: HH3Option) =>
 /**
  * "One in five" counts all models of the unit, even if the sergeant and his squad have separate lists with that limit.
  */
-export function countedTogether(models: readonly HH3Model[]): HH3Model[] {
+export function withSharedLimits(models: readonly HH3Model[]): HH3Model[] {
   const keys = new Map<string, (string | undefined)[]>()
   const idOf = (option: HH3Option) => JSON.stringify(limitOf(option))
   for (const group of models.flatMap(({ weaponGroups = [] }) => weaponGroups))

@@ -37,14 +37,14 @@ const ROWS = [
 
 export type ListId = (typeof ROWS)[number][0]
 
-export const LISTS: ReadonlyMap<ListId, string> = new Map(ROWS)
+export const ARMY_LISTS: ReadonlyMap<ListId, string> = new Map(ROWS)
 export const LIST_IDS: readonly ListId[] = ROWS.map(([id]) => id)
 
 /** The shared list of the Legions. */
-export const SHARED = 'legiones-astartes'
+export const SHARED_LIST = 'legiones-astartes'
 
 /** The eighteen Legions, in the order of their numbers. */
-export const LEGIONS: readonly ListId[] = LIST_IDS.slice(1, 19)
+export const LEGION_LISTS: readonly ListId[] = LIST_IDS.slice(1, 19)
 
 /** Armies that use the shared list. */
-export const ASTARTES: readonly ListId[] = LIST_IDS.slice(1, 21)
+export const ASTARTES_LISTS: readonly ListId[] = LIST_IDS.slice(1, 21)

@@ -9,32 +9,46 @@ import type {
   HH3Weapon,
 } from '@/hh3/data/records'
 import type { Node } from '../source/catalogue.ts'
-import { exchanging } from './exchanges.ts'
-import { armyGate, calledIn, closedBeside, gatesOf, linkTargets, type Place, withPick } from './gates.ts'
+import { withExchanges } from './exchanges.ts'
+import {
+  armyGate,
+  excludingUnitGate,
+  gatesOf,
+  linkTargets,
+  listNamesById,
+  type OptionContext,
+  withPick,
+} from './gates.ts'
 import { unitCapOf } from './headings.ts'
-import { itemName, learnRules, priceOf, weaponAt } from './items.ts'
+import { itemName, noteGrantedRules, priceOf, weaponAt } from './items.ts'
 import {
   categoriesOf,
-  grows,
+  growsWithUnit,
+  inlineGear,
   isCarried,
   type Kit,
   kitOf,
-  type Models,
+  type ModelPath,
   modelsOf,
-  ownGear,
   startingKit,
   subUnitsIn,
   wargear,
 } from './kit.ts'
-import { countedTogether } from './limits.ts'
-import { correctedSpelling, exchangedIn, mentions } from './names.ts'
-import { psychicWeapon, reclaiming } from './oathWeapons.ts'
-import { groupsOf, wrapper } from './options.ts'
-import { closedOnlyBy, same, shutBy, takersOf, untied } from './partners.ts'
-import { infoOf, shapeOf } from './profiles.ts'
-import { asKind, changesByPick, changesByTrait, promotionsOf, withPromoted } from './promotions.ts'
+import { withSharedLimits } from './limits.ts'
+import { correctedSpelling, exchangedItemIn, mentions } from './names.ts'
+import { psychicWeaponGroups, withReclaimedWeapons } from './oathWeapons.ts'
+import { groupAround, groupsOf } from './options.ts'
 import {
-  type Child,
+  closedOnlyBy,
+  groupsExchangingGear,
+  isDeepEqual,
+  withItemsClosedBy,
+  withRequiredGear,
+} from './partners.ts'
+import { characteristicsOf, profilesAndRulesOf } from './profiles.ts'
+import { changesByPick, changesByTrait, promotionsOf, withModelKind, withPromoted } from './promotions.ts'
+import {
+  type ChildNode,
   changes,
   childrenOf,
   conditionsOf,
@@ -43,7 +57,7 @@ import {
   minOf,
   modifiersOf,
   nameOf,
-  POINTS,
+  POINTS_COST_ID,
   pointsOf,
   type World,
   withTaken,
@@ -59,17 +73,21 @@ function several(weapon: HH3Weapon, count: number): HH3Weapon {
 }
 
 /** A choice that is made once for the whole unit, although it belongs to its only kind of model. */
-function once(group: HH3OptionGroup, way: Child[]): HH3OptionGroup {
-  if (way.some(grows)) return group
+function once(group: HH3OptionGroup, way: ChildNode[]): HH3OptionGroup {
+  if (way.some(growsWithUnit)) return group
   if (group.max !== undefined) return { unitMax: group.max, ...group }
   return { ...group, options: group.options.map((option) => ({ unitMax: option.max ?? 1, ...option })) }
 }
 
 /** Puts a model's options that are in no group into groups of their own. */
-function looseGroup(ways: Child[][], place: Place, ofUnit: ReadonlySet<Child[]>): HH3OptionGroup[] {
+function looseGroup(
+  ways: ChildNode[][],
+  place: OptionContext,
+  ofUnit: ReadonlySet<ChildNode[]>,
+): HH3OptionGroup[] {
   const groups = new Map<string, HH3OptionGroup>()
   for (const way of ways) {
-    for (const made of groupsOf([wrapper([way.at(-1)!])], place)) {
+    for (const made of groupsOf([groupAround([way.at(-1)!])], place)) {
       const group = ofUnit.has(way) ? once(made, way) : made
       const known = groups.get(group.name)
       const isNew = (name: string) => !known?.options.some((option) => option.name === name)
@@ -80,14 +98,19 @@ function looseGroup(ways: Child[][], place: Place, ofUnit: ReadonlySet<Child[]>)
   return [...groups.values()]
 }
 
-function modelOf(place: Place, { way }: Models, unitWide: Kit | undefined, gear: HH3Weapon[] = []): HH3Model {
+function modelOf(
+  place: OptionContext,
+  { way }: ModelPath,
+  unitWide: Kit | undefined,
+  gear: HH3Weapon[] = [],
+): HH3Model {
   const node = way.at(-1)!
   const kinds = new Set(categoriesOf(node, place))
   const max = maxOf(node, place.world)
-  const own: Place = {
+  const own: OptionContext = {
     ...place,
     bearer: ` ${node.name ?? ''}`,
-    called: new Map([...(place.called ?? []), ...calledIn(place.tree, node, place.world)]),
+    called: new Map([...(place.called ?? []), ...listNamesById(place.tree, node, place.world)]),
     isOneOfMany: max > 1,
     world: {
       ...place.world,
@@ -100,17 +123,17 @@ function modelOf(place: Place, { way }: Models, unitWide: Kit | undefined, gear:
     ...parts
       .flatMap((part) => part.fixed)
       .filter((each) => isCarried(own, each))
-      .map(({ way, count }) => ({ ...several(wargear(way, own), count), ...closedBeside(way, own) })),
-    ...ownGear(own, node),
+      .map(({ way, count }) => ({ ...several(wargear(way, own), count), ...excludingUnitGate(way, own) })),
+    ...inlineGear(own, node),
     ...gear,
   ]
-  const isTrait = (choice: Child[]) => /^\[/.test(choice.at(-1)!.name ?? '')
+  const isTrait = (choice: ChildNode[]) => /^\[/.test(choice.at(-1)!.name ?? '')
   const ofUnit = new Set(
     max > 1
       ? [...(unitWide?.choices ?? []), ...(unitWide?.loose ?? []), ...parts[0]!.choices.filter(isTrait)]
       : [],
   )
-  const groupsIn = (here: Place): HH3OptionGroup[] =>
+  const groupsIn = (here: OptionContext): HH3OptionGroup[] =>
     [
       ...parts
         .flatMap((part) => part.choices)
@@ -128,7 +151,8 @@ function modelOf(place: Place, { way }: Models, unitWide: Kit | undefined, gear:
   // A large unit can have a second leader.
   const isOneOfMany = maxOf(node, { ...place.world, size: 10 }) !== 1
   const groups = promotionsOf(own, node).reduce(
-    (known, { kind, subType }) => withPromoted(known, groupsIn(asKind(own, kind)), { subType, isOneOfMany }),
+    (known, { kind, subType }) =>
+      withPromoted(known, groupsIn(withModelKind(own, kind)), { subType, isOneOfMany }),
     groupsIn(own),
   )
   // Whether the model has the same weapon on two arms, one of which can exchange it.
@@ -141,13 +165,13 @@ function modelOf(place: Place, { way }: Models, unitWide: Kit | undefined, gear:
     options: [{ name: weapon.name, weapon }],
   }))
   const carried = fixed.filter((weapon) => !isTwin(weapon))
-  const shape = withSubTypes(shapeOf(place.tree, [node], own.world), [
+  const shape = withSubTypes(characteristicsOf(place.tree, [node], own.world), [
     ...(node.categoryLinks ?? []).map(({ name = '' }) => name),
     ...parts.flatMap(({ fixed: carries }) => carries.flatMap(({ way: item }) => gainedBy(item.at(-1)!, own))),
   ])
   const choices = [
-    ...reclaiming([...exchanging(groups, carried), ...arms], carried, own),
-    ...psychicWeapon((shape.statline ?? shape.vehicle)?.Type ?? '', own),
+    ...withReclaimedWeapons([...withExchanges(groups, carried), ...arms], carried, own),
+    ...psychicWeaponGroups((shape.statline ?? shape.vehicle)?.Type ?? '', own),
   ]
   const min = minOf(node, place.world) || (unitWide ? 1 : 0)
   const points = pointsOf(node, withTaken(place.world, node.id))
@@ -169,17 +193,20 @@ function modelOf(place: Place, { way }: Models, unitWide: Kit | undefined, gear:
     ...(more.length && { changes: more }),
     ...(carried.length && { fixedWeapons: carried }),
     ...(choices.length && {
-      weaponGroups: reachable(dearer(node, own, untied(gunsOfArms(onceWithPick(choices))), max)),
+      weaponGroups: reachable(dearer(node, own, withRequiredGear(gunsOfArms(onceWithPick(choices))), max)),
     }),
   }
 }
 
 /** The names of the categories that an item gives to its bearer. */
-const gainedBy = (item: Child, { tree, world }: Place): string[] =>
+const gainedBy = (item: ChildNode, { tree, world }: OptionContext): string[] =>
   changes(item, 'category', world).map(({ value }) => tree.target(String(value))?.name ?? '')
 
 /** A few models only have a sub-type as a category, or from a shield that they always carry. */
-function withSubTypes(shape: ReturnType<typeof shapeOf>, categories: readonly string[]): typeof shape {
+function withSubTypes(
+  shape: ReturnType<typeof characteristicsOf>,
+  categories: readonly string[],
+): typeof shape {
   const { statline, vehicle } = shape
   const type = (statline ?? vehicle)?.Type
   const subTypes = categories.flatMap((name) => /^(\S+) (?:Model )?Sub-Type$/i.exec(name)?.[1] ?? [])
@@ -192,8 +219,8 @@ function withSubTypes(shape: ReturnType<typeof shapeOf>, categories: readonly st
 
 /** Upgrades of the whole unit can change the characteristics of its models, too. */
 const withUpgrades = (
-  place: Place,
-  found: Models[],
+  place: OptionContext,
+  found: ModelPath[],
   models: HH3Model[],
   upgrades: HH3Upgrade[],
 ): HH3Model[] =>
@@ -207,7 +234,7 @@ const withUpgrades = (
   })
 
 /** Names for the ids in conditions. The sources use two ids for some things, or the id of a link to them. */
-function namedIds({ tree, world }: Place, asked: readonly string[]): ReadonlyMap<string, string[]> {
+function namedIds({ tree, world }: OptionContext, asked: readonly string[]): ReadonlyMap<string, string[]> {
   const named = new Map<string, string[]>()
   for (const id of new Set(asked)) {
     const pick = tree.target(id) ?? tree.target(linkTargets(tree).get(id))
@@ -218,10 +245,10 @@ function namedIds({ tree, world }: Place, asked: readonly string[]): ReadonlyMap
 }
 
 /** If an option makes the model itself more expensive, that is added to the option's price. */
-function dearer(node: Node, place: Place, groups: HH3OptionGroup[], max: number): HH3OptionGroup[] {
+function dearer(node: Node, place: OptionContext, groups: HH3OptionGroup[], max: number): HH3OptionGroup[] {
   const had = withTaken(place.world, node.id)
   const asked = modifiersOf(node)
-    .filter(({ modifier }) => modifier.field === POINTS)
+    .filter(({ modifier }) => modifier.field === POINTS_COST_ID)
     .flatMap(({ holders }) => holders.flatMap(conditionsOf))
     .map(({ childId }) => childId)
   const more = new Map(
@@ -241,10 +268,10 @@ function dearer(node: Node, place: Place, groups: HH3OptionGroup[], max: number)
 }
 
 /** The model's characteristics with each option that changes them: a jump pack, another mount, a better crew. */
-function shapesWith(node: Node, place: Place, offered: readonly string[]) {
+function shapesWith(node: Node, place: OptionContext, offered: readonly string[]) {
   const { tree, world } = place
-  const printed = JSON.stringify(shapeOf(tree, [node], world))
-  const asked = infoOf(tree, node)
+  const printed = JSON.stringify(characteristicsOf(tree, [node], world))
+  const asked = profilesAndRulesOf(tree, node)
     .flatMap((info) => modifiersOf(info).flatMap(({ holders }) => holders.flatMap(conditionsOf)))
     .filter(({ field }) => field === 'selections')
     // The trait that a Magos chooses makes him one of its kind.
@@ -253,7 +280,7 @@ function shapesWith(node: Node, place: Place, offered: readonly string[]) {
     if (!offered.includes(label)) return []
     if (ids.some((id) => world.taken.has(id))) return []
     const had = ids.reduce((known, id) => withPick(place, known, id), world)
-    const shape = shapeOf(tree, [node], had)
+    const shape = characteristicsOf(tree, [node], had)
     return JSON.stringify(shape) === printed ? [] : [{ label, ...shape }]
   })
 }
@@ -276,7 +303,7 @@ const gunsOfArms = (groups: readonly HH3OptionGroup[]): HH3OptionGroup[] =>
 const onceWithPick = (groups: readonly HH3OptionGroup[]): HH3OptionGroup[] =>
   groups.flatMap((group) => {
     const unclosed = (each: HH3OptionGroup) => closedOnlyBy(each, () => false)
-    const alike = groups.filter((other) => same(unclosed(other), unclosed(group)))
+    const alike = groups.filter((other) => isDeepEqual(unclosed(other), unclosed(group)))
     if (!group.requiresOption || alike.length === 1) return [group]
     const closesAll = (name: string) => alike.every(({ zeroedBy }) => zeroedBy?.includes(name))
     return alike[0] === group ? [closedOnlyBy(group, closesAll)] : []
@@ -290,9 +317,12 @@ function reachable(groups: HH3OptionGroup[]): HH3OptionGroup[] {
     if (!requiresOption) return { ...group, ...caps }
     const name = group.name.replace(` (${requiresOption})`, '')
     const isMain = (other: HH3OptionGroup) =>
-      other.name.replace(/:$/, '') === name && same(other.options, group.options)
+      other.name.replace(/:$/, '') === name && isDeepEqual(other.options, group.options)
     if (!given.has(requiresOption) || groups.some(isMain)) return { ...group, requiresOption, ...caps }
-    return shutBy({ ...group, name: `${name}:` }, takersOf({ kept: [requiresOption], others: [] }, groups))
+    return withItemsClosedBy(
+      { ...group, name: `${name}:` },
+      groupsExchangingGear({ kept: [requiresOption], others: [] }, groups),
+    )
   })
 }
 
@@ -302,13 +332,13 @@ interface Crew {
 }
 
 /** The smallest unit size at which the model is allowed, if it isn't allowed in every unit. */
-function sizeFor(node: Child, world: World): number | undefined {
+function sizeFor(node: ChildNode, world: World): number | undefined {
   if (isOpen(node, world)) return undefined
   return Array.from({ length: 20 }, (_, place) => place + 1).find((size) => isOpen(node, { ...world, size }))
 }
 
 /** How many of a model the unit can have as it grows. */
-function growthOf(node: Child, world: World): HH3SizeCap | undefined {
+function growthOf(node: ChildNode, world: World): HH3SizeCap | undefined {
   const model = correctedSpelling(nameOf(node, world))
   const per = unitCapOf(node, world)?.per
   if (per) return { model, every: per }
@@ -321,8 +351,8 @@ function growthOf(node: Child, world: World): HH3SizeCap | undefined {
 
 /** The models of a unit with the bounds that they share. */
 function crewOf(
-  place: Place,
-  found: Models[],
+  place: OptionContext,
+  found: ModelPath[],
   kitFor: (model: Node) => Kit | undefined,
   gear: HH3Weapon[],
 ): Crew {
@@ -375,7 +405,7 @@ function crewOf(
 }
 
 /** The limits of a group of models: fixed numbers, or one for each model of another kind. */
-function poolOf(place: Place, group: Child, found: Models[]): HH3ModelPool {
+function poolOf(place: OptionContext, group: ChildNode, found: ModelPath[]): HH3ModelPool {
   const [min, max] = [minOf(group, place.world), maxOf(group, place.world)]
   const growth = (group.constraints ?? [])
     .filter(({ type }) => type === 'max')
@@ -390,14 +420,18 @@ function poolOf(place: Place, group: Child, found: Models[]): HH3ModelPool {
 }
 
 /** If there is one of a model for every model of another kind, its maximum is the other kind's. */
-function mostOfPartner({ world }: Place, { perModelOf }: HH3ModelPool, nodes: Child[]): number | undefined {
+function mostOfPartner(
+  { world }: OptionContext,
+  { perModelOf }: HH3ModelPool,
+  nodes: ChildNode[],
+): number | undefined {
   const partner = nodes.find((node) => correctedSpelling(nameOf(node, world)) === perModelOf)
   const max = partner && maxOf(partner, world)
   return max !== undefined && Number.isFinite(max) ? max : undefined
 }
 
 /** Something without a price of its own can make one kind of model more expensive. */
-function priceByModels({ id }: Node, { world }: Place, found: Models[]): Partial<HH3Upgrade> {
+function priceByModels({ id }: Node, { world }: OptionContext, found: ModelPath[]): Partial<HH3Upgrade> {
   const taken = withTaken(world, id)
   for (const model of found.map(({ way }) => way.at(-1)!)) {
     const points = pointsOf(model, taken) - pointsOf(model, world)
@@ -406,8 +440,8 @@ function priceByModels({ id }: Node, { world }: Place, found: Models[]): Partial
   return {}
 }
 
-function upgradesOf(place: Place, kit: Kit, found: Models[], gear: HH3Weapon[]): HH3Upgrade[] {
-  const groups = untied(kit.choices.flatMap((way) => groupsOf(way, place)))
+function upgradesOf(place: OptionContext, kit: Kit, found: ModelPath[], gear: HH3Weapon[]): HH3Upgrade[] {
+  const groups = withRequiredGear(kit.choices.flatMap((way) => groupsOf(way, place)))
   const fixed = [
     ...kit.fixed.filter((each) => isCarried(place, each)).map(({ way }) => wargear(way, place)),
     ...gear,
@@ -418,7 +452,7 @@ function upgradesOf(place: Place, kit: Kit, found: Models[], gear: HH3Weapon[]):
     const { requires: _, zeroedBy: __, goesWith: ___, under, ...gates } = gated
     const name = itemName(way, place)
     const weapon = weaponAt(way, name, place)
-    learnRules(way, name, place)
+    noteGrantedRules(way, name, place)
     const own = priceOf(way, place)
     const price = own.points ? own : priceByModels(way.at(-1)!, place, found)
     const isOnce = way.at(-1)!.constraints?.some(({ type, scope }) => type === 'max' && scope === 'force')
@@ -451,15 +485,17 @@ function oneForEach(models: readonly HH3Model[]): HH3Model[] {
   })
 }
 
-export function bodyOf(place: Place, node: Node): HH3UnitBody {
+export function unitBodyOf(place: OptionContext, node: Node): HH3UnitBody {
   const found = modelsOf(place.tree, node)
   const kit = kitOf(place, node)
   const alone = found.length === 1
   // For "any model may replace its volkite cavitor", the choice belongs to each model.
-  const ofEach = kit.choices.filter((way) => way.some(grows) && /^any model\b/i.test(way.at(-1)!.name ?? ''))
+  const ofEach = kit.choices.filter(
+    (way) => way.some(growsWithUnit) && /^any model\b/i.test(way.at(-1)!.name ?? ''),
+  )
   // For "up to two Paladins may have their sword exchanged", the choice belongs to the model that gives it up.
   const ofKind = (model: Node) =>
-    kit.choices.filter((way) => mentions(exchangedIn(way.at(-1)!.name ?? ''), `${model.name}s`))
+    kit.choices.filter((way) => mentions(exchangedItemIn(way.at(-1)!.name ?? ''), `${model.name}s`))
   const ofModels = found.flatMap(({ way }) => ofKind(way.at(-1)!))
   const ofAll = {
     ...kit,
@@ -469,7 +505,7 @@ export function bodyOf(place: Place, node: Node): HH3UnitBody {
     const choices = [...ofEach, ...ofKind(model)]
     return alone ? kit : choices.length ? { fixed: [], loose: [], choices } : undefined
   }
-  const gear = found.length ? ownGear(place, node) : []
+  const gear = found.length ? inlineGear(place, node) : []
   const { models, pools } = crewOf(place, found, kitFor, alone ? gear : [])
   const upgrades = alone ? [] : upgradesOf(place, ofAll, found, gear)
   const points = pointsOf(node, place.world)
@@ -477,7 +513,7 @@ export function bodyOf(place: Place, node: Node): HH3UnitBody {
   return {
     name: correctedSpelling(nameOf(node, place.world)),
     ...(points && { points }),
-    models: withUpgrades(place, found, countedTogether(oneForEach(models)), upgrades),
+    models: withUpgrades(place, found, withSharedLimits(oneForEach(models)), upgrades),
     ...(pools.length && { modelPools: pools }),
     ...(subUnits.length && { subUnits }),
     ...(upgrades.length && { upgrades }),
@@ -495,12 +531,12 @@ function mounted(body: HH3UnitBody): HH3UnitBody {
   return { ...body, models }
 }
 
-function subUnitOf(place: Place, node: Child): HH3SubUnit {
+function subUnitOf(place: OptionContext, node: ChildNode): HH3SubUnit {
   const [min, max] = [minOf(node, place.world), maxOf(node, place.world)]
   const cap = unitCapOf(node, place.world)
   const top = Math.min(max, cap?.max ?? Number.POSITIVE_INFINITY)
   return {
-    ...mounted(bodyOf(place, node)),
+    ...mounted(unitBodyOf(place, node)),
     ...(min && { min }),
     ...(Number.isFinite(top) && { max: top }),
   }

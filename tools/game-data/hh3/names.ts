@@ -51,7 +51,7 @@ const SPELT: [RegExp, string][] = [
   [/\b(Gravis (?:power |chain)fist) and one combi-bolter\b/, '$1 with in-built ranged weapon'],
   [/\bLasrifle - Volley\b/, 'Lasrifle'],
   [/\bnetronium\b/, 'neutronium'],
-  // Spelling of headings over options.
+  // Typos in the headings above options.
   [/\bmay exchanged its\b/, 'may exchange its'],
   [/^The Iconoclast exchanged its\b/, 'The Iconoclast may exchange its'],
   [/\b(may have its .+) exchange for\b/, '$1 exchanged for'],
@@ -97,5 +97,5 @@ const worded = (text: string) => ` ${text.toLowerCase().replace(/[-:]/g, ' ')} `
 export const mentions = (text: string, name: string): boolean => worded(text).includes(worded(name))
 
 /** The item that an exchange gives up: the bolter in "May have its bolter exchanged for one heavy bolter". */
-export const exchangedIn = (title: string): string =>
+export const exchangedItemIn = (title: string): string =>
   /exchange|replace|swap/i.test(title) ? title.replace(/\s(?:for|with)\b(?!.*\s(?:for|with)\b).*$/i, '') : ''

@@ -1,18 +1,18 @@
 import type { HH3ConditionalRule, HH3Model, HH3Rule } from '@/hh3/data/records'
 import { CENTURIONS } from './advantages.ts'
-import { type Body, eachModel, more } from './provenances.ts'
+import { more, type UnnamedBody, withEachModel } from './provenances.ts'
 
 const LOST = /^(?:Line|Vanguard) \(/
 const LOSERS = ['The Broken Helix', 'The Spoils of Victory', 'The Blade of the Just', 'Reapers of Lives']
 
 /** The models that one oath makes Psykers, and whose characteristics another one doesn't change. */
-export const LEADERS = /Sergeant|Champion|Specialist|Command/
+export const LEADER_TYPES = /Sergeant|Champion|Specialist|Command/
 
 const HELIX = 'The Broken Helix'
 const FLESH = 'The Flesh is Weak'
 const ALONE = 'Alone and Forgotten'
 
-export const swornTo = (oathGate: string) => ({ legionGate: ['blackshields'], oathGate })
+export const oathGateFor = (oathGate: string) => ({ legionGate: ['blackshields'], oathGate })
 
 const typesOf = ({ statline, vehicle, variants = [] }: HH3Model): string[] =>
   [statline, vehicle, ...variants.map((variant) => variant.statline)].map((cells) => cells?.Type ?? '')
@@ -27,7 +27,7 @@ export function oathRules(
   const nikaea = 'The Legacy of Nikaea'
   const types = models.flatMap(typesOf)
   const isInfantry = types.some((type) => /^Infantry/.test(type))
-  const leaders = models.filter((model) => typesOf(model).some((type) => LEADERS.test(type)))
+  const leaders = models.filter((model) => typesOf(model).some((type) => LEADER_TYPES.test(type)))
   const theirs = leaders.length < models.length && { models: leaders.map(({ name }) => name) }
   return [
     ...lost.map(({ name }) => ({
@@ -69,19 +69,19 @@ const CONFUSED = more({ LD: -1, CL: -1, WP: -1, IN: -1 }, { min: 1 })
 const RAISED = { WP: '+1 Willpower', CL: '+1 Cool', IN: '+1 Intelligence' }
 
 /** The unit's models as changed by a warband's oaths, including the choices that the oaths require. */
-export function changedByOaths(unit: string, body: Body, rules: readonly HH3Rule[]): Body {
+export function changedByOaths(unit: string, body: UnnamedBody, rules: readonly HH3Rule[]): UnnamedBody {
   const isAlone = CENTURIONS.includes(unit)
   const isBroken = rules.some(({ name }) => LOST.test(name))
   const choice = {
     name: ALONE,
     max: 1,
-    ...swornTo(ALONE),
+    ...oathGateFor(ALONE),
     options: Object.values(RAISED).map((name) => ({ name })),
   }
-  return eachModel(body, (model) => {
+  return withEachModel(body, (model) => {
     const types = typesOf(model)
     const changes: NonNullable<HH3Model['changes']> = [...(model.changes ?? [])]
-    if (isBroken && model.statline && !types.some((type) => LEADERS.test(type))) {
+    if (isBroken && model.statline && !types.some((type) => LEADER_TYPES.test(type))) {
       changes.push(
         { when: { oath: HELIX, choice: 'Clone' }, statMods: CONFUSED },
         { when: { oath: HELIX, choice: 'Aberrant' }, statMods: [...CONFUSED, ...more({ S: 1, A: 1 })] },

@@ -1,6 +1,6 @@
 import type { HH3Option, HH3OptionGroup, HH3Weapon } from '@/hh3/data/records'
-import type { Place } from './gates.ts'
-import { LEADERS, swornTo } from './oathRules.ts'
+import type { OptionContext } from './gates.ts'
+import { LEADER_TYPES, oathGateFor } from './oathRules.ts'
 import { groupsOf } from './options.ts'
 import { weaponOf } from './profiles.ts'
 
@@ -11,7 +11,7 @@ const MALIGNANT = '7c9f-29fc-0fe6-41ee'
 
 const BOLTER = /^(?:(?:Pintle Mounted )?bolt(?:er| pistol)|Two bolt pistols)$/i
 
-const desperate = swornTo('The Weapons of Desperation')
+const desperate = oathGateFor('The Weapons of Desperation')
 
 /** A limit such as "one in three" counts all models of the unit, whatever their kind and whatever they exchange. */
 const inAll = ({ unitPer, max: _, ...option }: HH3Option): HH3Option =>
@@ -34,10 +34,10 @@ function listsFor({ name, weapon }: HH3Option, reclaimed: HH3Option[], exchangeS
 }
 
 /** One oath requires a warband to exchange all its bolters: each bolter gets a list of reclaimed weapons. */
-export function reclaiming(
+export function withReclaimedWeapons(
   groups: readonly HH3OptionGroup[],
   fixed: readonly HH3Weapon[],
-  place: Place,
+  place: OptionContext,
 ): HH3OptionGroup[] {
   const node = place.tree.target(RECLAIMED_WEAPONS)
   const [list] =
@@ -64,11 +64,11 @@ export function reclaiming(
 }
 
 /** Another oath makes all leaders Psykers. Their weapon is in a list with no other option. */
-export function psychicWeapon(type: string, { tree, world, lists }: Place): HH3OptionGroup[] {
+export function psychicWeaponGroups(type: string, { tree, world, lists }: OptionContext): HH3OptionGroup[] {
   const node = tree.target(MALIGNANT)
-  if (!node || !lists.includes('blackshields') || !LEADERS.test(type)) return []
+  if (!node || !lists.includes('blackshields') || !LEADER_TYPES.test(type)) return []
   const name = 'Warp Torrent'
   const options = [{ name, weapon: weaponOf(tree, node, name, world)! }]
   const oath = 'The Legacy of Nikaea'
-  return [{ name: oath, default: name, max: 1, ...swornTo(oath), options }]
+  return [{ name: oath, default: name, max: 1, ...oathGateFor(oath), options }]
 }

@@ -1,15 +1,18 @@
 import type { HH3Option, HH3OptionGroup } from '@/hh3/data/records'
-import type { Gated, Partner } from './gates.ts'
+import type { ItemGates, RequiredGear } from './gates.ts'
 
-export const same = (a: unknown, b: unknown) => JSON.stringify(a) === JSON.stringify(b)
+export const isDeepEqual = (a: unknown, b: unknown) => JSON.stringify(a) === JSON.stringify(b)
 
-type Tied<T> = T & Pick<Gated, 'goesWith'>
+type Tied<T> = T & Pick<ItemGates, 'goesWith'>
 
 /**
  * The groups in which the model can exchange the starting items that an option requires, unless all replacements would
  * also do.
  */
-export function takersOf({ kept, others }: Partner, groups: readonly HH3OptionGroup[]): HH3OptionGroup[] {
+export function groupsExchangingGear(
+  { kept, others }: RequiredGear,
+  groups: readonly HH3OptionGroup[],
+): HH3OptionGroup[] {
   const givers = groups.filter((group) => group.default !== undefined && kept.includes(group.default))
   const slots = new Set(givers.flatMap(({ exchangeSlot }) => exchangeSlot ?? []))
   const fits = ({ name }: HH3Option) => kept.includes(name) || others.includes(name)
@@ -37,7 +40,10 @@ function closedBy<T extends Closable>(node: T, takers: readonly HH3OptionGroup[]
 }
 
 /** In a list without a limit, each item is closed separately: for single models, not for the whole squad. */
-export const shutBy = (group: HH3OptionGroup, takers: readonly HH3OptionGroup[]): HH3OptionGroup =>
+export const withItemsClosedBy = (
+  group: HH3OptionGroup,
+  takers: readonly HH3OptionGroup[],
+): HH3OptionGroup =>
   group.open
     ? { ...group, options: group.options.map((option) => closedBy(option, takers)) }
     : closedBy(group, takers)
@@ -56,7 +62,7 @@ const oneOf = (lists: readonly HH3OptionGroup[]): HH3OptionGroup[] =>
  * An option that needs a starting item is closed by whatever replaces that item. Other items that will do get lists of
  * their own.
  */
-export const untied = (groups: readonly Tied<HH3OptionGroup>[]): HH3OptionGroup[] =>
+export const withRequiredGear = (groups: readonly Tied<HH3OptionGroup>[]): HH3OptionGroup[] =>
   groups.flatMap(({ goesWith, ...group }) => {
     const besides = (needs: readonly string[], options: HH3Option[]) =>
       needs.map((need) => ({
@@ -66,23 +72,23 @@ export const untied = (groups: readonly Tied<HH3OptionGroup>[]): HH3OptionGroup[
         capFromPicks: { [need]: 1 },
         options,
       }))
-    const takenFor = ({ others }: Partner, takers: readonly HH3OptionGroup[]) =>
+    const takenFor = ({ others }: RequiredGear, takers: readonly HH3OptionGroup[]) =>
       others.filter((need) => takers.some((taker) => offers(taker, need)))
     const lists: HH3OptionGroup[] = []
     const options = group.options.map(({ goesWith: partner, ...option }: Tied<HH3Option>) => {
-      if (!partner || same(partner, goesWith)) return option
-      const takers = takersOf(partner, groups)
+      if (!partner || isDeepEqual(partner, goesWith)) return option
+      const takers = groupsExchangingGear(partner, groups)
       lists.push(...besides(takenFor(partner, takers), [option]))
       return closedBy(option, takers)
     })
     if (!goesWith) return [{ ...group, options }, ...lists]
-    const takers = takersOf(goesWith, groups)
+    const takers = groupsExchangingGear(goesWith, groups)
     // The same item can also replace a different one: a bolter instead of a pistol.
     const again = goesWith.kept.filter((need) =>
       groups.some((other) => !takers.includes(other) && offers(other, need)),
     )
     const all = [
-      shutBy({ ...group, options }, takers),
+      withItemsClosedBy({ ...group, options }, takers),
       ...lists,
       ...besides([...takenFor(goesWith, takers), ...again], options),
     ]

@@ -1,5 +1,5 @@
 import type { HH3Battle, HH3PsychicPower } from '@/hh3/data/records'
-import { at } from './reactions.ts'
+import { windowAt } from './reactions.ts'
 
 interface Row extends Omit<HH3PsychicPower, 'name' | 'window'> {
   when: string
@@ -124,7 +124,7 @@ const ROWS: Record<string, Row> = {
 /** If a unit always has a power, the power is listed under the unit's name. */
 export const POWERS: HH3PsychicPower[] = Object.entries(ROWS).flatMap(
   ([name, { when, units = [], discipline, ...row }]) =>
-    [discipline, ...units].map((each) => ({ name, discipline: each, window: at(when), ...row })),
+    [discipline, ...units].map((each) => ({ name, discipline: each, window: windowAt(when), ...row })),
 )
 
 const BOOST = (names: string) =>

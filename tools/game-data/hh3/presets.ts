@@ -1,21 +1,25 @@
 import type { Node } from '../source/catalogue.ts'
 import type { Tree } from '../source/tree.ts'
-import { linkTargets, openWorld, ownName, type Place } from './gates.ts'
-import { type Draft, itemName } from './items.ts'
-import { exchangedIn, mentions } from './names.ts'
-import { type Child, changes, childrenOf, isHidden, isOpen, minOf, nameOf } from './world.ts'
+import { linkTargets, type OptionContext, openWorld, ownName } from './gates.ts'
+import { itemName, type OptionDraft } from './items.ts'
+import { exchangedItemIn, mentions } from './names.ts'
+import { type ChildNode, changes, childrenOf, isHidden, isOpen, minOf, nameOf } from './world.ts'
 
 /** Copied groups refer to their default by its link in the original unit. */
-export const isPreset = (tree: Tree, child: Child, { defaultSelectionEntryId: wanted }: Node): boolean =>
+export const isDefaultOf = (
+  tree: Tree,
+  child: ChildNode,
+  { defaultSelectionEntryId: wanted }: Node,
+): boolean =>
   wanted !== undefined &&
   (child.id === wanted || child.linkId === wanted || linkTargets(tree).get(wanted) === child.id)
 
 /** The defaults of a group, as many as it requires: its own first, then those of groups inside it. */
-function defaultsOf(way: Child[], place: Place, wanted: number): string[] {
+function defaultsOf(way: ChildNode[], place: OptionContext, wanted: number): string[] {
   const group = way.at(-1)!
   const children = childrenOf(place.tree, group)
   const world = openWorld(way, place) ?? place.world
-  const amount = (child: Child) =>
+  const amount = (child: ChildNode) =>
     Number(
       changes(child, 'defaultAmount', world).at(-1)?.value ??
         (child as { defaultAmount?: string }).defaultAmount ??
@@ -24,7 +28,7 @@ function defaultsOf(way: Child[], place: Place, wanted: number): string[] {
   const own = children
     .filter((child) => !child.group && !isHidden(child, world))
     .flatMap((child) => {
-      const times = Math.max(amount(child), isPreset(place.tree, child, group) ? 1 : 0)
+      const times = Math.max(amount(child), isDefaultOf(place.tree, child, group) ? 1 : 0)
       return Array.from({ length: times }, () => itemName([...way, child], place))
     })
   for (const child of children) {
@@ -35,19 +39,19 @@ function defaultsOf(way: Child[], place: Place, wanted: number): string[] {
   return own.slice(0, wanted)
 }
 
-const freeOptionIn = (text: string, options: readonly Draft[]): Draft | undefined =>
+const freeOptionIn = (text: string, options: readonly OptionDraft[]): OptionDraft | undefined =>
   options.find((option) => !option.points && mentions(text, option.name))
 
 /** The parts of a choice that have been read so far. */
 interface Choice {
   name: string
-  options: readonly Draft[]
+  options: readonly OptionDraft[]
   min: number
   max: number
 }
 
 /** Some groups must be filled but don't say what the default is. */
-function namedDefaults(group: Child, { name, options, min, max }: Choice, bearer: string): string[] {
+function namedDefaults(group: ChildNode, { name, options, min, max }: Choice, bearer: string): string[] {
   // "Its chainsword and/or bolt pistol exchanged for" names two defaults.
   const both = options.filter((option) => !option.points && mentions(name, option.name))
   if (min > 1 && both.length === min) return both.map((option) => option.name)
@@ -65,20 +69,20 @@ function namedDefaults(group: Child, { name, options, min, max }: Choice, bearer
 }
 
 /** The names of a choice's defaults. */
-export function presetsOf(way: Child[], place: Place, choice: Choice): string[] {
+export function defaultNamesOf(way: ChildNode[], place: OptionContext, choice: Choice): string[] {
   const { name, options, min, max } = choice
   const presets = Number.isFinite(max) ? defaultsOf(way, place, max) : []
   // An item that can be exchanged is a default, whatever the defaults of the lists inside the group are. One of their
   // titles may name it, too.
   const titles = [name, ...childrenOf(place.tree, way.at(-1)!).map((child) => nameOf(child, place.world))]
   const exchanged =
-    max === 1 ? titles.flatMap((title) => freeOptionIn(exchangedIn(title), options) ?? [])[0] : undefined
+    max === 1 ? titles.flatMap((title) => freeOptionIn(exchangedItemIn(title), options) ?? [])[0] : undefined
   if (exchanged && !presets.some((each) => mentions(name, each))) presets.splice(0, 1, exchanged.name)
   return min && !presets.length ? namedDefaults(way.at(-1)!, choice, place.bearer ?? '') : presets
 }
 
 /** The default of a list without a limit, until another option is picked. */
-export const printedIn = (group: Child, { tree, world }: Place): string[] =>
+export const printedDefaultsIn = (group: ChildNode, { tree, world }: OptionContext): string[] =>
   childrenOf(tree, group)
     .filter((child) => !child.group && !isHidden(child, world) && minOf(child, world) > 0)
     .map((child) => ownName(child, world))

@@ -1,9 +1,9 @@
 import type { HH3Model, HH3Option, HH3OptionGroup } from '@/hh3/data/records'
 import type { Node } from '../source/catalogue.ts'
-import { ownName, type Place } from './gates.ts'
-import { kindsOf } from './kit.ts'
+import { type OptionContext, ownName } from './gates.ts'
+import { categoriesByOption } from './kit.ts'
 import { correctedSpelling } from './names.ts'
-import { type Child, changes } from './world.ts'
+import { type ChildNode, changes } from './world.ts'
 
 /** A sub-type that a prime advantage gives to a model, with its category in the sources. */
 interface Promotion {
@@ -11,19 +11,22 @@ interface Promotion {
   subType: string
 }
 
-const subTypeOf = ({ tree }: Place, kind: string): string | undefined =>
+const subTypeOf = ({ tree }: OptionContext, kind: string): string | undefined =>
   /^(\S+)(?: Model)? Sub-Type$/i.exec(tree.target(kind)?.name ?? '')?.[1]
 
 /** The sub-types that prime advantages can give to a model: a Master Sergeant is a Champion. */
-export const promotionsOf = (place: Place, model: Node): Promotion[] =>
-  [...kindsOf(model)].flatMap(([kind, pick]) => {
+export const promotionsOf = (place: OptionContext, model: Node): Promotion[] =>
+  [...categoriesByOption(model)].flatMap(([kind, pick]) => {
     const subType = subTypeOf(place, kind)
     const isOfAdvantage = place.advantages.has(correctedSpelling(place.tree.target(pick)?.name ?? ''))
     return subType && isOfAdvantage ? { kind, subType } : []
   })
 
 /** How the traits that a unit can choose change its models: those with Rapturous Sensation are Light. */
-export const changesByTrait = (traits: readonly Child[], place: Place): NonNullable<HH3Model['changes']> =>
+export const changesByTrait = (
+  traits: readonly ChildNode[],
+  place: OptionContext,
+): NonNullable<HH3Model['changes']> =>
   traits.flatMap((trait) =>
     changes(trait, 'category', place.world).flatMap(({ type, value }) => {
       const gains = type === 'add' && subTypeOf(place, String(value))
@@ -34,14 +37,17 @@ export const changesByTrait = (traits: readonly Child[], place: Place): NonNulla
   )
 
 /** How the unit's options change its models: a Heterodox priest can be Malefic. */
-export const changesByPick = (place: Place, offered: readonly string[]): NonNullable<HH3Model['changes']> =>
+export const changesByPick = (
+  place: OptionContext,
+  offered: readonly string[],
+): NonNullable<HH3Model['changes']> =>
   [...(place.kinds ?? [])].flatMap(([kind, pick]) => {
     const gains = subTypeOf(place, kind)
     const option = correctedSpelling(place.tree.target(pick)?.name ?? '')
     return gains && offered.includes(option) ? { when: { option }, statMods: [{ stat: 'Type', gains }] } : []
   })
 
-export const asKind = (place: Place, kind: string): Place => ({
+export const withModelKind = (place: OptionContext, kind: string): OptionContext => ({
   ...place,
   world: { ...place.world, model: new Set([...place.world.model, kind]) },
 })

@@ -8,7 +8,7 @@ import type {
   HH3SubUnit,
   HH3UnitBody,
 } from '@/hh3/data/records'
-import { outdoes, ruleStem, sameRule } from '@/hh3/lists/names'
+import { overridesRule, ruleStem, sameRule } from '@/hh3/lists/names'
 import { allModels } from '@/hh3/lists/unitTraits'
 import { weaponsIn } from './texts.ts'
 
@@ -213,16 +213,16 @@ const under = ({ provenance }: Effect, without: readonly string[]): HH3RuleWhen 
   ...(without.length && { without: [...new Set(without)] }),
 })
 
-export type Body = Omit<HH3UnitBody, 'name'>
+export type UnnamedBody = Omit<HH3UnitBody, 'name'>
 
-export function eachModel(body: Body, changed: (model: HH3Model) => HH3Model): Body {
+export function withEachModel(body: UnnamedBody, changed: (model: HH3Model) => HH3Model): UnnamedBody {
   const { models, subUnits } = body
   const ofSub = (sub: HH3SubUnit): HH3SubUnit => ({ ...sub, models: sub.models.map(changed) })
   return { ...body, models: models.map(changed), ...(subUnits && { subUnits: subUnits.map(ofSub) }) }
 }
 
 /** The unit's models, with the changes that each provenance makes to them. */
-export function changedByProvenances(read: Read): Body {
+export function changedByProvenances(read: Read): UnnamedBody {
   const changed = (model: HH3Model): HH3Model => {
     const more = EFFECTS.flatMap((effect) => {
       const { type, statMods } = effect
@@ -234,7 +234,7 @@ export function changedByProvenances(read: Read): Body {
     })
     return more.length ? { ...model, changes: [...(model.changes ?? []), ...more] } : model
   }
-  return eachModel(read.body, changed)
+  return withEachModel(read.body, changed)
 }
 
 /** The rules that provenances give to a unit, and to which of its models. */
@@ -258,7 +258,9 @@ export function provenanceRules(read: Read): HH3ConditionalRule[] {
     return [
       ...traits.map((name) => ({ name, kind: 'trait' as const, ...models, when: under(effect, without) })),
       ...rules
-        .filter((name) => !read.rules.some((rule) => sameRule(rule.name, name) && !outdoes(name, rule.name)))
+        .filter(
+          (name) => !read.rules.some((rule) => sameRule(rule.name, name) && !overridesRule(name, rule.name)),
+        )
         .map((name) => ({ name, ...models, when: under(effect, without) })),
     ]
   })

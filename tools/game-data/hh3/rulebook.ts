@@ -63,7 +63,7 @@ const mission = (id: number, die: string): HH3Mission => ({
 
 const GLANCING = 'Glancing Hit'
 
-export const RULEBOOK: HH3Battle = {
+export const RULEBOOK_RULES: HH3Battle = {
   allotment: { base: 1, sizeBonus: [{ upTo: 1500, bonus: 0 }, { bonus: 1 }] },
   missions: [mission(1, '1-2'), mission(2, '3-4'), mission(3, '5-6')],
   secondaries: {

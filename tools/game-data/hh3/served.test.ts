@@ -4,14 +4,14 @@ import { armourProfiles } from '@/hh3/battle/vehicles'
 import { isArmy } from '@/hh3/lists/pack'
 import { SIRE_RULES } from '@/hh3/lists/ruleTables'
 import { packBreaches } from './check.ts'
-import { data, served, unit, units } from './testing/served.ts'
+import { data, readServedFile, unit, units } from './testing/served.ts'
 import { weaponsIn } from './texts.ts'
 
 // The pack as a whole.
 
 test('the pack on the server passes all checks, and matches its manifest', () => {
-  const text = served('hh3.json')
-  const { sha256, bytes, schemaVersion } = JSON.parse(served('hh3-manifest.json'))
+  const text = readServedFile('hh3.json')
+  const { sha256, bytes, schemaVersion } = JSON.parse(readServedFile('hh3-manifest.json'))
   expect({ sha256, bytes, schemaVersion }).toEqual({
     sha256: createHash('sha256').update(text).digest('hex'),
     bytes: Buffer.byteLength(text),

@@ -8,7 +8,7 @@ import { groupKeyOf } from '@/hh3/lists/optionGroups'
 import type { HH3FillConfig } from '@/hh3/lists/records'
 import { unitCost } from '@/hh3/lists/unitCost'
 import { parseHH3List } from '@/hh3/sharing/readListText'
-import { data, fielding, keyOffering, ownForce, unit, withFill } from './testing/served.ts'
+import { data, forceWith, keyOffering, ownForce, unit, withFill } from './testing/served.ts'
 
 // Forces that an earlier pack or version made.
 
@@ -40,7 +40,7 @@ test.each([
 
 test('an item that is cheaper for one Legion is found in that Legion’s list, such as a Banestrike combi-bolter', () => {
   const gun = 'Banestrike combi-bolter'
-  const force = fielding({ legion: 'sons-of-horus' }, [], {
+  const force = forceWith({ legion: 'sons-of-horus' }, [], {
     'primary/Command#0': 'Centurion in Terminator Armour',
   })
   const officer = unit('Centurion in Terminator Armour')
@@ -56,7 +56,7 @@ test('an Iron Tercio gets its units from the list that it uses now, and they kee
     'Support - Castellax Battle Maniple or Thallax Cohort Unit only',
     'Troops - Tech-Priest unit only',
   ]
-  const force = fielding({ legion: 'solar-auxilia' }, ['iron-tercio'], {
+  const force = forceWith({ legion: 'solar-auxilia' }, ['iron-tercio'], {
     [`iron-tercio/${castellax}#0`]: 'Castellax Battle Maniple',
     [`iron-tercio/${priest}#0`]: 'Tech-Priest',
   })

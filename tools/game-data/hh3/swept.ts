@@ -8,11 +8,11 @@ const groupsIn = (body: HH3UnitBody): HH3OptionGroup[] => [
 ]
 
 /** The names of models, upgrades and lists, and of the options in them. */
-export const namesIn = (body: HH3UnitBody): string[] => [
+export const choosableNamesIn = (body: HH3UnitBody): string[] => [
   ...body.models.map(({ name }) => name),
   ...(body.upgrades ?? []).map(({ name }) => name),
   ...groupsIn(body).flatMap(({ name, options }) => [name, ...options.map((option) => option.name)]),
-  ...(body.subUnits ?? []).flatMap(namesIn),
+  ...(body.subUnits ?? []).flatMap(choosableNamesIn),
 ]
 
 const mostModels = ({ models, subUnits = [] }: HH3UnitBody): number =>
@@ -24,8 +24,8 @@ const mostModels = ({ models, subUnits = [] }: HH3UnitBody): number =>
  * closed by it. Options for one model in three are removed if there is only one model. All this is needed because units
  * share lists in the sources.
  */
-export function swept<T extends HH3UnitBody>(unit: T, advantages: ReadonlySet<string>): T {
-  const known = new Set([...namesIn(unit), ...advantages])
+export function withoutDeadConditions<T extends HH3UnitBody>(unit: T, advantages: ReadonlySet<string>): T {
+  const known = new Set([...choosableNamesIn(unit), ...advantages])
   const isReachable = ({ requiresOption }: HH3OptionGroup) => !requiresOption || known.has(requiresOption)
   const offers = ({ weaponGroups = [] }: HH3Model, name: string) =>
     weaponGroups.some(({ options }) => options.some((option) => option.name === name))

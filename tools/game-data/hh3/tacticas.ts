@@ -22,7 +22,7 @@ const rite = (
 })
 
 /** The rule that each Legion has by its rite. */
-export const TACTICAS: HH3Tactica[] = [
+export const LEGION_TACTICAS: HH3Tactica[] = [
   rite('dark-angels', 'Vengeance of the First Legion', 'Sword of the Order', {
     'The Angel of Death':
       'The Leadership of these models is never below 6. The Fear Special Rule takes no more than 1 off their characteristics, whatever its value.',

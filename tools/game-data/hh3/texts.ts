@@ -13,7 +13,7 @@ import type {
 } from '@/hh3/data/records'
 import { fold } from '../source/names.ts'
 import { correctedSpelling } from './names.ts'
-import { TRAITS } from './unitRules.ts'
+import { MECHANICUM_TRAITS } from './unitRules.ts'
 
 const DIR = join(import.meta.dirname, 'texts')
 
@@ -50,7 +50,7 @@ export function parseTexts(source: string): TextBook {
   return book
 }
 
-export interface Books {
+export interface RuleTexts {
   /** Explanations of the special rules of weapons. */
   weapons: TextBook
   /** Explanations of unit rules, some of which are also printed on weapons. */
@@ -58,7 +58,7 @@ export interface Books {
   wargear: TextBook
 }
 
-export function readBooks(): Books {
+export function readRuleTexts(): RuleTexts {
   const read = (kind: string) =>
     parseTexts(
       readdirSync(DIR)
@@ -71,7 +71,7 @@ export function readBooks(): Books {
 }
 
 /** The effect of wargear, even if it is named together with a weapon: "Storm Maul and Boarding Shield". */
-export const wargearText = ({ wargear }: Books, name: string): string | undefined =>
+export const wargearText = ({ wargear }: RuleTexts, name: string): string | undefined =>
   wargear.get(ruleKey(name))?.text ??
   (name
     .split(/ (?:and|&) /)
@@ -107,7 +107,7 @@ export function weaponRuleNames({ factions }: HH3Data): string[] {
 const BENEFITS = /^(?:Archmagos|Magos|Tech-Priest)\b/
 
 /** Adds our texts to a pack, and lists the rules that still have none. */
-export function withTexts(data: HH3Data, books: Books): { data: HH3Data; open: string[] } {
+export function withTexts(data: HH3Data, books: RuleTexts): { data: HH3Data; open: string[] } {
   const { weapons, units } = books
   const open = new Set<string>()
   const reactions = reactionsOf(data)
@@ -128,7 +128,7 @@ export function withTexts(data: HH3Data, books: Books): { data: HH3Data; open: s
   }
   // The app looks up powers, rites and rules by the option's own name.
   const toldOption = (option: HH3Option, unit: string): HH3Option => {
-    if (TRAITS.test(option.name) && !BENEFITS.test(unit)) return option
+    if (MECHANICUM_TRAITS.test(option.name) && !BENEFITS.test(unit)) return option
     const text = toldOf(option.name)
     return text ? { ...option, wargearText: text } : option
   }

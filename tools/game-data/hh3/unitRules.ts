@@ -1,13 +1,13 @@
 import type { HH3ConditionalRule, HH3Rule, HH3RuleWhen, HH3UnitBody } from '@/hh3/data/records'
 import { ruleStem } from '@/hh3/lists/names'
 import type { Node } from '../source/catalogue.ts'
-import { askedInDetachment, forgottenRules, isExplanation, isToldBy } from './cards.ts'
-import { closedBeside, type Place, withPick } from './gates.ts'
-import { disciplineTraits, isOfPower, isPsychic, ruleName } from './items.ts'
+import { isExplanation, isLimitedBy, missingRules, rulesInDetachment } from './cards.ts'
+import { excludingUnitGate, type OptionContext, withPick } from './gates.ts'
+import { disciplineTraits, isPsychic, isRuleOfPower, ruleName } from './items.ts'
 import { isBulky, isRuleOnly, kitOf, modelsOf, startingKit, subUnitsIn } from './kit.ts'
-import { ASTARTES, SHARED } from './lists.ts'
+import { ASTARTES_LISTS, SHARED_LIST } from './lists.ts'
 import { correctedSpelling } from './names.ts'
-import { infoOf } from './profiles.ts'
+import { profilesAndRulesOf } from './profiles.ts'
 import {
   conditionsOf,
   isHidden,
@@ -20,7 +20,7 @@ import {
 } from './world.ts'
 
 /** Rules that are the faction traits of the Mechanicum. */
-export const TRAITS =
+export const MECHANICUM_TRAITS =
   /^(?:Archimandrite|Cybernetica|Lacrymaerta|Macrotek|Malagra|Myrmidax|Reductor|Bonded (?:Automata|Reductor))$/
 
 /** The doctrine that a Solar Auxilia army chooses, as named in the sources. */
@@ -30,7 +30,7 @@ const DOCTRINE = /^Cohort Doctrine: /
 const TERCIO = /^\w+ Tercio$/
 
 /** The army, option, detachment or advantage on which a rule depends. */
-function whenOf(info: Node, place: Place, isThere: boolean): HH3RuleWhen | undefined {
+function whenOf(info: Node, place: OptionContext, isThere: boolean): HH3RuleWhen | undefined {
   const { armies, world, tree } = place
   const changes = (other: World) => isHidden(info, other) === isThere
   const warband = { ...world, list: armies.catalogue('blackshields') }
@@ -63,11 +63,11 @@ function whenOf(info: Node, place: Place, isThere: boolean): HH3RuleWhen | undef
   return picked(place, name)
 }
 
-const picked = ({ advantages }: Place, name: string): HH3RuleWhen =>
+const picked = ({ advantages }: OptionContext, name: string): HH3RuleWhen =>
   advantages.has(name) ? { advantage: name } : { option: name }
 
 /** The name of a rule with each option that changes its value: "Bulky (3)" on a jetbike. */
-function valuesOf(info: Node, place: Place): { when: HH3RuleWhen; value: string }[] {
+function valuesOf(info: Node, place: OptionContext): { when: HH3RuleWhen; value: string }[] {
   const { tree, world, kinds } = place
   const asked = modifiersOf(info)
     .filter(({ modifier }) => modifier.field === 'name')
@@ -85,8 +85,8 @@ interface Rules {
   conditional: HH3ConditionalRule[]
 }
 
-/** The rules and traits of a unit, those of its models and of what it always has. */
-export function rulesOf(place: Place, node: Node, { models: offering }: HH3UnitBody): Rules {
+/** The rules and traits of a unit, of its models, and of the items that it always carries. */
+export function rulesOf(place: OptionContext, node: Node, { models: offering }: HH3UnitBody): Rules {
   const offered = new Set(
     offering.flatMap(({ weaponGroups = [] }) =>
       weaponGroups.flatMap(({ options }) => options.map(({ name }) => name)),
@@ -112,10 +112,10 @@ export function rulesOf(place: Place, node: Node, { models: offering }: HH3UnitB
     ...bodies.flatMap(alwaysHad).map((carrier) => ({ carrier })),
     ...models.flatMap((model) => alwaysHad(model).map(borneBy(model))),
   ]
-  const isOfLegions = ASTARTES.includes(place.home) || place.home === SHARED
+  const isOfLegions = ASTARTES_LISTS.includes(place.home) || place.home === SHARED_LIST
   const gambitsOf = (card: Node) =>
     alwaysHad(card)
-      .flatMap((each) => infoOf(place.tree, each))
+      .flatMap((each) => profilesAndRulesOf(place.tree, each))
       .filter(({ typeName }) => typeName === 'Gambit')
   const cards = new Map(
     [...bodies, ...models].map((card) => [
@@ -127,7 +127,7 @@ export function rulesOf(place: Place, node: Node, { models: offering }: HH3UnitB
   const conditional: HH3ConditionalRule[] = []
   const told = carriers.flatMap(({ carrier, ...borne }) => {
     const equipped = withTaken(place.world, ...startingKit(place.tree, carrier, place))
-    return infoOf(place.tree, carrier).map((info) => ({ info, carrier, ...borne, equipped }))
+    return profilesAndRulesOf(place.tree, carrier).map((info) => ({ info, carrier, ...borne, equipped }))
   })
   /** The models that have a rule, or can gain it, if other models of the unit don't. */
   const onlyOf = (name: string, isThere = true): Pick<HH3Rule, 'models'> => {
@@ -152,14 +152,16 @@ export function rulesOf(place: Place, node: Node, { models: offering }: HH3UnitB
     if (info.name?.trim() === '[Legiones Astartes]' && !isOfLegions) continue
     const name = ruleName(info, equipped)
     const card = cards.get(carrier)
-    if (card ? isExplanation(card, name) : isOfPower(place, carrier, name)) continue
-    const ofGear = (card ? alwaysHad(carrier) : [carrier]).flatMap((each) => infoOf(place.tree, each))
+    if (card ? isExplanation(card, name) : isRuleOfPower(place, carrier, name)) continue
+    const ofGear = (card ? alwaysHad(carrier) : [carrier]).flatMap((each) =>
+      profilesAndRulesOf(place.tree, each),
+    )
     const tellers = ofGear.filter(({ isRule }) => isRule)
-    if (isToldBy(tellers, name)) continue
+    if (isLimitedBy(tellers, name)) continue
     // A daemon's card already has the rule that the trait gives to all its kind, with a better value.
     if (!card && [...rules.keys()].some((known) => known !== name && ruleStem(known) === ruleStem(name)))
       continue
-    const rule = { name, ...((isTrait || TRAITS.test(name)) && { kind: 'trait' }) }
+    const rule = { name, ...((isTrait || MECHANICUM_TRAITS.test(name)) && { kind: 'trait' }) }
     const isThere = !isHidden(info, place.world)
     // Rules of a model that is optional, and that not all others have.
     if (model && !ofEach.every((names) => names.includes(name))) {
@@ -187,17 +189,17 @@ export function rulesOf(place: Place, node: Node, { models: offering }: HH3UnitB
   const disciplines = carriers
     .flatMap(({ carrier }) => disciplineTraits(carrier))
     .map((name): HH3Rule => ({ name, kind: 'trait' }))
-  for (const rule of [...disciplines, ...forgottenRules(place, node, offering)])
+  for (const rule of [...disciplines, ...missingRules(place, node, offering)])
     if (!rules.has(rule.name)) rules.set(rule.name, rule)
   // If an item is no longer available, neither are the rules that it gave.
   for (const { carrier } of carriers) {
-    const { notBeside: armyUnit } = closedBeside([{ ...carrier, group: false }], place)
-    const names = infoOf(place.tree, carrier).map((info) => ruleName(info, place.world))
+    const { notBeside: armyUnit } = excludingUnitGate([{ ...carrier, group: false }], place)
+    const names = profilesAndRulesOf(place.tree, carrier).map((info) => ruleName(info, place.world))
     const brought = [...names, ...disciplineTraits(carrier)].flatMap((name) => rules.get(name) ?? [])
     if (armyUnit)
       conditional.push(...brought.map((rule) => ({ ...rule, hides: true as const, when: { armyUnit } })))
   }
-  conditional.push(...askedInDetachment(node))
+  conditional.push(...rulesInDetachment(node))
   const isPrinted = ({ name, when }: HH3ConditionalRule) => when.detachment !== undefined && rules.has(name)
   return { rules: [...rules.values()], conditional: conditional.filter((rule) => !isPrinted(rule)) }
 }

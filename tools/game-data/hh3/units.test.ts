@@ -5,7 +5,7 @@ import { groupKeyOf } from '@/hh3/lists/optionGroups'
 import { effectiveRules } from '@/hh3/lists/rulesInEffect'
 import { unitCost } from '@/hh3/lists/unitCost'
 import { collectHH3Weapons } from '@/hh3/threat/weapons'
-import { data, fielding, unit } from './testing/served.ts'
+import { data, forceWith, unit } from './testing/served.ts'
 
 // Units as their lists field them: prices, traits, rules and powers.
 
@@ -48,7 +48,7 @@ test('a Psyker’s datasheet explains the powers that it has, and those of the d
   expect(told('Magnus the Red')).toEqual(expect.arrayContaining(['Fated Shots', 'Clarity']))
   expect(told('Zardu Layak')).toEqual(['Breach the Veil', 'Soul Binding'])
 
-  const force = fielding({ legion: 'thousand-sons', allegiance: 'traitor' }, [], {
+  const force = forceWith({ legion: 'thousand-sons', allegiance: 'traitor' }, [], {
     'primary/High Command#0': 'Ahzek Ahriman',
   })
   const [detachment] = force.detachments

@@ -1,14 +1,14 @@
 import type { HH3DetachmentDef, HH3Unit } from '@/hh3/data/records'
 import type { Node } from '../source/catalogue.ts'
-import type { Sources } from './catalogues.ts'
-import type { Chart } from './detachments.ts'
-import { kindsOf } from './kit.ts'
+import type { HeresySources } from './catalogues.ts'
+import type { ForceChart } from './detachments.ts'
+import { categoriesByOption } from './kit.ts'
 import { correctedSpelling } from './names.ts'
-import type { Entry } from './units.ts'
+import type { UnitEntry } from './units.ts'
 import { childrenOf, modifiersOf } from './world.ts'
 
 /** Whether a unit belongs to a category, either always or through one of its options. */
-function belongsTo(sources: Sources, node: Node, id: string, depth = 0): boolean {
+function belongsTo(sources: HeresySources, node: Node, id: string, depth = 0): boolean {
   if (node.id === id || node.linkId === id) return true
   if ((node.categoryLinks ?? []).some(({ targetId }) => targetId === id)) return true
   if (modifiersOf(node).some(({ modifier }) => modifier.field === 'category' && modifier.value === id))
@@ -26,9 +26,9 @@ function belongsTo(sources: Sources, node: Node, id: string, depth = 0): boolean
  * unlocked by roles.
  */
 export function unlockingRoles(
-  sources: Sources,
-  { detachments, unlocks }: Chart,
-  units: ReadonlyMap<Entry, HH3Unit>,
+  sources: HeresySources,
+  { detachments, unlocks }: ForceChart,
+  units: ReadonlyMap<UnitEntry, HH3Unit>,
 ): HH3DetachmentDef[] {
   const roles = new Map<string, Set<string>>()
   for (const [id, names] of unlocks) {
@@ -39,7 +39,7 @@ export function unlockingRoles(
     const role = correctedSpelling(sources.tree.target(id)?.name ?? id)
     for (const [{ node }, unit] of holders) {
       if (!unit.roles.includes(role)) unit.roles.push(role)
-      const option = sources.tree.target(kindsOf(node).get(id))?.name
+      const option = sources.tree.target(categoriesByOption(node).get(id))?.name
       if (option) unit.rolesByOption = { ...unit.rolesByOption, [role]: correctedSpelling(option) }
     }
     for (const name of names) roles.set(name, (roles.get(name) ?? new Set()).add(role))

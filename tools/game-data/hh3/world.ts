@@ -32,9 +32,9 @@ export interface World {
 }
 
 /** The primary detachment of an ordinary army. */
-export const PRIMARY = '8f12-c30a-6c20-6296'
+export const PRIMARY_DETACHMENT = '8f12-c30a-6c20-6296'
 
-export const POINTS = '9893-c379-920b-8982'
+export const POINTS_COST_ID = '9893-c379-920b-8982'
 
 const EMPTY: ReadonlySet<string> = new Set()
 
@@ -46,7 +46,7 @@ export const worldOf = (list: string, more: Partial<World> = {}): World => ({
   model: EMPTY,
   within: EMPTY,
   holders: EMPTY,
-  force: PRIMARY,
+  force: PRIMARY_DETACHMENT,
   size: 1,
   ...more,
 })
@@ -71,7 +71,7 @@ export const conditionsOf = (holder: Conditional): Condition[] => [
 function count({ field, scope, childId }: Condition, world: World): number {
   if (field === 'forces') return [world.force, world.list, 'any'].includes(childId) ? 1 : 0
   // For a points limit, assume an army that is large enough for everything.
-  if (field !== 'selections') return field.startsWith('limit') || field === POINTS ? 3000 : 0
+  if (field !== 'selections') return field.startsWith('limit') || field === POINTS_COST_ID ? 3000 : 0
   if (childId === 'any' || childId === 'model') return world.size
   if (isArmyWide(scope)) return world.army.has(childId) ? 1 : 0
   if (world.taken.has(childId)) return 1
@@ -100,7 +100,7 @@ function test(condition: Condition, world: World): boolean {
   return type === 'notEqualTo' && held !== value
 }
 
-export function holds(holder: Conditional, world: World): boolean {
+export function conditionsHold(holder: Conditional, world: World): boolean {
   if (holder.localConditionGroups?.length) return false
   return (
     (holder.conditions ?? []).every((condition) => test(condition, world)) &&
@@ -108,7 +108,9 @@ export function holds(holder: Conditional, world: World): boolean {
       const parts = [
         ...(group.conditions ?? []).map((condition) => test(condition, world)),
         ...(group.conditionGroups ?? []).map((inner) =>
-          inner.type === 'or' ? holds({ conditionGroups: [inner] }, world) : holds(inner, world),
+          inner.type === 'or'
+            ? conditionsHold({ conditionGroups: [inner] }, world)
+            : conditionsHold(inner, world),
         ),
       ]
       return group.type === 'or' && parts.length ? parts.some(Boolean) : parts.every(Boolean)
@@ -130,7 +132,7 @@ export function modifiersOf(
 export const changes = (node: Node, field: string, world: World): Modifier[] =>
   modifiersOf(node)
     .filter(({ modifier }) => modifier.field === field && !modifier.affects)
-    .filter(({ holders }) => holders.every((holder) => holds(holder, world)))
+    .filter(({ holders }) => holders.every((holder) => conditionsHold(holder, world)))
     .map(({ modifier }) => modifier)
 
 export function isHidden(node: Node, world: World): boolean {
@@ -147,7 +149,7 @@ const timesOf = ({ repeats }: Modifier, world: World): number =>
       }, 0)
     : 1
 
-export function amountOf(node: Node, field: string, first: number, world: World): number {
+export function modifiedAmount(node: Node, field: string, first: number, world: World): number {
   let value = first
   for (const modifier of changes(node, field, world)) {
     const by = Number(modifier.value)
@@ -162,10 +164,10 @@ export function amountOf(node: Node, field: string, first: number, world: World)
 
 /** The price of a single one, in points. */
 export function pointsOf(node: Node, world: World): number {
-  const own = (node.costs ?? []).filter(({ typeId }) => typeId === POINTS)
-  return amountOf(
+  const own = (node.costs ?? []).filter(({ typeId }) => typeId === POINTS_COST_ID)
+  return modifiedAmount(
     node,
-    POINTS,
+    POINTS_COST_ID,
     own.reduce((sum, { value }) => sum + Number(value), 0),
     world,
   )
@@ -178,7 +180,7 @@ const isOwn = ({ scope, field }: Constraint, { type }: Node) =>
 const bounds = (node: Node, type: 'min' | 'max', world: World): number[] =>
   (node.constraints ?? [])
     .filter((constraint) => constraint.type === type && isOwn(constraint, node))
-    .map((constraint) => amountOf(node, constraint.id, Number(constraint.value), world))
+    .map((constraint) => modifiedAmount(node, constraint.id, Number(constraint.value), world))
     .filter((value) => type === 'min' || value >= 0)
 
 /** The minimum and maximum of a node below its parent. */
@@ -204,14 +206,14 @@ export function nameOf(node: Node, world: World): string {
   return name.replace(/\s+/g, ' ').trim()
 }
 
-export interface Child extends Node {
+export interface ChildNode extends Node {
   /** Whether it is a group of choices. Everything else is an item. */
   group: boolean
 }
 
 /** The children of a node in printed order, with links followed, including hidden ones. */
-export function childrenOf(tree: Tree, node: Node): Child[] {
-  const links = (node.entryLinks ?? []).flatMap((link): Child[] => {
+export function childrenOf(tree: Tree, node: Node): ChildNode[] {
+  const links = (node.entryLinks ?? []).flatMap((link): ChildNode[] => {
     const found = tree.resolve(link)
     if (!found) return []
     const name = found.name ?? link.name

@@ -4,7 +4,7 @@ import { COMMAND_REROLL, KT_ARCHETYPES } from '@/killteam/data/rules'
 import { KT_ALLIANCES } from '@/killteam/data/teams'
 import { fxFitsWeapon, isWeaponFx } from '@/killteam/datasheets/effects'
 import { teamFx } from '@/killteam/threat/threat'
-import { lostNames } from './ids'
+import { missingNames } from './ids'
 import { missingTexts } from './texts'
 
 // Checks everything that the app relies on in the Kill Team data.
@@ -211,6 +211,6 @@ export function killTeamBreaches(
         ...missingTexts(team, own).map((name) => `${team.id}: no text for the ${name}`),
       ]
     }),
-    ...lostNames(teams, rules),
+    ...missingNames(teams, rules),
   ]
 }

@@ -13,9 +13,9 @@ import type { KTTeam } from '@/killteam/data/records'
 import { killTeamData, ktTeam } from '@/killteam/data/teams'
 import { killTeamBreaches } from './breaches'
 import { convertTeams } from './convert'
-import { isReleased, rememberNames } from './ids'
-import { nameMismatches, printedRules, readTeams } from './sources'
-import { rulesOf, textsOf } from './texts'
+import { isReleased, writeReleasedNames } from './ids'
+import { readSourceRules, readTeams, unmatchedNames } from './sources'
+import { teamRulesFrom, textsOf } from './texts'
 
 const OUT = join(import.meta.dirname, '../../../src/killteam/data')
 
@@ -77,13 +77,13 @@ const rules = new Map(
   orEnd(() =>
     teams.flatMap((team) => {
       const own = textsOf(team.id)
-      return own ? [[team.id, rulesOf(team, own, shared)] as const] : []
+      return own ? [[team.id, teamRulesFrom(team, own, shared)] as const] : []
     }),
   ),
 )
-const printed = sources ? printedRules(sources) : undefined
+const printed = sources ? readSourceRules(sources) : undefined
 for (const { id } of converted.filter((team) => !isReleased(team.id) && rules.has(team.id)))
-  for (const line of nameMismatches(printed?.get(id) ?? [], rules.get(id)!)) console.log(`${id}: ${line}`)
+  for (const line of unmatchedNames(printed?.get(id) ?? [], rules.get(id)!)) console.log(`${id}: ${line}`)
 for (const { id, operatives } of converted) {
   const before = new Set(ktTeam(id)?.operatives.map((card) => JSON.stringify(card)))
   const newer = operatives.filter((card) => !before.has(JSON.stringify(card))).map(({ name }) => name)
@@ -97,5 +97,5 @@ if (breaches.length) {
 }
 if (sources) write('teams.json', [{ weaponRules: WEAPON_RULES, universalEquipment }, ...teams])
 write('rules.json', [{ firefight: universal.firefight, equipment: universal.equipment }, ...rules])
-if (process.argv.includes('--release')) rememberNames(teams, rules)
+if (process.argv.includes('--release')) writeReleasedNames(teams, rules)
 console.log(`${teams.length} teams written`)

@@ -7,9 +7,9 @@
  */
 import type { KTRule } from '@/killteam/data/records'
 import { ktTeamRules } from '@/killteam/data/rules'
-import { lostValues, sharedRun, sourceRuns } from '../checkTexts'
+import { copiedRun, lostValues, sourceWordRuns } from '../checkTexts'
 import { fold } from '../source/names'
-import { printedRules, rulesOfTeam } from './sources'
+import { readSourceRules, rulesOfTeam } from './sources'
 
 const [dir = '', only] = process.argv.slice(2)
 const wordsOf = (text: string) => text.toLowerCase().match(/[a-z0-9'+"]+/g) ?? []
@@ -34,8 +34,8 @@ const sentences = (text: string) =>
     .map(wordsOf)
     .filter((words) => words.length > 5)
 
-const sources = printedRules(dir)
-const runs = sourceRuns([...sources.values()].flat().map(({ text }) => text))
+const sources = readSourceRules(dir)
+const runs = sourceWordRuns([...sources.values()].flat().map(({ text }) => text))
 let copied = 0
 for (const [team, printed] of only ? [[only, rulesOfTeam(sources, only)] as const] : sources) {
   const rules = ktTeamRules(team)
@@ -45,7 +45,7 @@ for (const [team, printed] of only ? [[only, rulesOfTeam(sources, only)] as cons
     const text = textOf(rule)
     const theirs = printed.filter(({ name }) => fold(name) === fold(rule.name))
     const wordings = theirs.flatMap((each) => sentences(each.text))
-    const run = sharedRun(text, runs)
+    const run = copiedRun(text, runs)
     const alike = sentences(text).find((ours) => wordings.some((other) => likeness(ours, other) >= 0.75))
     if (run || alike) {
       copied++

@@ -6,7 +6,7 @@
 import { ktTeamRules } from '@/killteam/data/rules'
 import { ktTeam } from '@/killteam/data/teams'
 import { fold } from '../source/names'
-import { printedRules, rulesOfTeam } from './sources'
+import { readSourceRules, rulesOfTeam } from './sources'
 
 const [dir = '', team = ''] = process.argv.slice(2)
 const onlyMissing = process.argv.includes('--missing')
@@ -16,7 +16,7 @@ const ours = [
   ...Object.values(rules?.abilities ?? {}),
   ...Object.values(rules?.actions ?? {}),
 ]
-for (const { kind, name, text } of rulesOfTeam(printedRules(dir), team)) {
+for (const { kind, name, text } of rulesOfTeam(readSourceRules(dir), team)) {
   const told = ours.find((rule) => fold(rule.name) === fold(name))
   if (told && onlyMissing) continue
   const bearers = (ktTeam(team)?.operatives ?? []).filter((op) =>

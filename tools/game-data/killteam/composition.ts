@@ -4,7 +4,7 @@ import type {
   KTCountCondition,
   KTLimit,
   KTOperative,
-  KTPer,
+  KTPerCount,
   KTTeam,
 } from '@/killteam/data/records'
 
@@ -101,7 +101,7 @@ class Team {
 }
 
 const present = (cat: string): KTCountCondition => ({ cat, atLeast: 1 })
-const each = (...cats: string[]): KTPer[] => cats.map((cat) => ({ cat }))
+const each = (...cats: string[]): KTPerCount[] => cats.map((cat) => ({ cat }))
 
 /** The groups from which an Inquisitor can requisition operatives, one group per battle. */
 const REQUISITIONED = ['Sister of Silence', 'Tempestus Scion', 'Navis', 'Kasrkin', 'Death Korps', 'Exaction']
@@ -215,7 +215,7 @@ function inquisitorial(team: Team): void {
   team.atMost('Weapons with Piercing', 3, team.carrying(/Piercing \d/))
 }
 
-export function composed(bare: KTTeam, limits: Limits): KTTeam {
+export function withComposition(bare: KTTeam, limits: Limits): KTTeam {
   const team = new Team(bare)
   const [ops = [], filled = ''] = FILLS[bare.id] ?? []
   for (const op of ops.map((id) => team.op(id)))

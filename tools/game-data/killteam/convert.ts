@@ -10,16 +10,16 @@ import type {
 } from '@/killteam/data/records'
 import type { Catalogues, Condition, Conditional, Node } from '../source/catalogue'
 import { slug } from '../source/names'
-import { type State, Tree, type View } from '../source/tree'
-import { composed } from './composition'
+import { type LinkedNode, type ListState, Tree } from '../source/tree'
+import { withComposition } from './composition'
 import {
   ACTION_NAMES,
   allianceOf,
-  FIRST_IDS,
+  correctedCard,
+  correctedName,
+  IDS_AS_RELEASED,
   MERGED_CHOICES,
-  mendCard,
-  mendedName,
-  NO_KEYWORDS,
+  NON_KEYWORD_CATEGORIES,
   sharedAbilities,
 } from './corrections'
 import { characteristic, weaponOf } from './weapons'
@@ -56,7 +56,7 @@ interface Arm {
 
 interface Card {
   fixed: KTWeapon[]
-  choices: { group: View; arms: Arm[] }[]
+  choices: { group: LinkedNode; arms: Arm[] }[]
   abilities: Set<string>
   actions: Map<string, number>
 }
@@ -105,7 +105,7 @@ class TeamReader {
     return values.length ? (type === 'max' ? Math.min(...values) : Math.max(...values)) : undefined
   }
 
-  private profilesOf(node: Node, state: State): { figured: Node; printed: Node }[] {
+  private profilesOf(node: Node, state: ListState): { figured: Node; printed: Node }[] {
     const linked = (node.infoLinks ?? [])
       .filter((link) => link.type === 'profile')
       .flatMap((link) => this.tree.resolve(link) ?? [])
@@ -115,7 +115,7 @@ class TeamReader {
   }
 
   /** Notes an entry's actions and abilities, and returns its weapons. */
-  private read(node: Node, state: State, card: Card): KTWeapon[] {
+  private read(node: Node, state: ListState, card: Card): KTWeapon[] {
     const weapons: KTWeapon[] = []
     for (const { figured, printed } of this.profilesOf(node, state)) {
       const name = cleanName(printed.name ?? '')
@@ -138,7 +138,7 @@ class TeamReader {
     return weapons
   }
 
-  private armsOf(node: View, state: State, card: Card): Arm[] {
+  private armsOf(node: LinkedNode, state: ListState, card: Card): Arm[] {
     const teamMax = this.teamLimit(node, 'max')
     let arms: Arm[] = [
       {
@@ -160,14 +160,14 @@ class TeamReader {
         })),
       )
     }
-    return arms.map((arm) => ({ ...arm, names: arm.names.length ? arm.names : [mendedName(node.name)] }))
+    return arms.map((arm) => ({ ...arm, names: arm.names.length ? arm.names : [correctedName(node.name)] }))
   }
 
-  private groupArms(group: View, state: State, card: Card): Arm[] {
+  private groupArms(group: LinkedNode, state: ListState, card: Card): Arm[] {
     return this.tree.children(group, state).flatMap((child) => this.armsOf(child, state, card))
   }
 
-  private cardOf(entry: Node, state: State): Card {
+  private cardOf(entry: Node, state: ListState): Card {
     const card: Card = { fixed: [], choices: [], abilities: new Set(), actions: new Map() }
     card.fixed.push(...this.read(entry, state, card))
     for (const child of this.tree.children(entry, state)) {
@@ -186,7 +186,7 @@ class TeamReader {
     ]
     const cards = entries.flatMap((entry) => {
       const categories = entry.categoryLinks ?? []
-      const state: State = {
+      const state: ListState = {
         size: 1,
         ancestors: new Set([
           entry.id,
@@ -207,14 +207,14 @@ class TeamReader {
     })
   }
 
-  private operative(entry: Node, profile: Node, state: State): KTOperative {
-    const team = mendedName(this.root.name!)
-    const name = mendedName(entry.name!)
+  private operative(entry: Node, profile: Node, state: ListState): KTOperative {
+    const team = correctedName(this.root.name!)
+    const name = correctedName(entry.name!)
     const card = this.cardOf(entry, state)
     const categories = (entry.categoryLinks ?? []).map(({ targetId }) =>
       (this.tree.target(targetId)?.name ?? '').replace(/:$/, '').replace(/[’‘]/g, "'").trim(),
     )
-    const named = [...new Set(categories)].filter((each) => each && !NO_KEYWORDS.has(each))
+    const named = [...new Set(categories)].filter((each) => each && !NON_KEYWORD_CATEGORIES.has(each))
     const keywords = named.filter((each) => !SORTING.has(each))
     const sorting = named.filter(
       (each) => SORTING.has(each) && !(keywords.includes('Leader') && each === 'Operative'),
@@ -223,8 +223,8 @@ class TeamReader {
     const [min, max] = (['min', 'max'] as const).map((type) => this.teamLimit(entry, type, true))
     const abilities = [...card.abilities, ...sharedAbilities(team, name)]
     const actions: KTAction[] = [...card.actions].map(([action, ap]) => ({ name: action, ap }))
-    return mendCard(team, {
-      id: FIRST_IDS.get(name) ?? slug(name),
+    return correctedCard(team, {
+      id: IDS_AS_RELEASED.get(name) ?? slug(name),
       name,
       keywords,
       apl: Number(characteristic(profile, 'APL')),
@@ -287,7 +287,7 @@ export function cleanName(name: string): string {
     .replace(/[’‘]/g, "'")
     .replace(/\s+/g, ' ')
     .trim()
-  return mendedName(clean)
+  return correctedName(clean)
 }
 
 const sameWeapon = (weapon: KTWeapon): string => JSON.stringify({ ...weapon, id: '', group: '' })
@@ -346,10 +346,10 @@ export function convertTeams(catalogues: Catalogues): KTTeam[] {
     .filter((root) => root.type === 'catalogue' && root.name !== 'Non-player Operatives')
     .map((root): KTTeam => {
       const reader = new TeamReader(catalogues, root)
-      const name = mendedName(root.name!)
+      const name = correctedName(root.name!)
       const id = slug(name)
       const team = { id, name, alliance: allianceOf(id), rules: [], equipment: reader.equipment() }
-      return composed({ ...team, operatives: reader.operatives(), limits: [] }, reader.limits())
+      return withComposition({ ...team, operatives: reader.operatives(), limits: [] }, reader.limits())
     })
   return teams.sort((a, b) => (a.name < b.name ? -1 : 1))
 }

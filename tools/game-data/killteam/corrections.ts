@@ -1,5 +1,5 @@
 import type { KTAction, KTAlliance, KTOperative, KTWeapon } from '@/killteam/data/records'
-import type { View } from '../source/tree'
+import type { LinkedNode } from '../source/tree'
 import type { Arm } from './convert'
 
 // Corrects what the catalogues have wrong or leave out.
@@ -36,10 +36,10 @@ const NAMES = new Map([
   ['Absolver bolt pistol', 'Absolvor bolt pistol'],
 ])
 
-export const mendedName = (name: string): string => NAMES.get(name) ?? name
+export const correctedName = (name: string): string => NAMES.get(name) ?? name
 
 /** Rosters store operatives under the name that they had when they were released. */
-export const FIRST_IDS = new Map([['Ventrilokar', 'ventriloquar']])
+export const IDS_AS_RELEASED = new Map([['Ventrilokar', 'ventriloquar']])
 
 /** Unique actions that the catalogues name after their operative. */
 export const ACTION_NAMES = new Map([
@@ -48,7 +48,13 @@ export const ACTION_NAMES = new Map([
 ])
 
 /** Categories that are neither printed on a card nor used by a limit. */
-export const NO_KEYWORDS = new Set(['Reference', 'Configuration', 'Piercing2', 'PiercingX', 'Max Two'])
+export const NON_KEYWORD_CATEGORIES = new Set([
+  'Reference',
+  'Configuration',
+  'Piercing2',
+  'PiercingX',
+  'Max Two',
+])
 
 const ALLIANCES: [KTAlliance, string][] = [
   [
@@ -115,7 +121,7 @@ export const sharedAbilities = (team: string, card: string): string[] =>
   )
 
 interface Found {
-  group: View
+  group: LinkedNode
   arms: Arm[]
 }
 
@@ -281,7 +287,7 @@ const WEAPONS_MENDED: Record<string, Record<string, Partial<KTWeapon>>> = {
 /** Cards that have another card's action when requisitioned, but not in their own team. */
 const FOREIGN_ACTIONS = new Map([['Kasrkin Sharpshooter', 'Auspex Scan']])
 
-export function mendCard(team: string, card: KTOperative): KTOperative {
+export function correctedCard(team: string, card: KTOperative): KTOperative {
   const wrong = KEYWORDS_MENDED.filter(([of, name]) => of === team && name.test(card.name))
   const lacking = KEYWORDS_LACKING.filter(([of, name]) => of === team && name.test(card.name))
   const mended = (list: string[]) => [

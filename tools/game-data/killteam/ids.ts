@@ -42,13 +42,13 @@ const given = (): string[] => (existsSync(file) ? readFileSync(file, 'utf8').spl
 /** Whether the team has been released, so that rosters may contain it. */
 export const isReleased = (team: string): boolean => given().some((name) => name.startsWith(`${team}/`))
 
-export function lostNames(teams: readonly KTTeam[], rules: ReadonlyMap<string, KTTeamRules>): string[] {
+export function missingNames(teams: readonly KTTeam[], rules: ReadonlyMap<string, KTTeamRules>): string[] {
   const known = new Set(stored(teams, rules))
   return given()
     .filter((name) => !known.has(name))
     .map((name) => `"${name}" is gone: stored rosters and battles hold it`)
 }
 
-export function rememberNames(teams: readonly KTTeam[], rules: ReadonlyMap<string, KTTeamRules>): void {
+export function writeReleasedNames(teams: readonly KTTeam[], rules: ReadonlyMap<string, KTTeamRules>): void {
   writeFileSync(file, `${[...new Set([...given(), ...stored(teams, rules)])].sort().join('\n')}\n`)
 }

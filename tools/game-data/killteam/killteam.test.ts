@@ -5,8 +5,8 @@ import { killTeamData, ktOperative, ktTeam } from '@/killteam/data/teams'
 import { effectiveCard, sourcesFor } from '@/killteam/datasheets/effects'
 import { loadoutOf } from '@/killteam/lists/loadout'
 import { killTeamBreaches } from './breaches'
-import { nameMismatches } from './sources'
-import { readEffect, readTeamTexts, rulesOf, textsOf } from './texts'
+import { unmatchedNames } from './sources'
+import { readEffect, readTeamTexts, teamRulesFrom, textsOf } from './texts'
 import { weaponRules } from './weapons'
 
 const { teams } = killTeamData()
@@ -16,7 +16,7 @@ test('the app’s data passes all checks and is up to date with the texts', () =
   const shared = textsOf('all')!
   for (const team of teams)
     expect(ktTeamRules(team.id), team.id).toEqual(
-      JSON.parse(JSON.stringify(rulesOf(team, textsOf(team.id)!, shared))),
+      JSON.parse(JSON.stringify(teamRulesFrom(team, textsOf(team.id)!, shared))),
     )
 })
 
@@ -74,10 +74,10 @@ test('a ploy without a text and a misspelt one are reported', () => {
     name: name.toUpperCase(),
     text: '',
   }))
-  expect(nameMismatches(printed, { ...others, rules, strategy, firefight })).toEqual([])
+  expect(unmatchedNames(printed, { ...others, rules, strategy, firefight })).toEqual([])
   const [first, second, ...rest] = strategy
   const misspelt = { ...second!, name: 'Skulk Abuot' }
-  expect(nameMismatches(printed, { ...others, rules, strategy: [misspelt, ...rest], firefight })).toEqual([
+  expect(unmatchedNames(printed, { ...others, rules, strategy: [misspelt, ...rest], firefight })).toEqual([
     `no text for the strategy ploy ${first!.name.toUpperCase()}`,
     `no text for the strategy ploy ${second!.name.toUpperCase()}`,
     'no source has "Skulk Abuot"',

@@ -8,7 +8,7 @@ import { cleanName } from './convert'
 import { ACTION_NAMES } from './corrections'
 
 /** The sources' texts for each team's rules, for writing our own texts and checking them. */
-export interface Printed {
+export interface SourceRule {
   kind: string
   name: string
   text: string
@@ -53,15 +53,15 @@ export function readTeams(dir: string): Catalogues {
 }
 
 /** Throws for an unknown team: a mistyped one would seem to lack nothing. */
-export function rulesOfTeam(teams: ReadonlyMap<string, Printed[]>, id: string): Printed[] {
+export function rulesOfTeam(teams: ReadonlyMap<string, SourceRule[]>, id: string): SourceRule[] {
   const found = teams.get(id)
   if (!found) throw new Error(`no team "${id}": ${[...teams.keys()].join(', ')}`)
   return found
 }
 
 /** Team rules and ploys that only the sources have, or only our texts. */
-export function nameMismatches(printed: Printed[], rules: KTTeamRules): string[] {
-  const isPloy = ({ kind }: Printed) => kind.endsWith(' ploy')
+export function unmatchedNames(printed: SourceRule[], rules: KTTeamRules): string[] {
+  const isPloy = ({ kind }: SourceRule) => kind.endsWith(' ploy')
   // The catalogues have no ploys.
   if (!printed.some(isPloy)) return []
   const ours = [...rules.rules, ...rules.strategy, ...rules.firefight]
@@ -79,11 +79,11 @@ export function nameMismatches(printed: Printed[], rules: KTTeamRules): string[]
   ]
 }
 
-export function printedRules(dir: string): Map<string, Printed[]> {
+export function readSourceRules(dir: string): Map<string, SourceRule[]> {
   const catalogues = readTeams(dir)
-  const teams = new Map<string, Printed[]>()
+  const teams = new Map<string, SourceRule[]>()
   for (const root of catalogues.files.values()) {
-    const found = new Map<string, Printed>()
+    const found = new Map<string, SourceRule>()
     const seen = new Set<string>()
     const add = (kind: string, name: string, text: string) => {
       const clean = cleanName(name)

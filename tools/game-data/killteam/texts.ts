@@ -6,14 +6,14 @@ import type {
   KTPool,
   KTRule,
   KTRuleOption,
-  KTTag,
+  KTRuleTag,
   KTTeam,
   KTTeamRules,
 } from '@/killteam/data/records'
 
 const DIR = join(import.meta.dirname, 'texts')
 
-const TAGS: ReadonlySet<string> = new Set<KTTag>([
+const TAGS: ReadonlySet<string> = new Set<KTRuleTag>([
   'select',
   'setup',
   'tp-start',
@@ -79,7 +79,7 @@ function readRule(text: string): { key: string; rule: KTRule } {
   const rule: KTRule = { name, when: [], ...withEffects(rest.join(' | ')) }
   for (const tag of tags.split(' ').filter(Boolean)) {
     const [word = '', value] = tag.split('=')
-    if (TAGS.has(tag)) rule.when.push(tag as KTTag)
+    if (TAGS.has(tag)) rule.when.push(tag as KTRuleTag)
     else if (tag === 'tp' || tag === 'battle') rule.limit = tag
     else if (/^\dAP$/.test(tag)) rule.ap = Number(tag[0])
     else if (tag === 'out') rule.killOp = 'out'
@@ -182,7 +182,7 @@ export function textsOf(team: string): TeamTexts | undefined {
 }
 
 /** A team's rules: its own texts, and shared ones for everything that its datacards have. */
-export function rulesOf(team: KTTeam, own: TeamTexts, shared: TeamTexts): KTTeamRules {
+export function teamRulesFrom(team: KTTeam, own: TeamTexts, shared: TeamTexts): KTTeamRules {
   const printed = {
     abilities: new Set(team.operatives.flatMap(({ abilities = [] }) => abilities)),
     actions: new Set(team.operatives.flatMap(({ actions = [] }) => actions.map(({ name }) => name))),

@@ -1,6 +1,6 @@
 import type { KTWeapon } from '@/killteam/data/records'
 import type { Node } from '../source/catalogue'
-import { mendedName } from './corrections'
+import { correctedName } from './corrections'
 
 /** Signs before a weapon's name that mark it as melee or ranged. If there is none, a weapon with a range is ranged. */
 const SIGNS = /^\s*[⚔⌖]?\uFE0F?\s*/u
@@ -36,7 +36,7 @@ export function weaponOf(profile: Node, printed: Node): KTWeapon {
   if (atk.endsWith('+')) [atk, hit] = [characteristic(printed, 'ATK'), atk]
   return {
     id: profile.id,
-    name: mendedName(name.replace(SIGNS, '').replace(/\s+/g, ' ').trim()),
+    name: correctedName(name.replace(SIGNS, '').replace(/\s+/g, ' ').trim()),
     // One melee profile has the mark of the ranged profile beside it.
     melee: name.includes('(melee)') || (!/\bRange \d/.test(wr) && !name.includes('⌖')),
     atk,

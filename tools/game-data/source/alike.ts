@@ -22,7 +22,7 @@ function likeness(a: string, b: string): number {
 }
 
 /** Removes and returns the name in the list that is probably the same, spelt differently. */
-export function takeAlike(names: string[], name: string): string | undefined {
+export function takeMostAlike(names: string[], name: string): string | undefined {
   const [best] = [...names].sort((a, b) => likeness(b, name) - likeness(a, name))
   if (!best || likeness(best, name) < 0.65) return undefined
   return names.splice(names.indexOf(best), 1)[0]

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { baseNow, baseOf } from './baseSizes'
+import { baseSizeOf, currentBaseSize } from './baseSizes'
 
 test.each([
   ['50mm', 'Geomancer', '50mm'],
@@ -10,7 +10,7 @@ test.each([
   ['Scouts with Jump Packs: 32mm\nScouts: 28.5mm', 'Scout w/ Jump Pack', '32mm'],
   ['Kroot Kill-broker: 32mm\nOther models: 28.5mm', 'Kroot Hounds', '28.5mm'],
 ])('"%s" of %s: %s', (text, label, base) => {
-  expect(baseOf(text, label)).toBe(base)
+  expect(baseSizeOf(text, label)).toBe(base)
 })
 
 test.each([
@@ -21,5 +21,5 @@ test.each([
   ['Use model', 'Large Flying Base', 'Large Flying Base'],
   ['Use model', 'Hull', 'Use model'],
 ])('a base of %s that is now printed as %s: %s', (older, printed, base) => {
-  expect(baseNow(older, printed)).toBe(base)
+  expect(currentBaseSize(older, printed)).toBe(base)
 })

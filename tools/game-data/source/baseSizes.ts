@@ -20,7 +20,7 @@ export function statlineOf<T extends { label: string }>(model: string, lines: T[
  * Finds the base size for a statline in a text such as "32mm", "Boy: 32mm", "Ann, Bob: 40mm" or "28.5mm (Cenobyte
  * Servitor)".
  */
-export function baseOf(text: string, label: string): string {
+export function baseSizeOf(text: string, label: string): string {
   const parts = [
     ...text.matchAll(/(?:^|\n)([^:\n]+): ([^\n]+)/g),
     ...[...text.matchAll(/(?:^|, )([^,(]+) \(([^)]+)\)/g)].map(([all, base, who]) => [all, who, base]),
@@ -42,7 +42,7 @@ const measures = (base: string) => (base.replace(/ \(.*/, '').match(/\d+(\.\d+)?
  * The size printed today, unless it says no more than the older one: "Large Flying Base" says less than "60mm flying
  * base".
  */
-export function baseNow(older: string, printed: string): string {
+export function currentBaseSize(older: string, printed: string): string {
   const [before, now] = [measures(older), measures(printed)]
   if (!older) return printed
   if (!now.length) return !before.length && /flying/i.test(printed) ? printed : older

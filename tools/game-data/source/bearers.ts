@@ -1,11 +1,11 @@
 import type { Datasheet } from '../../../src/w40k/data/records.ts'
 import type { Node } from './catalogue.ts'
 import { fold, wordsOf } from './names.ts'
-import type { State, Tree } from './tree.ts'
+import type { ListState, Tree } from './tree.ts'
 
 // Works out who may take an Enhancement or Upgrade if only the options in the catalogue show it.
 
-export interface Listed {
+export interface ListedUnit {
   sheet: Pick<Datasheet, 'name' | 'keywords'>
   entry: Node
 }
@@ -13,8 +13,8 @@ export interface Listed {
 const GROUP = /enhancements?/i
 
 /** Names of the cards that a unit is offered if these detachments have been taken. */
-function offeredTo(tree: Tree, { entry }: Listed, taken: ReadonlySet<string>): Set<string> {
-  const state: State = {
+function offeredTo(tree: Tree, { entry }: ListedUnit, taken: ReadonlySet<string>): Set<string> {
+  const state: ListState = {
     size: 1,
     taken,
     ancestors: new Set([entry.id, ...(entry.categoryLinks ?? []).map((link) => link.targetId ?? '')]),
@@ -34,10 +34,10 @@ function offeredTo(tree: Tree, { entry }: Listed, taken: ReadonlySet<string>): S
 
 export function bearersOf(
   tree: Tree,
-  units: Listed[],
+  units: ListedUnit[],
   detachment: ReadonlySet<string>,
-): Map<string, Listed[]> {
-  const out = new Map<string, Listed[]>()
+): Map<string, ListedUnit[]> {
+  const out = new Map<string, ListedUnit[]>()
   for (const unit of units) {
     for (const card of offeredTo(tree, unit, detachment)) out.set(card, [...(out.get(card) ?? []), unit])
   }
@@ -51,12 +51,13 @@ const plain = (text: string) =>
     .trim()
 
 /** The shortest restriction that matches exactly these units: a keyword that they share, or their names. */
-export function clauseFor(allowed: Listed[], all: Listed[]): string[] | undefined {
+export function restrictionFor(allowed: ListedUnit[], all: ListedUnit[]): string[] | undefined {
   if (!allowed.length || allowed.length === all.length) return undefined
   const words = new Map(
     all.map((unit) => [unit, new Set([unit.sheet.name, ...unit.sheet.keywords].flatMap(wordsOf))]),
   )
-  const meets = (unit: Listed, clause: string) => wordsOf(clause).every((word) => words.get(unit)!.has(word))
+  const meets = (unit: ListedUnit, clause: string) =>
+    wordsOf(clause).every((word) => words.get(unit)!.has(word))
   const exact = (clause: string) => all.every((unit) => meets(unit, clause) === allowed.includes(unit))
   const keyword = allowed[0]!.sheet.keywords.find((each) => exact(each))
   if (keyword) return [plain(keyword)]

@@ -8,7 +8,7 @@ import type {
 } from '../../../src/w40k/data/records.ts'
 import { ruleKey } from './alike.ts'
 import type { PrintedKit, PrintedSheet } from './cards.ts'
-import { composed, setCounts } from './composition.ts'
+import { setModelRange, withoutIdleLimits } from './composition.ts'
 import { combinedName } from './loadout.ts'
 import { fold, foldPlural, weaponKey } from './names.ts'
 
@@ -481,7 +481,7 @@ function compose(
     if (several.length) model.fixedWeaponCounts = weaponCounts(several)
     const gear = fixed.flatMap(({ ability }) => ability ?? [])
     if (gear.length) model.fixedAbilities = gear.map((name) => ({ name, text: '' }))
-    if (!single) setCounts(model, ranges[i]!, sizes)
+    if (!single) setModelRange(model, ranges[i]!, sizes)
     if (i === fill && !single) {
       model.fill = true
       delete model.max
@@ -496,7 +496,7 @@ function compose(
     const maxes = sizes.map((size) => mostOf({ limit }, size))
     return [{ key: '', max: maxes[0]!, maxes, options }]
   })
-  return composed(models, new Map(caps.map((cap, i) => [String(i), cap])), [], single, sizes)
+  return withoutIdleLimits(models, new Map(caps.map((cap, i) => [String(i), cap])), [], single, sizes)
 }
 
 /** How many models can make the change in a unit of this size. */

@@ -2,9 +2,9 @@ import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { ModelProfile, WeaponProfile } from '../../../src/w40k/data/records.ts'
 import { normalizedSpelling } from './names.ts'
-import { ONE_PER_ARMY, UPGRADE } from './points.ts'
+import { ONE_PER_ARMY_REMARK, UPGRADE_SUFFIX } from './points.ts'
 import { weaponKeyword } from './profiles.ts'
-import { flag, list, maybe, record, text, whole } from './shape.ts'
+import { flag, list, optional, record, text, wholeNumber } from './shape.ts'
 
 /** The datasheets, detachments and cards of a faction as they are printed today, in the notation of our own data. */
 export interface PrintedFaction {
@@ -83,7 +83,7 @@ export interface PrintedDetachment {
 // ---- File format ----
 
 const rule = record({ name: text, description: text })
-const block = record({ type: text, title: maybe(text), text: maybe(text) })
+const block = record({ type: text, title: optional(text), text: optional(text) })
 const longRule = record({ name: text, rules: list(block) })
 
 const weapons = list(
@@ -118,32 +118,32 @@ const sheet = record({
       record({
         name: text,
         description: text,
-        isAura: maybe(flag),
-        isPsychic: maybe(flag),
-        isPain: maybe(flag),
-        isBondsman: maybe(flag),
+        isAura: optional(flag),
+        isPsychic: optional(flag),
+        isPain: optional(flag),
+        isBondsman: optional(flag),
       }),
     ),
     wargear: list(rule),
     special: list(rule),
     primarch: list(record({ name: text, abilities: list(rule) })),
-    damaged: maybe(record({ range: text, description: text })),
-    invul: maybe(record({ value: maybe(text), info: maybe(text) })),
+    damaged: optional(record({ range: text, description: text })),
+    invul: optional(record({ value: optional(text), info: optional(text) })),
   }),
   composition: list(text),
-  baseSize: maybe(text),
-  transport: maybe(text),
+  baseSize: optional(text),
+  transport: optional(text),
   wargearOptions: list(record({ options: list(record({ name: text })) })),
-  loadout: maybe(text),
+  loadout: optional(text),
   wargear: list(text),
-  legends: maybe(flag),
+  legends: optional(flag),
 })
 
 const faction = record({
   name: text,
-  parent_name: maybe(text),
+  parent_name: optional(text),
   datasheets: list(sheet),
-  rules: maybe(
+  rules: optional(
     record({
       army: list(longRule),
       detachment: list(record({ detachment: text, rules: list(longRule) })),
@@ -163,13 +163,13 @@ const faction = record({
   stratagems: list(
     record({
       name: text,
-      cost: whole,
+      cost: wholeNumber,
       turn: text,
-      type: maybe(text),
+      type: optional(text),
       when: text,
       target: text,
       effect: text,
-      restrictions: maybe(text),
+      restrictions: optional(text),
       detachment: text,
     }),
   ),
@@ -401,10 +401,10 @@ export function printedFaction(
         .flatMap(({ rules }) => rules)
         .map((row) => ({ name: nameOf(row.name), text: blocksText(row.rules) })),
       enhancements: raw.enhancements.filter(of(name)).map((card) => ({
-        name: nameOf(card.name).replace(UPGRADE, '').replace(ONE_PER_ARMY, ''),
+        name: nameOf(card.name).replace(UPGRADE_SUFFIX, '').replace(ONE_PER_ARMY_REMARK, ''),
         text: plainText(card.description),
         points: Number(card.cost),
-        upgrade: UPGRADE.test(card.name),
+        upgrade: UPGRADE_SUFFIX.test(card.name),
         weapons: weaponsOf(card),
       })),
       stratagems: raw.stratagems.filter(of(name)).map((card) => ({
@@ -424,7 +424,7 @@ export function printedFaction(
 // ---- The files ----
 
 /** The file of each faction, by the faction's id. */
-export const FILES: Record<string, string> = {
+export const CARD_FILES: Record<string, string> = {
   'adepta-sororitas': 'adeptasororitas',
   'adeptus-custodes': 'adeptuscustodes',
   'adeptus-mechanicus': 'adeptusmechanicus',
@@ -481,7 +481,7 @@ const OLDER = ['11e-cards']
 const folderIn = (dir: string, name: string): string =>
   [join(dir, name, '11th/gdc')].find(existsSync) ?? join(dir, name)
 
-export const cardsIn = (dir: string): string => folderIn(dir, '11e-cards')
+export const cardsFolderIn = (dir: string): string => folderIn(dir, '11e-cards')
 
 /** The collection has its texts in several languages, our copies in English alone. */
 export const readInEnglish = (file: string): unknown =>
@@ -498,7 +498,7 @@ export const readCards = (dir: string, withKits = false) =>
 export const readOlderCards = (dir: string) => readFolders(dir, [...OLDER, '11e-before'])
 
 function readFolders(dir: string, folders: readonly string[], withKits = false): Map<string, PrintedFaction> {
-  const known = new Map(Object.entries(FILES).map(([id, file]) => [`${file}.json`, id]))
+  const known = new Map(Object.entries(CARD_FILES).map(([id, file]) => [`${file}.json`, id]))
   const printed = new Map<string, PrintedFaction>()
   for (const name of folders) {
     const folder = folderIn(dir, name)
@@ -519,7 +519,7 @@ function readFolders(dir: string, folders: readonly string[], withKits = false):
 }
 
 /** The books that a faction uses: its own, and any that it shares. */
-export function printedFor(id: string, printed: ReadonlyMap<string, PrintedFaction>): PrintedFaction[] {
+export function printedBooksFor(id: string, printed: ReadonlyMap<string, PrintedFaction>): PrintedFaction[] {
   const own = printed.get(id)
   const parent = own?.parent && [...printed.values()].find(({ name }) => name === own.parent)
   return own ? [own, ...(parent ? [parent] : [])] : []

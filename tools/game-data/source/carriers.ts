@@ -8,7 +8,7 @@ import { itemKey } from './tables.ts'
  * The models that can carry an item of which a unit has one, or one for every so many models. The catalogues give such
  * items to the whole unit, but its card names the models: "1 Bloodletter can be equipped with 1 daemonic icon."
  */
-export type Carriers = (unit: string) => ReadonlyMap<string, string>
+export type ItemCarriers = (unit: string) => ReadonlyMap<string, string>
 
 const ONE_HAS =
   /^(?:For every \d+ models in this unit, )?(?:1|One) (.+?)(?: (?:that is )?not equipped with .+?)? can be equipped with (?:1|an?) ([^.,;:(]+)/
@@ -23,7 +23,7 @@ export function carriersIn(sentences: string[]): Map<string, string> {
 }
 
 /** Both editions print these items alike. */
-export function readCarriers(dir: string): Carriers {
+export function readCarriers(dir: string): ItemCarriers {
   const units = new Map<string, ReadonlyMap<string, string>>()
   for (const file of existsSync(dir) ? readdirSync(dir) : []) {
     if (!file.endsWith('.json')) continue

@@ -37,7 +37,7 @@ export interface Node {
 }
 
 /** The fields that hold what a player can take. */
-export const ENTRIES = [
+export const ENTRY_FIELDS = [
   'selectionEntries',
   'sharedSelectionEntries',
   'selectionEntryGroups',

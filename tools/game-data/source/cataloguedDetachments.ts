@@ -1,6 +1,6 @@
-import { ENTRIES, type Node } from './catalogue.ts'
+import { ENTRY_FIELDS, type Node } from './catalogue.ts'
 import { fold, normalizedSpelling } from './names.ts'
-import { conditionsOf, POINTS } from './tree.ts'
+import { conditionsOf, POINTS_COST_ID } from './tree.ts'
 
 interface Catalogued {
   name: string
@@ -19,7 +19,7 @@ export function cataloguedDetachments(catalogues: Node[]): Catalogued[] {
   }
   for (const { node, above } of all) {
     const groups = above.filter(({ name = '' }) => /enhancement/i.test(name))
-    const points = node.costs?.find(({ typeId }) => typeId === POINTS)?.value
+    const points = node.costs?.find(({ typeId }) => typeId === POINTS_COST_ID)?.value
     if (!points) continue
     const name = normalizedSpelling(node.name ?? '')
     for (const key of groups.length ? [...groups, node].flatMap(neededBy) : broughtBy(node)) {
@@ -32,7 +32,7 @@ export function cataloguedDetachments(catalogues: Node[]): Catalogued[] {
 
 const entriesOf = (node: Node, above: Node[] = []): { node: Node; above: Node[] }[] => [
   { node, above },
-  ...ENTRIES.flatMap((key) => node[key] ?? []).flatMap((child) => entriesOf(child, [...above, node])),
+  ...ENTRY_FIELDS.flatMap((key) => node[key] ?? []).flatMap((child) => entriesOf(child, [...above, node])),
 ]
 
 const askedBy = ({ modifiers = [], modifierGroups = [] }: Node) =>

@@ -1,13 +1,13 @@
 import type { Composition, Datasheet, ModelProfile } from '../../../src/w40k/data/records.ts'
-import { baseOf, statlineOf } from './baseSizes.ts'
+import { baseSizeOf, statlineOf } from './baseSizes.ts'
 import { type CompleteCard, cardKit } from './cardKit.ts'
 import type { PrintedRule, PrintedSheet } from './cards.ts'
-import { readPrices, roleOf, type SheetFacts } from './datasheet.ts'
-import { CORE_RULES, fold, slug, withoutLegends } from './names.ts'
+import { applyPrices, roleOf, type SheetFacts } from './datasheet.ts'
+import { CORE_RULES_PATTERN, fold, slug, withoutLegends } from './names.ts'
 import type { PricedUnit } from './points.ts'
-import { LEADS } from './printed.ts'
+import { LEADER_ABILITY } from './printed.ts'
 import { weaponsInKits } from './profiles.ts'
-import { toldFacts } from './wordings.ts'
+import { factsInSentences } from './wordings.ts'
 
 /** For a codex datasheet that no catalogue has: converts its card, with prices from the points document. */
 export function codexSheet(
@@ -27,7 +27,7 @@ export function codexSheet(
     if (own) model.statMatch = `${own.label}${mark}`
     if (model.statMatch === model.name) delete model.statMatch
   }
-  const abilities = card.abilities.filter((rule) => !LEADS.test(rule.name))
+  const abilities = card.abilities.filter((rule) => !LEADER_ABILITY.test(rule.name))
   const rules = abilities.filter(({ text }) => !text).map((rule) => rule.name)
   const sheet: SheetFacts = {
     id: slug(name),
@@ -36,7 +36,7 @@ export function codexSheet(
     statlines: card.statlines.map((line) => ({
       ...line,
       label: `${line.label}${mark}`,
-      base: baseOf(card.base, line.label),
+      base: baseSizeOf(card.base, line.label),
     })),
     weapons: carried(printed, composition),
     abilities: abilities.map((rule) => ({
@@ -57,12 +57,12 @@ export function codexSheet(
     ),
   }
   if (card.invulnerable) applySaves(sheet, card.invulnerable, mark)
-  readPrices(unit, sheet, problems)
-  Object.assign(sheet, toldFacts(abilities.filter(told)))
+  applyPrices(unit, sheet, problems)
+  Object.assign(sheet, factsInSentences(abilities.filter(told)))
   return { sheet, problems }
 }
 
-const told = ({ name, text }: PrintedRule) => text && !CORE_RULES.test(name)
+const told = ({ name, text }: PrintedRule) => text && !CORE_RULES_PATTERN.test(name)
 
 /** In "Character (Ancient model)", the keyword only belongs to one model. */
 function keywordsOf(

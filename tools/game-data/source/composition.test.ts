@@ -5,14 +5,14 @@ import type { Condition, ConditionGroup, Node } from './catalogue.ts'
 import {
   atLeast,
   change,
-  convert,
+  convertUnit,
+  describeModels,
   free,
   group,
   item,
   limit,
   limits,
   model,
-  told,
   weapon,
 } from './fixtures.ts'
 
@@ -414,7 +414,7 @@ test.each<[string, Node, number[], string[]]>([
     ],
   ],
 ])('the models of a unit are read: %s', (_, entry, sizes, lines) => {
-  expect(told(convert(entry, sizes).composition)).toEqual(lines)
+  expect(describeModels(convertUnit(entry, sizes).composition)).toEqual(lines)
 })
 
 const hero = (...parts: Partial<Node>[]): Node =>
@@ -518,13 +518,13 @@ test.each<[string, Node, string]>([
     'Hero: Gun',
   ],
 ])('the wargear of a model is read: %s', (_, entry, line) => {
-  expect(told(convert(entry, [1]).composition)).toEqual([line])
+  expect(describeModels(convertUnit(entry, [1]).composition)).toEqual([line])
 })
 
 test('an item that a model may only have once is limited across all its groups', () => {
   const whip = { constraints: [limit('max', 1, 'model')] }
   const arms = ['Left', 'Right'].map((side) => choice(side, [free(`${side} claw`), free('Whip', whip)]))
-  const { composition } = convert(hero({ selectionEntryGroups: arms }), [1])
+  const { composition } = convertUnit(hero({ selectionEntryGroups: arms }), [1])
   expect(composition?.models[0]?.crossMax).toEqual({ Whip: 1 })
 })
 
@@ -539,7 +539,9 @@ test('a link brings its target with the limits of both, and is hidden in other c
       link({ id: 'm', modifiers: [change('hidden', true, { conditions: elsewhere })] }),
     ],
   })
-  expect(told(convert(entry, [1], [free('Gun', { id: 'gun' })]).composition)).toEqual(['Hero: Gun'])
+  expect(describeModels(convertUnit(entry, [1], [free('Gun', { id: 'gun' })]).composition)).toEqual([
+    'Hero: Gun',
+  ])
 })
 
 test('prices are read for weapons inside options or carried twice, additional models, and fixed compositions', () => {
@@ -551,16 +553,16 @@ test('prices are read for weapons inside options or carried twice, additional mo
       ]),
     ],
   })
-  expect(convert(knight, [1], [], { wargear: [{ item: 'Cannon', points: 5 }] }).wargear).toEqual([
+  expect(convertUnit(knight, [1], [], { wargear: [{ item: 'Cannon', points: 5 }] }).wargear).toEqual([
     { name: 'Two cannons', points: 10 },
   ])
   const tank = hero({ selectionEntries: [weapon('Cannon', limits(2, 2)), free('Cannon', limits(0, 1))] })
-  expect(convert(tank, [1], [], { wargear: [{ item: 'Cannon', points: 5 }] }).wargear).toEqual([
+  expect(convertUnit(tank, [1], [], { wargear: [{ item: 'Cannon', points: 5 }] }).wargear).toEqual([
     { name: '2 Cannon', points: 10 },
     { name: 'Cannon', points: 5 },
   ])
   const bikes = unit({ selectionEntries: [trooper(limits(3, 6)), model('Buggy', limits(0, 1))] })
-  const sheet = convert(bikes, [3, 6], [], { addons: [{ name: 'Buggy', models: 1, points: 60 }] })
+  const sheet = convertUnit(bikes, [3, 6], [], { addons: [{ name: 'Buggy', models: 1, points: 60 }] })
   expect(sheet.wargear).toEqual([{ name: 'Buggy', points: 60 }])
   expect(sheet.composition?.models[1]).toMatchObject({ beyondSize: true, min: 0, max: 1 })
   const herd = unit({ selectionEntries: [trooper(limits(10, 20)), model('Herder', limits(0, 2))] })
@@ -575,7 +577,7 @@ test('prices are read for weapons inside options or carried twice, additional mo
       ],
     },
   ]
-  expect(convert(herd, [], [], { tiers }).pricing.map((tier) => tier.counts)).toEqual([
+  expect(convertUnit(herd, [], [], { tiers }).pricing.map((tier) => tier.counts)).toEqual([
     { Trooper: 10, Herder: 0 },
     { Trooper: 10, Herder: 1 },
   ])
@@ -622,7 +624,7 @@ test('links and entries can change a weapon’s characteristics, and a shield it
       item('Shield', limits(0, 1), { profiles: [shield] }),
     ],
   })
-  const { weapons, composition } = convert(entry, [1], [item('Armoury', { profiles: [pistol] })])
+  const { weapons, composition } = convertUnit(entry, [1], [item('Armoury', { profiles: [pistol] })])
   expect(weapons).toMatchObject([{ name: 'Pistol', skill: '2+', a: '2', keywords: ['Precision'] }])
   expect(composition?.models[0]?.weaponGroups[0]?.options).toMatchObject([{ name: 'Shield', addWounds: 1 }])
 })
@@ -652,7 +654,7 @@ test('an ability that only some models have depends on them; one that is always 
       ),
     ],
   })
-  const { abilities, composition } = convert(entry, [5])
+  const { abilities, composition } = convertUnit(entry, [5])
   expect(abilities).toMatchObject([{ name: 'Scalpel' }, { name: 'Shield', wargearConditional: true }])
   expect(abilities[0]).not.toHaveProperty('wargearConditional')
   const bearers = composition?.models.filter((kind) => kind.fixedAbilities?.some((a) => a.name === 'Shield'))
@@ -668,8 +670,8 @@ test('a statline copied from another datasheet gets its own datasheet’s name, 
       ([key, $text]) => ({ name: key, $text }),
     ),
   })
-  expect(convert(hero({ profiles: [line('Villain')] }), [1]).statlines).toMatchObject([{ label: 'Hero' }])
-  const { statlines } = convert(hero({ profiles: [line('Servant (ref. only)'), line('Hero')] }), [1])
+  expect(convertUnit(hero({ profiles: [line('Villain')] }), [1]).statlines).toMatchObject([{ label: 'Hero' }])
+  const { statlines } = convertUnit(hero({ profiles: [line('Servant (ref. only)'), line('Hero')] }), [1])
   expect(statlines).toMatchObject([{ label: 'Hero' }, { label: 'Servant', ref: true }])
 })
 
@@ -677,7 +679,7 @@ test('a Support has a place of its own, so it has no rule on which Leaders it ca
   const text =
     'You can attach this model to a unit even if one CAPTAIN model has already been attached to it.'
   const aide = hero(ability('Leader', text))
-  const beside = (support: boolean) => convert(aide, [1], [], { support }).attachAllowance?.alongside
+  const beside = (support: boolean) => convertUnit(aide, [1], [], { support }).attachAllowance?.alongside
   expect([beside(false), beside(true)]).toEqual([['Captain'], undefined])
 })
 
@@ -692,8 +694,8 @@ test('an item of the unit goes to the models named on its card, and saved picks 
     '1 Trooper that is not equipped with a horn can be equipped with 1 flag.',
     'This unit can have 1 Hound.',
   ]
-  const { composition } = convert(entry, [5], [], {}, { carriersFor: () => carriersIn(card) })
-  expect(told(composition)).toEqual([
+  const { composition } = convertUnit(entry, [5], [], {}, { carriersFor: () => carriersIn(card) })
+  expect(describeModels(composition)).toEqual([
     'Sergeant 1-1: Pistol, optional(Hound)',
     'Trooper fill: Rifle, optional(Flag)',
     'Trooper w/ cannon 0-1: Cannon, optional(Flag)',

@@ -8,43 +8,43 @@ import type {
 import type { Node } from './catalogue.ts'
 import { dropIdleCaps } from './idleCaps.ts'
 import {
-  type Caps,
-  type Choice,
   capFor,
   combinedName,
-  fillKind,
-  type Gain,
-  isUsual,
+  isPrintedEquipment,
   type Kit,
+  type KitReader,
   kitOf,
-  type Reader,
+  type PickableItem,
+  type PickContents,
   readItem,
+  recordEquipment,
+  type SharedCaps,
 } from './loadout.ts'
-import { type Crowd, type Kind, makeUpOf, type Range } from './makeup.ts'
+import { type KindsLimit, type ModelKind, makeUpOf, type Range } from './makeup.ts'
 import { foldPlural, normalizedSpelling } from './names.ts'
 import { sameWeapon } from './profiles.ts'
 import { itemKey } from './tables.ts'
-import type { State, View } from './tree.ts'
+import type { LinkedNode, ListState } from './tree.ts'
 
-export interface Built {
+export interface BuiltComposition {
   composition: Composition
   /** The catalogue nodes of each kind of model, for its statline and keywords. */
-  bearers: { model: CompModel; node: View; groups: View[] }[]
+  bearers: { model: CompModel; node: LinkedNode; groups: LinkedNode[] }[]
   /** Sizes with a price for which the catalogue has no composition. */
   misfits: number[]
 }
 
-export function compositionOf(reader: Reader, entry: Node, base: State): Built {
+export function compositionOf(reader: KitReader, entry: Node, base: ListState): BuiltComposition {
   const { tree, sizes } = reader
-  const self: View = { ...entry, group: false, name: normalizedSpelling(entry.name ?? '') }
-  const first: State = { ...base, size: sizes[0] ?? 1 }
+  const self: LinkedNode = { ...entry, group: false, name: normalizedSpelling(entry.name ?? '') }
+  const first: ListState = { ...base, size: sizes[0] ?? 1 }
   const { kinds, crowds, loose, misfits } = makeUpOf(tree, entry, sizes, base)
-  const caps: Caps = new Map()
+  const caps: SharedCaps = new Map()
 
   if (entry.type === 'model' || !kinds.length) {
     const model = newModel(self.name.replace(/\s*\[legends\]/i, ''))
     const alone = sizes.every((size) => size === 1)
-    fillKind(reader, model, kitOf(reader, entry as View, first), caps, first, alone)
+    recordEquipment(reader, model, kitOf(reader, entry as LinkedNode, first), caps, first, alone)
     if (!alone) Object.assign(model, { min: sizes[0], fill: true })
     return { ...finish([{ model, node: self, groups: [] }], caps, [], alone, sizes), misfits: [] }
   }
@@ -59,7 +59,9 @@ export function compositionOf(reader: Reader, entry: Node, base: State): Built {
     return { kind, model, kit, node: kind.node, groups: kind.groups }
   })
   const rank = (bearer: (typeof bearers)[number]) =>
-    room(bearer.kind, sizes) + (isUsual(reader, bearer.kit.gain) ? 7 : 0) + (bearer === bearers[0] ? 0 : 0.5)
+    room(bearer.kind, sizes) +
+    (isPrintedEquipment(reader, bearer.kit.gain) ? 7 : 0) +
+    (bearer === bearers[0] ? 0 : 0.5)
   const fill = bearers.reduce((best, bearer) => (rank(bearer) > rank(best) ? bearer : best)).kind
   // The catalogue doesn't say who carries wargear that belongs to the unit. Unless the card names somebody, it is the
   // leader, or else the first model.
@@ -83,9 +85,9 @@ export function compositionOf(reader: Reader, entry: Node, base: State): Built {
       }
     }
   }
-  const isNamed = (item: View) => named.some((each) => each.item === item || each.within === item)
+  const isNamed = (item: LinkedNode) => named.some((each) => each.item === item || each.within === item)
   /** Replaces a group by its only item if the group has no limit of its own. */
-  const alone = (item: View): View => {
+  const alone = (item: LinkedNode): LinkedNode => {
     const [only, ...others] = item.group ? tree.children(item, first) : []
     return only && !only.group && !others.length && !Number.isFinite(tree.limits(item, first).max)
       ? only
@@ -115,14 +117,14 @@ export function compositionOf(reader: Reader, entry: Node, base: State): Built {
     cap.models = bearers.filter(({ kind }) => kinds.includes(kind)).map(({ model }) => model.name)
   }
   for (const { kind, model, kit } of bearers) {
-    if (!single) setCounts(model, kind.ranges, sizes)
+    if (!single) setModelRange(model, kind.ranges, sizes)
     if (kind === fill && !single) {
       // This kind of model fills up the unit, so it has no limits of its own.
       model.fill = true
       delete model.max
       delete model.sizeRules
     }
-    fillKind(reader, model, kit, caps, { ...kind.state, size: first.size }, single)
+    recordEquipment(reader, model, kit, caps, { ...kind.state, size: first.size }, single)
     const shared = (key: string) =>
       merged.some((other) => other !== kind && other.wide[0]?.some((w) => w.key === key))
     for (const [i, { key }] of (kind.wide[0] ?? []).entries()) {
@@ -147,18 +149,18 @@ export function compositionOf(reader: Reader, entry: Node, base: State): Built {
 }
 
 interface Carried<T> {
-  item: View
+  item: LinkedNode
   /** The group that contains the item. */
-  within: View
+  within: LinkedNode
   carriers: T[]
 }
 
 /** Items of the whole unit for which the card names the models that can have them. */
 function namedCarriers<T extends { kind: Merged }>(
-  { tree, carriers }: Reader,
-  loose: View[],
+  { tree, carriers }: KitReader,
+  loose: LinkedNode[],
   bearers: T[],
-  state: State,
+  state: ListState,
 ): Carried<T>[] {
   return loose.flatMap((within) =>
     (within.group ? tree.children(within, state) : [within]).flatMap((item): Carried<T>[] => {
@@ -192,7 +194,7 @@ function ownLimits(bearers: { kind: Merged; kit: Kit }[]): void {
 }
 
 /** Kinds of models of which the unit can only have one: each hides the others. */
-function rivals({ tree, sizes }: Reader, kinds: Merged[], base: State): Merged[][] {
+function rivals({ tree, sizes }: KitReader, kinds: Merged[], base: ListState): Merged[][] {
   const size = sizes.at(-1)!
   const hides = (a: Merged, b: Merged) => {
     const ids = [a.node.id, ...(a.node.linkId ? [a.node.linkId] : [])]
@@ -210,7 +212,7 @@ const sizeRules = (values: number[], sizes: number[], as: 'setMin' | 'setMax'): 
     i > 0 && value !== values[i - 1] ? [{ op: 'atLeast' as const, models: sizes[i]!, [as]: value }] : [],
   )
 
-export function setCounts(model: CompModel, ranges: Range[], sizes: number[]): void {
+export function setModelRange(model: CompModel, ranges: Range[], sizes: number[]): void {
   const mins = ranges.map((range) => range.min)
   const maxes = ranges.map((range, i) => Math.min(range.max, sizes[i]!))
   model.min = mins[0]
@@ -232,15 +234,15 @@ function room(kind: Merged, sizes: number[]): number {
 
 // ---- Kinds of which the unit must have a number between them ----
 
-interface Merged extends Kind {
-  variants?: Kind[]
+interface Merged extends ModelKind {
+  variants?: ModelKind[]
 }
 
 /**
  * "One of these three sergeants" can't be expressed as limits of three kinds, so they become one kind with a choice of
  * wargear.
  */
-function mergeAlternatives(kinds: Kind[], crowds: Crowd[], sizes: number[]): Merged[] {
+function mergeAlternatives(kinds: ModelKind[], crowds: KindsLimit[], sizes: number[]): Merged[] {
   let out: Merged[] = kinds
   for (const crowd of crowds) {
     const members = out.filter((kind) => crowd.keys.includes(kind.key))
@@ -260,28 +262,28 @@ function mergeAlternatives(kinds: Kind[], crowds: Crowd[], sizes: number[]): Mer
 
 const bare = (name: string) => name.replace(/\s+(w\/|with |and ).*$/i, '')
 
-function baseName(members: Kind[], crowd: Crowd): string {
+function baseName(members: ModelKind[], crowd: KindsLimit): string {
   const names = [...new Set(members.map((kind) => bare(kind.name)))]
   return names.length === 1 ? names[0]! : normalizedSpelling(crowd.name).replace(/^\d+(-\d+)? /, '')
 }
 
-function kitOfVariants(reader: Reader, variants: Kind[], first: State): Kit {
+function kitOfVariants(reader: KitReader, variants: ModelKind[], first: ListState): Kit {
   const kits = variants.map((kind) => kitOf(reader, kind.node, { ...kind.state, size: first.size }))
   const common = kits[0]!.gain.weapons.filter((weapon) =>
     kits.every((kit) => kit.gain.weapons.some((other) => sameWeapon(other, weapon))),
   )
-  const own = ({ gain }: Kit): Gain => ({
+  const own = ({ gain }: Kit): PickContents => ({
     ...gain,
     weapons: gain.weapons.filter((weapon) => !common.some((other) => sameWeapon(other, weapon))),
     names: gain.names.filter((name) => !common.some((weapon) => weapon.name === name)),
   })
-  const choices = kits.map((kit, i): Choice => {
+  const choices = kits.map((kit, i): PickableItem => {
     const node = variants[i]!.node
     const gain = own(kit)
     const name = gain.names.length ? combinedName(gain.names) : variants[i]!.name
     return { name, gain, max: 1, wide: kit.wide, ids: [node.id], node, slots: kit.slots }
   })
-  const fixed: Gain = { weapons: common, counts: new Map(), abilities: [], names: [] }
+  const fixed: PickContents = { weapons: common, counts: new Map(), abilities: [], names: [] }
   const slot = {
     name: 'Wargear',
     min: 1,
@@ -297,11 +299,11 @@ function kitOfVariants(reader: Reader, variants: Kind[], first: State): Kit {
 
 function crowdLimits(
   members: { kind: Merged; model: CompModel }[],
-  crowds: Crowd[],
+  crowds: KindsLimit[],
   fill: Merged,
   sizes: number[],
 ): SharedCap[] {
-  const whole: Crowd = {
+  const whole: KindsLimit = {
     name: 'Unit',
     keys: members.map(({ kind }) => kind.key),
     ranges: sizes.map((size) => ({ min: size, max: size })),
@@ -322,13 +324,13 @@ function crowdLimits(
 }
 
 const finish = (
-  bearers: Built['bearers'],
-  caps: Caps,
+  bearers: BuiltComposition['bearers'],
+  caps: SharedCaps,
   crowdCaps: SharedCap[],
   single: boolean,
   sizes: number[],
-): Omit<Built, 'misfits'> => ({
-  composition: composed(
+): Omit<BuiltComposition, 'misfits'> => ({
+  composition: withoutIdleLimits(
     bearers.map(({ model }) => model),
     caps,
     crowdCaps,
@@ -339,9 +341,9 @@ const finish = (
 })
 
 /** The models, without limits that no loadout can reach. */
-export function composed(
+export function withoutIdleLimits(
   models: CompModel[],
-  caps: Caps,
+  caps: SharedCaps,
   crowdCaps: SharedCap[],
   single: boolean,
   sizes: number[],

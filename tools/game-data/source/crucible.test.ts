@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { cataloguesOf, type Node } from './catalogue.ts'
 import { convertCrucible } from './crucible.ts'
-import { CATALOGUES, type Sources } from './factions.ts'
+import { CATALOGUES, type DatasheetSources } from './factions.ts'
 import { atLeast, change, free, group, item, limits, model } from './fixtures.ts'
 import { slug } from './names.ts'
 
@@ -31,7 +31,7 @@ function convert(root: Node) {
     ),
   ]
   const sources = { editions, pointsFor: () => ({ detachments: [{ name: 'War Horde' }] }) }
-  return convertCrucible('orks', sources as unknown as Sources, (_, __, name) => slug(name))
+  return convertCrucible('orks', sources as unknown as DatasheetSources, (_, __, name) => slug(name))
 }
 
 test('a tree only keeps the options of an ordinary army, and conditions that are already settled are removed', () => {

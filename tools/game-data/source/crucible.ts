@@ -11,10 +11,10 @@ import type {
 } from '../../../src/w40k/data/crucible.ts'
 import { parseLeaderText } from '../../../src/w40k/lists/crucible/leaderText.ts'
 import type { Condition, Conditional, Constraint, Modifier, ModifierGroup, Node } from './catalogue.ts'
-import { allOf, anyOf, holds, someOf } from './crucibleConditions.ts'
-import { CATALOGUES, type Sources } from './factions.ts'
+import { allOf, anyOf, comparisonHolds, someOf } from './crucibleConditions.ts'
+import { CATALOGUES, type DatasheetSources } from './factions.ts'
 import { fold, normalizedSpelling, slug } from './names.ts'
-import { armyRuleNow } from './renamed.ts'
+import { currentArmyRule } from './renamed.ts'
 import { Tree } from './tree.ts'
 
 // Converts the option trees of build-your-own characters: only names and numbers, no sentences.
@@ -25,7 +25,7 @@ export type CrucibleFacts = Omit<CrucibleNode, Optional> &
   Partial<Omit<Pick<CrucibleNode, Optional>, 'children'>> & { children?: CrucibleFacts[] }
 
 /** Returns the key under which saved lists store a node of a book's trees. */
-export type KeyOf = (book: string, id: string, name: string) => string
+export type NodeKeyOf = (book: string, id: string, name: string) => string
 
 const MARINES = 'Imperium - Space Marines'
 
@@ -95,7 +95,11 @@ export interface CrucibleConversion {
   problems: string[]
 }
 
-export function convertCrucible(faction: string, sources: Sources, keyOf: KeyOf): CrucibleConversion {
+export function convertCrucible(
+  faction: string,
+  sources: DatasheetSources,
+  keyOf: NodeKeyOf,
+): CrucibleConversion {
   const { editions } = sources
   const fileOf = (name: string) => editions.map(({ files }) => files.get(name)).find(Boolean)
   const own = fileOf(CATALOGUES[faction]!)!
@@ -132,7 +136,7 @@ class ArchetypeConverter {
     private readonly tree: Tree,
     book: string,
     private readonly detachments: ReadonlySet<string>,
-    keyOf: KeyOf,
+    keyOf: NodeKeyOf,
     entry: Node,
   ) {
     const seen = new Map<string, number>()
@@ -195,7 +199,7 @@ class ArchetypeConverter {
   }
 
   private everyModifier(raw: Raw): [Modifier, Conditional[]][] {
-    const profiles = this.infoOf(raw).map(({ item }) => item)
+    const profiles = this.profilesAndRulesOf(raw).map(({ item }) => item)
     return [raw, ...profiles].flatMap((holder) => [...this.modifiersOf(holder)])
   }
 
@@ -224,8 +228,8 @@ class ArchetypeConverter {
     const belongs = op === 'instanceOf' || op === 'notInstanceOf'
     if (scope === 'primary-catalogue') return (childId === this.tree.primaryId) === (op === 'instanceOf')
     if (scope === 'force' && belongs) return (childId === ARMY_FORCE) === (op === 'instanceOf')
-    if (field === 'forces') return holds(childId === ARMY_FORCE ? 1 : 0, op, value)
-    if (DANGLING.has(scope)) return holds(0, op, value)
+    if (field === 'forces') return comparisonHolds(childId === ARMY_FORCE ? 1 : 0, op, value)
+    if (DANGLING.has(scope)) return comparisonHolds(0, op, value)
     const target = this.tree.target(childId)
     const keyword = this.keywordOf(childId)
     if (keyword !== undefined) {
@@ -244,9 +248,9 @@ class ArchetypeConverter {
     if (childId !== 'any' && !known.length) {
       const name = target?.name ?? ''
       if (!target) this.say(`${raw.name}: a condition on "${childId}", which is nothing`)
-      if (!['roster', 'force'].includes(scope)) return holds(0, op, value)
+      if (!['roster', 'force'].includes(scope)) return comparisonHolds(0, op, value)
       if (this.detachments.has(fold(name))) return { detachment: normalizedSpelling(name), op, n: value }
-      return holds(/^show /i.test(name) ? 1 : 0, op, value)
+      return comparisonHolds(/^show /i.test(name) ? 1 : 0, op, value)
     }
     const counted: CrucibleCountSpec = childId === 'any' ? { any: true } : { node: this.nameFor(known) }
     return { op, n: value, ...this.scopeOf(scope, raw), ...counted, ...deep(condition) } as CrucibleCondition
@@ -457,9 +461,11 @@ class ArchetypeConverter {
     }
   }
 
-  /** The text that an option has under its own name. */
+  /** The text of the option's own card: the profile with the same name as the option. */
   private cardOf(raw: Raw): string {
-    const card = this.infoOf(raw).find(({ item }) => normalizedSpelling(item.name ?? '') === raw.name)
+    const card = this.profilesAndRulesOf(raw).find(
+      ({ item }) => normalizedSpelling(item.name ?? '') === raw.name,
+    )
     return card && !card.isRule ? normalizedSpelling(textOf(card.item)) : ''
   }
 
@@ -492,23 +498,25 @@ class ArchetypeConverter {
   }
 
   /** Profiles and rules of the node: its own, linked ones, and those in linked groups. */
-  private infoOf(raw: Node): { item: Node; isRule: boolean }[] {
+  private profilesAndRulesOf(raw: Node): { item: Node; isRule: boolean }[] {
     return [
       ...(raw.profiles ?? []).map((item) => ({ item, isRule: false })),
       ...(raw.rules ?? []).map((item) => ({ item, isRule: true })),
       ...(raw.infoLinks ?? []).flatMap((link) => {
         const item = this.tree.resolve(link)
         if (!item) return []
-        return link.type === 'infoGroup' ? this.infoOf(item) : [{ item, isRule: link.type === 'rule' }]
+        return link.type === 'infoGroup'
+          ? this.profilesAndRulesOf(item)
+          : [{ item, isRule: link.type === 'rule' }]
       }),
-      ...(raw.infoGroups ?? []).flatMap((group) => this.infoOf(group)),
+      ...(raw.infoGroups ?? []).flatMap((group) => this.profilesAndRulesOf(group)),
     ]
   }
 
   private info(raw: Raw): { profiles: CrucibleProfile[]; rules: CrucibleRule[] } {
     const profiles: CrucibleProfile[] = []
     const rules: CrucibleRule[] = []
-    const info = this.infoOf(raw).filter(({ item }) => !this.neverSeen(item, raw))
+    const info = this.profilesAndRulesOf(raw).filter(({ item }) => !this.neverSeen(item, raw))
     const told = info.map(({ item }) => (item.typeName === 'Abilities' ? textOf(item) : '')).join('\n')
     const armed = info.some(({ item }) => /weapons$/i.test(item.typeName ?? ''))
     for (const { item, isRule } of info) {
@@ -517,7 +525,7 @@ class ArchetypeConverter {
       else if (!(armed && raw !== this.root) && !onlyExplained(name, told)) {
         const modifiers = this.modifiers(item, raw, 'rule')
         const hidden = item.hidden && { hidden: true }
-        rules.push({ name: armyRuleNow(name), ...hidden, ...(modifiers.length && { modifiers }) })
+        rules.push({ name: currentArmyRule(name), ...hidden, ...(modifiers.length && { modifiers }) })
       }
     }
     return { profiles, rules }

@@ -2,7 +2,7 @@ import type { CrucibleCondition, CrucibleOperator } from '../../../src/w40k/data
 
 // Combines conditions, some of which are already settled.
 
-export function holds(count: number, op: CrucibleOperator, n: number): boolean {
+export function comparisonHolds(count: number, op: CrucibleOperator, n: number): boolean {
   const results: Record<CrucibleOperator, boolean> = {
     lessThan: count < n,
     atMost: count <= n,

@@ -1,29 +1,29 @@
 import type { CompModel, Datasheet, ModelProfile, PricingTier } from '../../../src/w40k/data/records.ts'
-import type { Carriers } from './carriers.ts'
+import type { ItemCarriers } from './carriers.ts'
 import type { Node } from './catalogue.ts'
-import { type Built, compositionOf } from './composition.ts'
-import type { Reader } from './loadout.ts'
+import { type BuiltComposition, compositionOf } from './composition.ts'
+import type { KitReader } from './loadout.ts'
 import { fold, foldPlural, normalizedSpelling, slug, weaponKey, withoutLegends } from './names.ts'
 import type { PricedUnit, Tier } from './points.ts'
 import {
   characteristics,
   explainsOthers,
-  infoOf,
+  profilesAndRulesOf,
   sameWeapon,
-  WEAPON,
+  WEAPON_PROFILE_TYPE,
   weaponOf,
   weaponsInKits,
 } from './profiles.ts'
-import type { State, Tree } from './tree.ts'
-import { toldFacts } from './wordings.ts'
+import type { ListState, Tree } from './tree.ts'
+import { factsInSentences } from './wordings.ts'
 
 /** Additions to the catalogues from the 10th edition's tables and our own files. */
-export interface Aids {
+export interface ConversionAids {
   spelled: (name: string) => string
   baseOf: (unit: string, model: string) => string | undefined
   statsOf: (unit: string, model: string) => Record<string, string> | undefined
   usualFor: (unit: string) => ReadonlyMap<string, number>
-  carriersFor: Carriers
+  carriersFor: ItemCarriers
   /** A short mark of a source wording, so that the facts show when a rule was reworded. */
   wording: (text: string) => string
   /** The Move characteristic that the edition's cards print for aircraft. */
@@ -60,12 +60,12 @@ export function datasheetOf(
   tree: Tree,
   entry: Node,
   unit: PricedUnit,
-  aids: Aids,
+  aids: ConversionAids,
 ): { sheet: SheetFacts; problems: string[] } {
   const sizes = [...new Set([...unit.tiers, ...(unit.later?.tiers ?? [])].map((tier) => tier.models))].sort(
     (a, b) => a - b,
   )
-  const state: State = {
+  const state: ListState = {
     size: sizes[0] ?? 1,
     ancestors: new Set([entry.id, ...(entry.categoryLinks ?? []).map((link) => link.targetId ?? '')]),
   }
@@ -105,7 +105,7 @@ export function datasheetOf(
     return title
   }
   const own = (node: Node) => {
-    const { profiles, rules } = infoOf(tree, node, state)
+    const { profiles, rules } = profilesAndRulesOf(tree, node, state)
     for (const rule of rules) {
       const title = abilityName(rule.name)
       if (explainsOthers(title)) continue
@@ -114,7 +114,8 @@ export function datasheetOf(
         sheet.abilities.push({ name: title, description: '' })
     }
     for (const profile of profiles) {
-      if (profile.typeName !== 'Unit' && !WEAPON.test(profile.typeName ?? '')) ability(profile, false)
+      if (profile.typeName !== 'Unit' && !WEAPON_PROFILE_TYPE.test(profile.typeName ?? ''))
+        ability(profile, false)
     }
   }
   own(entry)
@@ -123,7 +124,7 @@ export function datasheetOf(
     const options = tree.children(marks, state).map((mark) => normalizedSpelling(mark.name))
     if (options.length > 1) sheet.keywordChoice = { name: normalizedSpelling(marks.name), options }
   }
-  const reader: Reader = {
+  const reader: KitReader = {
     tree,
     sizes: sizes.length ? sizes : [1],
     spelled: aids.spelled,
@@ -138,10 +139,10 @@ export function datasheetOf(
   const fielded = built.bearers.filter(({ model }) => model.fill || model.max || model.sizeRules)
   for (const { model, node } of built.bearers) {
     if (node.id === entry.id) continue
-    for (const profile of infoOf(tree, node, state).profiles) {
-      if (profile.typeName === 'Unit' || WEAPON.test(profile.typeName ?? '')) continue
+    for (const profile of profilesAndRulesOf(tree, node, state).profiles) {
+      if (profile.typeName === 'Unit' || WEAPON_PROFILE_TYPE.test(profile.typeName ?? '')) continue
       const has = (bearer: (typeof fielded)[number]) =>
-        infoOf(tree, bearer.node, state).profiles.some((other) => other.name === profile.name)
+        profilesAndRulesOf(tree, bearer.node, state).profiles.some((other) => other.name === profile.name)
       // Abilities of models that are optional depend on whether those models are there.
       if (fielded.every(has) || fielded.some((bearer) => bearer.model.min && has(bearer))) continue
       const title = ability(profile, true)
@@ -152,8 +153,8 @@ export function datasheetOf(
   sheet.composition = built.composition
   for (const weapon of weaponsInKits(sheet))
     if (!sheet.weapons.some((other) => sameWeapon(other, weapon))) sheet.weapons.push(weapon)
-  for (const profile of infoOf(tree, entry, state).profiles) {
-    if (!WEAPON.test(profile.typeName ?? '') || !FOR_REFERENCE.test(profile.name ?? '')) continue
+  for (const profile of profilesAndRulesOf(tree, entry, state).profiles) {
+    if (!WEAPON_PROFILE_TYPE.test(profile.typeName ?? '') || !FOR_REFERENCE.test(profile.name ?? '')) continue
     const name = profile.name?.replace(FOR_REFERENCE, '')
     sheet.weapons.push({ ...weaponOf({ ...profile, name }, aids.spelled), ref: true })
   }
@@ -161,8 +162,8 @@ export function datasheetOf(
   readStatlines(tree, entry, built, sheet, aids, problems)
   readAddedWounds(sheet, wordings)
   readModelKeywords(tree, built, sheet)
-  readPrices(unit, sheet, problems)
-  Object.assign(sheet, toldFacts(wordings))
+  applyPrices(unit, sheet, problems)
+  Object.assign(sheet, factsInSentences(wordings))
   nameHalves(sheet)
   if (unit.support) {
     sheet.support = true
@@ -219,7 +220,7 @@ function readKeywords(tree: Tree, entry: Node, sheet: Datasheet): void {
   if (cards.length) sheet.cardFactionKeywords = cards
 }
 
-function readModelKeywords(tree: Tree, { bearers }: Built, sheet: Datasheet): void {
+function readModelKeywords(tree: Tree, { bearers }: BuiltComposition, sheet: Datasheet): void {
   if (bearers.length < 2) return
   const byKeyword = new Map<string, string[]>()
   for (const { model, node } of bearers) {
@@ -274,14 +275,14 @@ const rolled = (value = ''): string => value.replace(/^\d+$/, '$&+')
 function readStatlines(
   tree: Tree,
   entry: Node,
-  { bearers }: Built,
+  { bearers }: BuiltComposition,
   sheet: SheetFacts,
-  aids: Aids,
+  aids: ConversionAids,
   problems: string[],
 ): void {
-  const state: State = { size: 1 }
+  const state: ListState = { size: 1 }
   const profilesOf = (node: Node) =>
-    infoOf(tree, node, state).profiles.filter((profile) => profile.typeName === 'Unit')
+    profilesAndRulesOf(tree, node, state).profiles.filter((profile) => profile.typeName === 'Unit')
   const legends = sheet.legends ? ' [Legends]' : ''
   const add = (profile: Node): string => {
     const c = characteristics(profile)
@@ -406,7 +407,7 @@ function readAddedWounds(
 
 // ---- Prices ----
 
-export function readPrices(unit: PricedUnit, sheet: Datasheet, problems: string[]): void {
+export function applyPrices(unit: PricedUnit, sheet: Datasheet, problems: string[]): void {
   const kinds = sheet.composition?.models ?? []
   const soldAs = unit.tiers.flatMap((tier) => tier.parts ?? []).map((part) => foldPlural(part.name))
   const named = (kind: string) => soldAs.includes(foldPlural(kind))

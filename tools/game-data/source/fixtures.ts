@@ -1,6 +1,6 @@
 import type { CompModel, Composition } from '../../../src/w40k/data/records.ts'
 import { type Constraint, cataloguesOf, type Modifier, type Node } from './catalogue.ts'
-import { type Aids, datasheetOf } from './datasheet.ts'
+import { type ConversionAids, datasheetOf } from './datasheet.ts'
 import type { PricedUnit } from './points.ts'
 import { Tree } from './tree.ts'
 
@@ -58,7 +58,7 @@ const profile = (name: string): Part => ({
   ],
 })
 
-const aids: Aids = {
+const aids: ConversionAids = {
   spelled: (name) => name,
   baseOf: () => undefined,
   statsOf: () => undefined,
@@ -69,12 +69,12 @@ const aids: Aids = {
 }
 
 /** Converts a unit sold in these sizes. `shared` contains the targets of its links. */
-export function convert(
+export function convertUnit(
   entry: Node,
   sizes: number[],
   shared: Node[] = [],
   priced: Partial<PricedUnit> = {},
-  told: Partial<Aids> = {},
+  told: Partial<ConversionAids> = {},
 ) {
   const catalogue: Node = { id: 'cat', selectionEntries: [entry], sharedSelectionEntries: shared }
   const tree = new Tree([cataloguesOf(new Map([['cat', catalogue]]))], 'cat')
@@ -99,7 +99,7 @@ const counts = ({ min, max, fill, sizeRules = [] }: CompModel): string => {
 }
 
 /** Describes each kind of model in a line such as "Gunner 0-1: Gun, one(A | B)". */
-export function told(composition: Composition | undefined): string[] {
+export function describeModels(composition: Composition | undefined): string[] {
   const { models = [], sharedCaps = [], singleModel } = composition ?? {}
   const lines = models.map((kind) => {
     const groups = kind.weaponGroups.map(({ kind: how, options, defaults }) => {

@@ -6,7 +6,7 @@ import type {
   WeaponProfile,
 } from '../../../src/w40k/data/records.ts'
 import type { SheetFacts } from './datasheet.ts'
-import { noteKit } from './formerKits.ts'
+import { recordFormerKit } from './formerKits.ts'
 
 const card = (id: string, blade: string, more: Partial<Composition> = {}) => {
   const options = ['Gun', blade].map((name) => ({ name, weapons: [{ name } as WeaponProfile] }))
@@ -43,6 +43,6 @@ test.each<[string, Datasheet, SheetFacts, OptionMigration[] | undefined]>([
     undefined,
   ],
 ])('saved lists find %s', (_, was, now, migrations) => {
-  expect(noteKit('orks', was, now)).toBe(Boolean(migrations))
+  expect(recordFormerKit('orks', was, now)).toBe(Boolean(migrations))
   expect(now.composition?.optionMigrations).toEqual(migrations)
 })

@@ -141,7 +141,7 @@ function kitsOf({ models }: Composition, renamed: readonly OptionMigration[] = [
  * Records the wargear of a datasheet that a new card replaces, for saved lists. Returns whether any of its names is
  * missing on the new card.
  */
-export function noteKit(faction: string, was: Datasheet, now: SheetFacts): boolean {
+export function recordFormerKit(faction: string, was: Datasheet, now: SheetFacts): boolean {
   if (!was.composition || !now.composition) return false
   const namesOf = (kits: FormerModel[]) =>
     kits.flatMap(({ name, items, groups }) => [name, ...items, ...groups.flat().map(([key]) => key)])
@@ -151,16 +151,16 @@ export function noteKit(faction: string, was: Datasheet, now: SheetFacts): boole
   if (namesOf(kits).every((name) => known.has(fold(name)))) return false
   const id = `${faction}/${was.id}`
   FORMER[id] = [...kits, ...(FORMER[id] ?? FORMER[was.id] ?? [])]
-  rememberKit(faction, now)
+  addKitMigrations(faction, now)
   return true
 }
 
-export function writeKits(): void {
+export function writeFormerKits(): void {
   const lines = Object.entries(FORMER).map(([id, models]) => `"${id}": ${JSON.stringify(models)}`)
   writeFileSync(file, `{\n${lines.sort().join(',\n')}\n}\n`)
 }
 
-export function rememberKit(faction: string, sheet: SheetFacts): void {
+export function addKitMigrations(faction: string, sheet: SheetFacts): void {
   const { composition } = sheet
   if (!composition) return
   const models = [sheet.id, ...(sheet.legacyIds ?? [])].flatMap(

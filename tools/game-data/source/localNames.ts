@@ -1,6 +1,6 @@
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { cardsIn, FILES } from './cards.ts'
+import { CARD_FILES, cardsFolderIn } from './cards.ts'
 import { fold, normalizedSpelling } from './names.ts'
 import { rowsOf } from './tables.ts'
 
@@ -54,13 +54,13 @@ function tableOf(rows: Record<string, string>[], known: string[] = []): string {
 
 /** The table of names as cards in other languages print them. */
 export const localNames = (dir: string, more: Record<string, string>[] = []): string =>
-  tableOf([...rowsOf(readFileSync(join(cardsIn(dir), 'names.tsv'), 'utf8')), ...more])
+  tableOf([...rowsOf(readFileSync(join(cardsFolderIn(dir), 'names.tsv'), 'utf8')), ...more])
 
 /** The known names, together with those that newer cards print in several languages. */
-export function newerNames(known: string, dir: string): string {
+export function withNewerNames(known: string, dir: string): string {
   const printed: Record<string, string>[] = []
-  for (const folder of [join(dir, '11e-codex'), cardsIn(dir)])
-    for (const file of Object.values(FILES).map((name) => `${name}.json`))
+  for (const folder of [join(dir, '11e-codex'), cardsFolderIn(dir)])
+    for (const file of Object.values(CARD_FILES).map((name) => `${name}.json`))
       if (existsSync(join(folder, file)))
         JSON.parse(readFileSync(join(folder, file), 'utf8'), (key, value) => {
           if (key === 'name' && value?.en && value.de)

@@ -1,17 +1,17 @@
 import type { Node } from './catalogue.ts'
 import { fold, normalizedSpelling, withoutLegends } from './names.ts'
 import { NOT_WARGEAR } from './profiles.ts'
-import type { State, Tree, View } from './tree.ts'
+import type { LinkedNode, ListState, Tree } from './tree.ts'
 
 /** The models of a unit as the catalogue nests them: single models, groups of them, and sets taken as a whole. */
 interface Part {
-  node: View
+  node: LinkedNode
   kind: 'model' | 'group' | 'set'
   min: number
   max: number
   parts: Part[]
   wide: { key: string; max: number }[]
-  state: State
+  state: ListState
 }
 
 export interface Range {
@@ -20,13 +20,13 @@ export interface Range {
 }
 
 /** A kind of model, with its minimum and maximum at every size of the unit. */
-export interface Kind {
+export interface ModelKind {
   key: string
   name: string
-  node: View
+  node: LinkedNode
   /** The state in which the catalogue's conditions on its wargear are evaluated. */
-  state: State
-  groups: View[]
+  state: ListState
+  groups: LinkedNode[]
   ranges: Range[]
   wide: { key: string; max: number }[][]
   isDefault: boolean
@@ -35,7 +35,7 @@ export interface Kind {
 }
 
 /** A limit on several kinds together, at every size. */
-export interface Crowd {
+export interface KindsLimit {
   name: string
   keys: string[]
   /** Undefined for sizes at which the unit has no such group. */
@@ -43,20 +43,20 @@ export interface Crowd {
 }
 
 export interface MakeUp {
-  kinds: Kind[]
-  crowds: Crowd[]
+  kinds: ModelKind[]
+  crowds: KindsLimit[]
   /** Wargear that the catalogue gives to the unit, not to a model. */
-  loose: View[]
+  loose: LinkedNode[]
   /** Sizes in the points document that the catalogue doesn't have. */
   misfits: number[]
 }
 
-const into = (state: State, node: Node): State => ({
+const into = (state: ListState, node: Node): ListState => ({
   ...state,
   ancestors: new Set([...(state.ancestors ?? []), node.id, ...(node.linkId ? [node.linkId] : [])]),
 })
 
-function partsOf(tree: Tree, node: Node, state: State, loose: View[]): Part[] {
+function partsOf(tree: Tree, node: Node, state: ListState, loose: LinkedNode[]): Part[] {
   const out: Part[] = []
   for (const child of tree.children(node, state)) {
     if (NOT_WARGEAR.test(child.name)) continue
@@ -66,7 +66,7 @@ function partsOf(tree: Tree, node: Node, state: State, loose: View[]): Part[] {
       if (limits.max > 0) out.push({ ...part, kind: 'model', parts: [] })
       continue
     }
-    const inner: View[] = []
+    const inner: LinkedNode[] = []
     const parts = partsOf(tree, child, part.state, inner)
     if (!parts.length) loose.push(child)
     else {
@@ -128,7 +128,7 @@ const sum = (numbers: number[]) => numbers.reduce((total, n) => total + n, 0)
 interface Placed {
   part: Part
   range: Range
-  groups: View[]
+  groups: LinkedNode[]
   key: string
 }
 
@@ -136,8 +136,8 @@ interface Placed {
 function spread(
   parts: Part[],
   total: Range,
-  groups: View[],
-  out: { models: Placed[]; crowds: Map<string, Crowd> },
+  groups: LinkedNode[],
+  out: { models: Placed[]; crowds: Map<string, KindsLimit> },
 ) {
   const ranges = parts.map(rangeOf)
   const least = sum(ranges.map((r) => r.min))
@@ -168,8 +168,12 @@ function spread(
 }
 
 /** The compositions with the number of models in `state`, or all if none has that number. */
-function waysAt(tree: Tree, entry: Node, state: State): { ways: Part[][]; found: View[]; fits: boolean } {
-  const found: View[] = []
+function waysAt(
+  tree: Tree,
+  entry: Node,
+  state: ListState,
+): { ways: Part[][]; found: LinkedNode[]; fits: boolean } {
+  const found: LinkedNode[] = []
   const fitting = (ways: Part[][]) =>
     ways.filter((parts) => {
       const ranges = parts.map(rangeOf)
@@ -194,10 +198,10 @@ const setsIn = (parts: Part[]): string[] =>
   parts.flatMap((part) => [...(part.kind === 'set' ? [part.node.id] : []), ...setsIn(part.parts)])
 
 /** Which kinds of models a unit has, and how many of each fit at every size that the points document sells. */
-export function makeUpOf(tree: Tree, entry: Node, sizes: number[], base: State): MakeUp {
-  const kinds = new Map<string, Kind>()
-  const crowds = new Map<string, Crowd>()
-  const loose: View[] = []
+export function makeUpOf(tree: Tree, entry: Node, sizes: number[], base: ListState): MakeUp {
+  const kinds = new Map<string, ModelKind>()
+  const crowds = new Map<string, KindsLimit>()
+  const loose: LinkedNode[] = []
   const misfits: number[] = []
   const absent = (): Range => ({ min: 0, max: 0 })
   sizes.forEach((size, at) => {
@@ -206,7 +210,7 @@ export function makeUpOf(tree: Tree, entry: Node, sizes: number[], base: State):
     for (const item of found) if (!loose.some((other) => other.id === item.id)) loose.push(item)
     const seen = new Set<string>()
     for (const [nth, parts] of ways.entries()) {
-      const out = { models: [] as Placed[], crowds: new Map<string, Crowd>() }
+      const out = { models: [] as Placed[], crowds: new Map<string, KindsLimit>() }
       spread(parts, { min: size, max: size }, [], out)
       for (const { part, range, groups, key } of out.models) {
         let kind = kinds.get(key)
@@ -266,7 +270,7 @@ export function makeUpOf(tree: Tree, entry: Node, sizes: number[], base: State):
 }
 
 /** Every number of models that the catalogue lets the unit have. */
-export function sizesOf(tree: Tree, entry: Node, state: State): number[] {
+export function sizesOf(tree: Tree, entry: Node, state: ListState): number[] {
   const sizes = new Set<number>()
   for (const size of [1, 40]) {
     for (const parts of alternatives(partsOf(tree, entry, { ...state, size }, []))) {
@@ -279,7 +283,7 @@ export function sizesOf(tree: Tree, entry: Node, state: State): number[] {
 }
 
 /** Two single models that the catalogue takes as one entry are a weapons team. */
-function markTeams(part: Part, models: Placed[], kinds: Map<string, Kind>): void {
+function markTeams(part: Part, models: Placed[], kinds: Map<string, ModelKind>): void {
   if (part.kind === 'set' && part.parts.length === 2 && part.parts.every((child) => child.kind === 'model')) {
     const [a, b] = part.parts.map((child) => models.find((model) => model.part === child)?.key)
     const mate = kinds.get(b ?? '')

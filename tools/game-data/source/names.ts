@@ -127,8 +127,8 @@ export const wordsOf = (text: string): string[] =>
 export const wordKey = (text: string): string => wordsOf(text).sort().join(' ')
 
 /** Core abilities that another rule can give. */
-export const CORE_ABILITY = String.raw`(?:Stealth|Fights First|Deep Strike|Infiltrators|Lone Operative(?: \d+")?|Scouts \d+"|Feel No Pain \d\+|Deadly Demise \w+|Firing Deck \d+)`
+export const CORE_ABILITY_PATTERN = String.raw`(?:Stealth|Fights First|Deep Strike|Infiltrators|Lone Operative(?: \d+")?|Scouts \d+"|Feel No Pain \d\+|Deadly Demise \w+|Firing Deck \d+)`
 
 /** Rules that players know by name, so they need no text. */
-export const CORE_RULES =
+export const CORE_RULES_PATTERN =
   /^(?:Leader|Support|Feel No Pain.*|Deadly Demise.*|Deep Strike|Lone Operative.*|Fights First|Infiltrators|Scouts.*|Firing Deck.*|Stealth|Devastating Wounds|Sustained Hits|Ignores Cover|Lethal Hits|Assault|Blast|Lance|Twin-linked|Anti|Precision|Hazardous|Heavy|Torrent|Rapid Fire|Melta)$/i

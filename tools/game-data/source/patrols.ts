@@ -3,8 +3,8 @@ import { join } from 'node:path'
 import type { CompModel, WeaponProfile } from '../../../src/w40k/data/records.ts'
 import { ruleKey } from './alike.ts'
 import {
-  cardsIn,
-  FILES,
+  CARD_FILES,
+  cardsFolderIn,
   type PrintedFaction,
   type PrintedSheet,
   plainText,
@@ -13,8 +13,8 @@ import {
 } from './cards.ts'
 import { roleOf, type SheetFacts } from './datasheet.ts'
 import { type DetachmentFacts, type FactionFacts, wordingHash } from './factions.ts'
-import { CORE_RULES, fold, foldPlural, slug, weaponKey } from './names.ts'
-import { list, maybe, record, text } from './shape.ts'
+import { CORE_RULES_PATTERN, fold, foldPlural, slug, weaponKey } from './names.ts'
+import { list, optional, record, text } from './shape.ts'
 import { rowsOf } from './tables.ts'
 
 /** The boxed forces of Combat Patrol: all their datasheets and detachments as if they were one faction's. */
@@ -33,11 +33,11 @@ export interface BoxFacts {
   reserves: { unitId: string; fromRound: number }[]
 }
 
-export const PATROLS = 'combat-patrols'
+export const PATROLS_ID = 'combat-patrols'
 
 /** The cards of a box also say who carries what. */
 const boxSheets = record({
-  datasheets: list(record({ composition: list(text), loadout: maybe(text), leader: maybe(text) })),
+  datasheets: list(record({ composition: list(text), loadout: optional(text), leader: optional(text) })),
 })
 
 /** Names of the newest boxes, which the sources have in English only. */
@@ -114,9 +114,9 @@ interface PrintedBox {
 const ruleName = (name: string): string => name.replace(/ \(once per[^)]*\)|:$/gi, '').trim()
 
 const readBoxes = (dir: string): PrintedBox[] =>
-  Object.entries(FILES).flatMap(([factionId, name]) => {
+  Object.entries(CARD_FILES).flatMap(([factionId, name]) => {
     const file = ['combat-patrol', 'combatpatrol']
-      .map((folder) => join(cardsIn(dir), folder, `${name}.json`))
+      .map((folder) => join(cardsFolderIn(dir), folder, `${name}.json`))
       .find(existsSync)
     if (!file) return []
     const value = readInEnglish(file)
@@ -178,7 +178,7 @@ export function printedPatrols(dir: string): PrintedFaction {
 
 export function readPatrols(dir: string): PatrolFacts {
   const names = new Map(
-    [WRITTEN_NAMES, join(cardsIn(dir), 'names.tsv')]
+    [WRITTEN_NAMES, join(cardsFolderIn(dir), 'names.tsv')]
       .flatMap((file) => rowsOf(readFileSync(file, 'utf8')))
       .map(({ en = '', pl: _, ...row }) => [fold(en), row]),
   )
@@ -193,7 +193,7 @@ export function readPatrols(dir: string): PatrolFacts {
     }
   })
   return {
-    id: PATROLS,
+    id: PATROLS_ID,
     name: 'Combat Patrols',
     edition: '11e',
     hasDatasheets: true,
@@ -324,7 +324,7 @@ function sheetOf(printed: PrintedSheet, models: CompModel[]): SheetFacts {
     composition: { ...(models.length === 1 && models[0]!.max === 1 && { singleModel: true }), models },
     wordings: Object.fromEntries(
       [...rules.values()]
-        .filter((rule) => rule.text && !CORE_RULES.test(rule.name))
+        .filter((rule) => rule.text && !CORE_RULES_PATTERN.test(rule.name))
         .map((rule) => [rule.name, wordingHash(rule.text)]),
     ),
   }

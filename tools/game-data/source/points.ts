@@ -87,8 +87,8 @@ interface RawDocument {
 }
 
 /** Also matches a misspelling on one Chapter's page. */
-export const UPGRADE = / \(Upg(?:ra|ar)de\)$/
-export const ONE_PER_ARMY = / \(one per army\)/i
+export const UPGRADE_SUFFIX = / \(Upg(?:ra|ar)de\)$/
+export const ONE_PER_ARMY_REMARK = / \(one per army\)/i
 
 const objectiveOf = (name?: string) => OBJECTIVES.find((each) => each.toUpperCase() === name)
 
@@ -173,10 +173,10 @@ export function pointsOf(text: string): PointsDocument {
       }),
       tag: detachment.unique,
       items: (detachment.enhancements ?? []).map((item) => ({
-        name: normalizedSpelling(item.name.replace(UPGRADE, '').replace(ONE_PER_ARMY, '')),
+        name: normalizedSpelling(item.name.replace(UPGRADE_SUFFIX, '').replace(ONE_PER_ARMY_REMARK, '')),
         points: item.points,
-        upgrade: UPGRADE.test(item.name),
-        ...(ONE_PER_ARMY.test(item.name) && { onePerArmy: true }),
+        upgrade: UPGRADE_SUFFIX.test(item.name),
+        ...(ONE_PER_ARMY_REMARK.test(item.name) && { onePerArmy: true }),
         leads: item.leaderTo ?? item.supportTo,
       })),
     })),

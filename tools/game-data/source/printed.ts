@@ -4,11 +4,11 @@ import type {
   ModelProfile,
   WeaponProfile,
 } from '../../../src/w40k/data/records.ts'
-import { ruleKey, takeAlike, withoutArticle, withoutRemark } from './alike.ts'
-import { baseNow, baseOf } from './baseSizes.ts'
+import { ruleKey, takeMostAlike, withoutArticle, withoutRemark } from './alike.ts'
+import { baseSizeOf, currentBaseSize } from './baseSizes.ts'
 import type { PrintedRule, PrintedSheet } from './cards.ts'
 import type { SheetFacts } from './datasheet.ts'
-import { CORE_RULES, fold, foldPlural, weaponKey } from './names.ts'
+import { CORE_RULES_PATTERN, fold, foldPlural, weaponKey } from './names.ts'
 
 /**
  * Updates a datasheet from the catalogues with today's printed one: characteristics, weapons, abilities and keywords
@@ -58,7 +58,8 @@ function applyStatlines(sheet: SheetFacts, card: PrintedSheet): void {
     for (const key of printed ? STATS : [])
       if (printed && /^-$|\d/.test(printed[key])) line[key] = printed[key]
     // The card only has the bases of models with which the unit starts the battle.
-    if ((printed && !line.ref) || !line.base) line.base = baseNow(line.base, baseOf(card.base, line.label))
+    if ((printed && !line.ref) || !line.base)
+      line.base = currentBaseSize(line.base, baseSizeOf(card.base, line.label))
   }
   if (card.invulnerable) applySave(sheet, card.invulnerable)
 }
@@ -69,7 +70,9 @@ function applySave(sheet: SheetFacts, save: string): void {
   if (lines.length > 1 && lines.some((line) => line.InvSv)) return
   for (const line of lines) delete line.InvSv
   const description = / /.test(save) ? `${save}.` : save
-  const row = sheet.abilities.find(({ name, wargearConditional }) => SAVE.test(name) && !wargearConditional)
+  const row = sheet.abilities.find(
+    ({ name, wargearConditional }) => INVULNERABLE_SAVE.test(name) && !wargearConditional,
+  )
   if (row) Object.assign(row, { name: 'Invulnerable Save', description })
   else sheet.abilities.push({ name: 'Invulnerable Save', description })
 }
@@ -78,7 +81,7 @@ function applySave(sheet: SheetFacts, save: string): void {
 
 const FIGURES = ['range', 'a', 'skill', 's', 'ap', 'd'] as const
 
-export const printedKey = ({ kind, name }: Pick<WeaponProfile, 'kind' | 'name'>): string =>
+export const printedWeaponKey = ({ kind, name }: Pick<WeaponProfile, 'kind' | 'name'>): string =>
   `${kind} ${foldPlural(withoutRemark(withoutArticle(name)))}`
 
 /** The number of figures and abilities in which two weapons differ. */
@@ -96,19 +99,20 @@ const nearest = (weapon: WeaponProfile, among: WeaponProfile[]): WeaponProfile |
 
 /** Finds the printed weapon for each of ours, even if the card has another name for it. */
 function matched(ours: WeaponProfile[], printed: WeaponProfile[]): Map<string, WeaponProfile[]> {
-  const known = new Set(ours.map(printedKey))
-  const told = new Set(printed.map(printedKey))
+  const known = new Set(ours.map(printedWeaponKey))
+  const told = new Set(printed.map(printedWeaponKey))
   const out = new Map<string, WeaponProfile[]>()
-  for (const weapon of printed) out.set(printedKey(weapon), [...(out.get(printedKey(weapon)) ?? []), weapon])
-  const extra = ours.filter((weapon) => !told.has(printedKey(weapon)) && !weapon.ref)
-  for (const weapon of printed.filter((each) => !known.has(printedKey(each)))) {
-    const left = extra.filter((other) => other.kind === weapon.kind && !out.has(printedKey(other)))
-    const alike = takeAlike(
+  for (const weapon of printed)
+    out.set(printedWeaponKey(weapon), [...(out.get(printedWeaponKey(weapon)) ?? []), weapon])
+  const extra = ours.filter((weapon) => !told.has(printedWeaponKey(weapon)) && !weapon.ref)
+  for (const weapon of printed.filter((each) => !known.has(printedWeaponKey(each)))) {
+    const left = extra.filter((other) => other.kind === weapon.kind && !out.has(printedWeaponKey(other)))
+    const alike = takeMostAlike(
       left.map(({ name }) => name),
       weapon.name,
     )
     const same = left.find(({ name }) => name === alike) ?? left.find((other) => !distance(other, weapon))
-    if (same) out.set(printedKey(same), [weapon])
+    if (same) out.set(printedWeaponKey(same), [weapon])
   }
   return out
 }
@@ -117,9 +121,10 @@ function applyWeapons(sheet: SheetFacts, { weapons: printed, wargear }: PrintedS
   const found = matched(sheet.weapons, printed)
   const renamed = new Map<string, string>()
   const lay = (weapon: WeaponProfile): WeaponProfile => {
-    const card = nearest(weapon, found.get(printedKey(weapon)) ?? [])
+    const card = nearest(weapon, found.get(printedWeaponKey(weapon)) ?? [])
     if (!card) return weapon
-    const isSame = printedKey(card) === printedKey(weapon) || isItem(weapon.name, wargear)
+    const isSame =
+      printedWeaponKey(card) === printedWeaponKey(weapon) || isListedWargear(weapon.name, wargear)
     const name = isSame ? weapon.name : card.name
     if (name !== weapon.name) renamed.set(weapon.name, name)
     const figures = Object.fromEntries(
@@ -136,9 +141,9 @@ function applyWeapons(sheet: SheetFacts, { weapons: printed, wargear }: PrintedS
     for (const option of model.weaponGroups.flatMap((group) => group.options))
       option.weapons = once(option.weapons.map(lay))
   }
-  const known = new Set(sheet.weapons.map(printedKey))
+  const known = new Set(sheet.weapons.map(printedWeaponKey))
   const taken = new Set([...found].filter(([key]) => known.has(key)).flatMap(([, cards]) => cards))
-  const others = printed.filter((weapon) => !taken.has(weapon) && !known.has(printedKey(weapon)))
+  const others = printed.filter((weapon) => !taken.has(weapon) && !known.has(printedWeaponKey(weapon)))
   // Weapons that no model carries yet are marked as printed for reference.
   sheet.weapons.push(...others.map((weapon) => ({ ...weapon, ref: true })))
   sheet.weapons.sort((a, b) => Number(a.kind === 'melee') - Number(b.kind === 'melee'))
@@ -147,7 +152,7 @@ function applyWeapons(sheet: SheetFacts, { weapons: printed, wargear }: PrintedS
 }
 
 /** Whether the card's list of wargear has the weapon under this name, whatever its table says. */
-export const isItem = (weapon: string, wargear: string[]): boolean =>
+export const isListedWargear = (weapon: string, wargear: string[]): boolean =>
   wargear.some((item) => foldPlural(withoutArticle(item)) === foldPlural(withoutArticle(itemName(weapon))))
 
 /** The item to which a profile belongs: "Missile launcher" for "➤ Missile launcher - Krak". */
@@ -183,10 +188,10 @@ export function renameItem(sheet: SheetFacts, from: string, to: string): void {
 
 // ---- Abilities ----
 
-export const SAVE = /^Invulnerable Save/
+export const INVULNERABLE_SAVE = /^Invulnerable Save/
 
 /** Lists of units to lead, which are taken from the points document. */
-export const LEADS = /^(?:Leader|Support)$/
+export const LEADER_ABILITY = /^(?:Leader|Support)$/
 
 function applyAbilities(
   sheet: SheetFacts,
@@ -201,16 +206,18 @@ function applyAbilities(
       ...model.weaponGroups.flatMap((group) => group.options.flatMap((option) => option.grantsAbility ?? [])),
     ]),
   )
-  const isArmyRule = ({ name, text }: PrintedRule) => !text && !CORE_RULES.test(name)
-  const printed = card.abilities.filter((rule) => !LEADS.test(rule.name) && (own || !isArmyRule(rule)))
+  const isArmyRule = ({ name, text }: PrintedRule) => !text && !CORE_RULES_PATTERN.test(name)
+  const printed = card.abilities.filter(
+    (rule) => !LEADER_ABILITY.test(rule.name) && (own || !isArmyRule(rule)),
+  )
   renameCarried(sheet, carried, printed)
   const keys = new Set(printed.map(({ name }) => ruleKey(name)))
   const keeps = ({ name }: DatasheetAbility) =>
     keys.has(ruleKey(name)) ||
-    SAVE.test(name) ||
-    LEADS.test(name) ||
+    INVULNERABLE_SAVE.test(name) ||
+    LEADER_ABILITY.test(name) ||
     carried.has(name) ||
-    (!own && sheet.ruleRefs.includes(name) && !CORE_RULES.test(name))
+    (!own && sheet.ruleRefs.includes(name) && !CORE_RULES_PATTERN.test(name))
   const gone = sheet.abilities.filter((row) => !keeps(row)).map(({ name }) => name)
   sheet.abilities = sheet.abilities.filter(keeps)
   sheet.ruleRefs = sheet.ruleRefs.filter((name) => !gone.includes(name))
@@ -230,8 +237,8 @@ function renameCarried(sheet: SheetFacts, carried: Set<string>, printed: Printed
   const known = new Set(sheet.abilities.map(({ name }) => ruleKey(name)))
   const extra = [...carried].filter((name) => !told.has(ruleKey(name)))
   for (const { name } of printed.filter((rule) => !known.has(ruleKey(rule.name)))) {
-    const other = extra.find((each) => ruleKey(name).includes(ruleKey(each))) ?? takeAlike(extra, name)
-    if (!other || CORE_RULES.test(other)) continue
+    const other = extra.find((each) => ruleKey(name).includes(ruleKey(each))) ?? takeMostAlike(extra, name)
+    if (!other || CORE_RULES_PATTERN.test(other)) continue
     renameItem(sheet, other, name)
     for (const row of sheet.abilities) if (row.name === other) row.name = name
     carried.add(name)

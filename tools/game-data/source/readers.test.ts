@@ -3,8 +3,8 @@ import { parseCatalogue } from './catalogue.ts'
 import { fold, normalizedSpelling, printedTitle, slug, wordKey } from './names.ts'
 import { pointsOf } from './points.ts'
 import { weaponKeyword } from './profiles.ts'
-import { tablesOf } from './tables.ts'
-import { toldFacts } from './wordings.ts'
+import { indexTables } from './tables.ts'
+import { factsInSentences } from './wordings.ts'
 
 test('an XML catalogue reads like a JSON one', () => {
   const xml = `<catalogue id="007" name="A &amp; B"><selectionEntries>
@@ -52,7 +52,7 @@ test('names are recognised in different spellings', () => {
   ).toEqual(['Anti-non-Monster/Vehicle 2+', 'Lethal Hits: Monster/Vehicle', 'Lance: non-Psyker'])
   expect(wordKey('Ordo Xenos, Alien Hunters')).toBe(wordKey('Alien Hunter (Ordo Xenos)'))
   const weapons = ['Bolt pistol', 'Bolt pistol', 'Bolt Pistol'].map((name) => ({ name }))
-  const { spelled } = tablesOf([], [], weapons)
+  const { spelled } = indexTables([], [], weapons)
   expect(['➤ Bolt Pistol – focused', '➤ Bolt pistol- focused'].map(spelled)).toEqual(
     Array(2).fill('➤ Bolt pistol - focused'),
   )
@@ -143,5 +143,5 @@ test.each<[string, object]>([
   ],
   ['Each time this unit is attached to a plan, nothing follows.', {}],
 ])('facts are read from a sentence: %s', (text, facts) => {
-  expect(toldFacts([{ name: 'Rule', text }])).toEqual(facts)
+  expect(factsInSentences([{ name: 'Rule', text }])).toEqual(facts)
 })

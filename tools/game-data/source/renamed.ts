@@ -30,7 +30,7 @@ const FORMERLY: Record<string, Record<string, string>> = {
 }
 
 /** Adds the old ids and names, under which saved lists can still find the datasheets. */
-export function rememberNames(sheets: SheetFacts[]): void {
+export function addFormerNames(sheets: SheetFacts[]): void {
   const ids = new Set(sheets.map(({ id }) => id))
   for (const sheet of sheets) {
     const former = Object.entries(FORMERLY[sheet.id] ?? {}).filter(([id]) => !ids.has(id))
@@ -46,9 +46,9 @@ const ARMY_RULES: Record<string, string> = {
   'Templar Vows': 'Combat Doctrines',
 }
 
-export const armyRuleNow = (name: string): string => ARMY_RULES[name] ?? name
+export const currentArmyRule = (name: string): string => ARMY_RULES[name] ?? name
 
 export function renameArmyRules(sheet: SheetFacts): void {
-  sheet.ruleRefs = sheet.ruleRefs.map(armyRuleNow)
-  for (const ability of sheet.abilities) ability.name = armyRuleNow(ability.name)
+  sheet.ruleRefs = sheet.ruleRefs.map(currentArmyRule)
+  for (const ability of sheet.abilities) ability.name = currentArmyRule(ability.name)
 }

@@ -28,10 +28,10 @@ export interface Tables {
 export function readTables(dir: string): Tables {
   const rows = (file: string) =>
     existsSync(join(dir, file)) ? rowsOf(readFileSync(join(dir, file), 'utf8')) : []
-  return tablesOf(rows('Datasheets.tsv'), rows('Datasheets_models.tsv'), rows('Datasheets_wargear.tsv'))
+  return indexTables(rows('Datasheets.tsv'), rows('Datasheets_models.tsv'), rows('Datasheets_wargear.tsv'))
 }
 
-export function tablesOf(sheets: Row[], models: Row[], weapons: Row[]): Tables {
+export function indexTables(sheets: Row[], models: Row[], weapons: Row[]): Tables {
   const usual = new Map<string, Map<string, number>>()
   for (const { name = '', loadout = '' } of sheets) {
     const items = [...loadout.replace(/<[^>]+>/g, ' ').matchAll(/equipped with:([^.]*)\./g)].flatMap(

@@ -2,11 +2,11 @@ import { expect, test } from 'vitest'
 import { cataloguesOf, type Node } from './catalogue.ts'
 import { model } from './fixtures.ts'
 import { unitsOf } from './tenth.ts'
-import { POINTS, Tree } from './tree.ts'
+import { POINTS_COST_ID, Tree } from './tree.ts'
 
 const sold = (name: string, value: number) =>
   model(name, {
-    costs: [{ typeId: POINTS, value }],
+    costs: [{ typeId: POINTS_COST_ID, value }],
     categoryLinks: [{ id: name, name: 'Faction: Wolves' }],
   })
 

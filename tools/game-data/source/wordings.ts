@@ -31,7 +31,7 @@ const alternatives = (list: string): string[] =>
     .map((part) => titled(part.replace(/^(an?|one|the) /i, '').replace(/ (units?|models?)$/i, '')))
     .filter(Boolean)
 
-export function toldFacts(abilities: { name: string; text: string }[]): ToldFacts {
+export function factsInSentences(abilities: { name: string; text: string }[]): ToldFacts {
   const out: ToldFacts = {}
   for (const { name, text } of abilities) {
     const told = plain(text)

@@ -12,7 +12,7 @@ import { Notice } from '@/ui/Notice'
 import { usePageEffect } from '@/ui/pageOpening'
 import { Text } from '@/ui/Text'
 import { useWayTo } from '@/ui/wayTo'
-import { inviteOnlyText, joinOutcome } from '../communityTexts'
+import { inviteOnlyText, joinResultText } from '../communityTexts'
 import { HeroCard } from '../HeroCard'
 import { useClub } from './useClub'
 
@@ -92,7 +92,7 @@ function JoinActions() {
     }
     page.tell(undefined)
     const result = await page.act(() => joinClub(joinCode))
-    if (result) page.tell(joinOutcome(result))
+    if (result) page.tell(joinResultText(result))
   }
   return (
     <AccentButton

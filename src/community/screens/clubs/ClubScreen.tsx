@@ -17,12 +17,12 @@ import { usePageEffect } from '@/ui/pageOpening'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Segments } from '@/ui/Segments'
 import { Text } from '@/ui/Text'
-import { useCommunityGame } from '../game'
+import { useCommunityGameAdapter } from '../game'
 import { PagePlaceholder } from '../PagePlaceholder'
 import { AboutTab } from './AboutTab'
 import { ClubCard } from './ClubCard'
 import { HostedEvents } from './HostedEvents'
-import { JoinRequests, MemberRow, MembersHead } from './MembersTab'
+import { JoinRequests, MemberRow, MembersHeader } from './MembersTab'
 import { ClubContext, type ClubView, useClub } from './useClub'
 
 /** The page of a club, remounted for each account so that it never shows another's data. */
@@ -92,7 +92,7 @@ type Row = { member: ClubMember; last: boolean; army?: undefined } | { army: Clu
 const keyOf = ({ member, army }: Row) => member?.userId ?? army!.id
 const typeOf = ({ member }: Row) => (member ? 'member' : 'army')
 function ArmyRow({ army }: { army: ClubRoster }) {
-  const game = useCommunityGame()
+  const game = useCommunityGameAdapter()
   return <game.ArmyRow army={army} />
 }
 
@@ -109,7 +109,7 @@ const renderRow = (row: Row) =>
 
 function Page({ former }: { former: string | undefined }) {
   const { club, members, armies, events, page } = useClub()
-  const { ArmiesHead } = useCommunityGame()
+  const { ArmiesHead } = useCommunityGameAdapter()
   const [tab, setTab] = useState<Tab>('about')
   const choose = (next: Tab) => {
     setTab(next)
@@ -156,7 +156,7 @@ function Page({ former }: { former: string | undefined }) {
               <AboutTab />
             </>
           )}
-          {open === 'members' && <MembersHead />}
+          {open === 'members' && <MembersHeader />}
           {open === 'armies' && <ArmiesHead />}
           {open === 'events' && (
             <HostedEvents

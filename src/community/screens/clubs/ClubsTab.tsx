@@ -4,7 +4,7 @@ import { useAuth, useSignedIn } from '@/account/AuthProvider'
 import { CenterChooser } from '@/community/CenterChooser'
 import { parseCommunityScan } from '@/community/handles'
 import { CLUB_KIND_LABEL, CLUB_ROLE_LABEL, VENUE_KIND_LABEL } from '@/community/labels'
-import { AroundPlace, LocateButton } from '@/community/PlaceControls'
+import { LocateButton, SearchAreaControls } from '@/community/PlaceControls'
 import { distanceLabel, nearbyClubHandle } from '@/community/places'
 import type { MyClub, MyClubInvite, NearbyPlace, Venue } from '@/community/records'
 import { listMyClubs, searchClubs } from '@/community/service/clubs'
@@ -29,7 +29,7 @@ import { Text } from '@/ui/Text'
 import { TextField } from '@/ui/TextField'
 import { useOnReturn } from '@/ui/useOnReturn'
 import { useWayTo } from '@/ui/wayTo'
-import { joinOutcome, notLocatedText, type TellProblem } from '../communityTexts'
+import { joinResultText, notLocatedText, type TellProblem } from '../communityTexts'
 import { useBusy } from '../useBusy'
 import type { ClubInvites } from '../useClubInvites'
 import { NewVenuePanel } from '../venues/NewVenuePanel'
@@ -159,7 +159,7 @@ function JoinPanel({ userId, onScan, onJoined }: JoinPanelProps) {
       }
       setMessage(undefined)
       const result = await joinClub(scan.code)
-      setMessage(joinOutcome(result))
+      setMessage(joinResultText(result))
       if (result.error !== null) return
       setCode('')
       onJoined()
@@ -384,7 +384,7 @@ function NearbySearch({ search, onProblem }: { search: PlaceSearch; onProblem: T
   return (
     <>
       {center ? (
-        <AroundPlace place={search} clearLabel={tr('Clear the location')} />
+        <SearchAreaControls place={search} clearLabel={tr('Clear the location')} />
       ) : (
         <>
           <LocateButton place={search} title={tr('Near Me')} />

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { DraftNotice } from '@/account/DraftNotice'
 import { useDraft } from '@/account/useDraft'
-import { changesOf, isEmpty } from '@/community/changes'
+import { changedFields, isEmptyPatch } from '@/community/changes'
 import type { Club } from '@/community/records'
 import { updateClub } from '@/community/service/clubs'
 import { tr } from '@/i18n/tr'
@@ -44,8 +44,8 @@ function EditSheet({ visible, onClose }: SheetProps) {
   }
   const save = async () => {
     setProblem(undefined)
-    const changes = changesOf(form, before)
-    if (isEmpty(changes)) return close()
+    const changes = changedFields(form, before)
+    if (isEmptyPatch(changes)) return close()
     const result = await page.act(() => updateClub(club.id, changes))
     if (result?.error) setProblem(result.error)
     else if (result) close()

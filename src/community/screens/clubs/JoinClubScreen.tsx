@@ -16,7 +16,7 @@ import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
 import { useWayTo } from '@/ui/wayTo'
-import { communityProblem, inviteOnlyText, joinOutcome } from '../communityTexts'
+import { communityErrorText, inviteOnlyText, joinResultText } from '../communityTexts'
 
 /** The page that a club's printed code opens. */
 export function JoinClubScreen() {
@@ -66,7 +66,7 @@ function JoinClub({ code, userId, loading }: JoinClubProps) {
     const text = () => {
       if (shown === null) return tr('No club has the code {code}.', { code: normalizeCode(code) })
       if (problem === undefined) return tr('Loading…')
-      return communityProblem(problem)
+      return communityErrorText(problem)
     }
     return (
       <Frame>
@@ -95,7 +95,7 @@ function JoinClub({ code, userId, loading }: JoinClubProps) {
     page.tell(undefined)
     const result = await page.act(() => joinClub(code))
     if (result?.data?.status === 'active') openClub()
-    else if (result) page.tell(joinOutcome(result))
+    else if (result) page.tell(joinResultText(result))
   }
   const answer = async (accept: boolean) => {
     if ((await page.run(() => answerClubInvite(id, accept))) && accept) openClub()

@@ -27,7 +27,7 @@ import { type ClubView, useClub } from './useClub'
 const nameOf = (member: ClubMember) => playerLabel(member, tr('A player'))
 
 /** Panels above the list of members. */
-export function MembersHead() {
+export function MembersHeader() {
   const { members, runs, administers, invitesPlayers } = useClub()
   const running = tr('ADMINS {n}/{cap}', { n: runningCount(members), cap: CLUB_ADMIN_CAP })
   const hasRows = members.some(({ status }) => status === 'active')

@@ -8,8 +8,8 @@ import { CHANGE_REQUEST_MAX, CHANGE_REQUEST_MIN } from '@/community/permissions'
 import type { ChangeRequest } from '@/community/records'
 import {
   answerChangeRequest,
-  type PageTarget,
   requestChange,
+  type SuggestionTarget,
   withdrawChangeRequest,
 } from '@/community/service/suggestions'
 import type { OpenPage } from '@/community/useServicePage'
@@ -71,7 +71,7 @@ export function SuggestedChanges({ requests, page }: { requests: readonly Change
 }
 
 interface SuggestionProps {
-  target: PageTarget
+  target: SuggestionTarget
   /** The reader's own suggestion, if it is still open. */
   mine: ChangeRequest | undefined
   page: Page

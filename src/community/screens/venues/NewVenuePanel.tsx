@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { View } from 'react-native'
 import { DraftNotice } from '@/account/DraftNotice'
 import { useDraft } from '@/account/useDraft'
-import type { Place } from '@/community/places'
+import type { GeoLocation } from '@/community/places'
 import type { Venue } from '@/community/records'
 import { createVenue } from '@/community/service/venues'
 import { tr } from '@/i18n/tr'
@@ -17,7 +17,7 @@ import { VenueFields, type VenueForm } from './VenueFields'
 interface NewVenuePanelProps {
   userId: string
   /** Where the player is, once a search has asked for it. */
-  here: Place | undefined
+  here: GeoLocation | undefined
   onDone: (venue: Venue) => void
   onCancel: () => void
 }

@@ -2,9 +2,9 @@ import { useState } from 'react'
 import { View } from 'react-native'
 import { DraftNotice } from '@/account/DraftNotice'
 import { useDraft } from '@/account/useDraft'
-import { changesOf, isEmpty } from '@/community/changes'
+import { changedFields, isEmptyPatch } from '@/community/changes'
 import type { VenuePage } from '@/community/clubPage'
-import type { Position } from '@/community/places'
+import type { Coordinates } from '@/community/places'
 import type { Venue } from '@/community/records'
 import { locateForPin } from '@/community/service/location'
 import { updateVenue } from '@/community/service/venues'
@@ -37,7 +37,7 @@ export function VenueEditor({ venue, page, onDelete, deleteBlocked, onClose }: V
   const [before] = useState({ name, kind, address, city, country, website: venue.website ?? '' })
   const draft = useDraft(`venue ${venue.id}`, before, before)
   const { form, change } = draft
-  const [moved, setMoved] = useState<Position>()
+  const [moved, setMoved] = useState<Coordinates>()
   const [locating, setLocating] = useState(false)
   const [problem, setProblem] = useState<string>()
   const close = () => {
@@ -59,8 +59,8 @@ export function VenueEditor({ venue, page, onDelete, deleteBlocked, onClose }: V
       return
     }
     setProblem(undefined)
-    const changes = { ...changesOf(form, before), ...moved }
-    if (isEmpty(changes)) return close()
+    const changes = { ...changedFields(form, before), ...moved }
+    if (isEmptyPatch(changes)) return close()
     const result = await page.act(() => updateVenue(venue.id, changes))
     if (result?.error) setProblem(result.error)
     else if (result) close()

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { DraftNotice } from '@/account/DraftNotice'
 import { useDraft } from '@/account/useDraft'
-import { changesOf } from '@/community/changes'
+import { changedFields } from '@/community/changes'
 import type { Venue } from '@/community/records'
 import { getVenue } from '@/community/service/venues'
 import { useQuery } from '@/community/useQuery'
@@ -14,7 +14,7 @@ import type { SheetProps } from '@/ui/PickerSheet'
 import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { EventFields } from '../EventFields'
 import { useEvent, useEventAction } from '../EventProvider'
-import { changesTo, type EventForm, formOf, formProblem } from '../eventForm'
+import { type EventForm, eventFormOf, eventPatchOf, formProblem } from '../eventForm'
 
 /** Edits what was entered when the event was created. */
 export function EditButton({ busy }: { busy: boolean }) {
@@ -40,20 +40,20 @@ export function EditButton({ busy }: { busy: boolean }) {
 function EditSheet({ venue, visible, onClose }: SheetProps & { venue: Venue | null | undefined }) {
   const { event, pairings, matches, userId } = useEvent()
   const { busy, problem, run } = useEventAction()
-  const stored = formOf(event, venue ?? undefined)
+  const stored = eventFormOf(event, venue ?? undefined)
   /** Only what the reader has changed, so that another organizer's changes in the meantime survive. */
   const draft = useDraft<Partial<EventForm>>(`event ${event.id}`, {}, stored)
   const [missing, setMissing] = useState<string>()
   const form = { ...stored, ...draft.form }
   const change = (patch: Partial<EventForm>) => {
-    draft.change((before) => changesOf({ ...before, ...patch }, stored))
+    draft.change((before) => changedFields({ ...before, ...patch }, stored))
     setMissing(undefined)
   }
   const save = async () => {
     const wrong = formProblem(form)
     setMissing(wrong)
     if (wrong) return
-    const changes = changesTo(event, stored, form)
+    const changes = eventPatchOf(event, stored, form)
     if (!Object.keys(changes).length || (await run(() => updateEvent(event.id, changes)))) close()
   }
   const close = () => {

@@ -33,7 +33,7 @@ import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import { TextField } from '@/ui/TextField'
 import { type EventAction, type EventActionRunner, useEvent } from '../EventProvider'
-import { MarkedRow } from '../GameRow'
+import { HighlightableRow } from '../GameRow'
 
 /** Invitations, players and co-organizers. */
 export function PlayersTab(action: EventAction) {
@@ -87,7 +87,7 @@ export function PlayersTab(action: EventAction) {
       {players.length > 0 && (
         <Labelled tone="muted" label={tr('PLAYERS')}>
           {players.map((player) => (
-            <MarkedRow key={player.id} mine={false}>
+            <HighlightableRow key={player.id} mine={false}>
               <Text numberOfLines={1} tone={player.dropped ? 'muted' : 'primary'} style={rowStyles.name}>
                 {player.name}
                 {player.dropped && ` · ${tr('DROPPED')}`}
@@ -100,7 +100,7 @@ export function PlayersTab(action: EventAction) {
                 disabled={busy}
                 onPress={() => manage(player)}
               />
-            </MarkedRow>
+            </HighlightableRow>
           ))}
         </Labelled>
       )}

@@ -5,7 +5,7 @@ import { expect, test, vi } from 'vitest'
 import type { SeatResult } from '@/events/records'
 import { FactionThemeProvider } from '@/theme/ThemeProvider'
 import type { Contest } from '../contests'
-import { Results } from './Results'
+import { RoundResults } from './Results'
 
 const service = vi.hoisted(() => ({ updatePairing: vi.fn() }))
 vi.mock('@/events/service/results', () => service)
@@ -55,7 +55,7 @@ test('a report that arrives while a result is open shows there, and doesn’t ov
     act(async () =>
       root.render(
         <FactionThemeProvider>
-          <Results contests={[contest]} busy={false} problem={undefined} run={run} />
+          <RoundResults contests={[contest]} busy={false} problem={undefined} run={run} />
         </FactionThemeProvider>,
       ),
     )

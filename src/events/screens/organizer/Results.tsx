@@ -11,19 +11,19 @@ import { Text } from '@/ui/Text'
 import type { PressHandlers } from '@/ui/wayTo'
 import type { Contest } from '../contests'
 import type { EventAction } from '../EventProvider'
-import { GameNames, MarkedRow } from '../GameRow'
-import { type NameOf, ResultSheet, useNames } from '../ResultSheet'
+import { GameNames, HighlightableRow } from '../GameRow'
+import { type NameOf, ResultSheet, useEntrantNames } from '../ResultSheet'
 import { TakeBackButton } from './TakeBackButton'
 
 const LOGGED = 0
 
 /** The games of one round, with a button on each to enter its result. */
-export function Results({ contests, ...action }: EventAction & { contests: readonly Contest[] }) {
+export function RoundResults({ contests, ...action }: EventAction & { contests: readonly Contest[] }) {
   const { busy, run } = action
   const [chosen, setChosen] = useState<{ group: number; latest: number }>()
   // Stores only the id, since reports keep coming in while the sheet is open.
   const sheet = useSheetOf<string>()
-  const nameOf = useNames()
+  const nameOf = useEntrantNames()
   const rounds = roundNumbers(contests.filter(({ logged }) => !logged))
   const groups = contests.some(({ logged }) => logged) ? [...rounds, LOGGED] : rounds
   const disputed = contests.filter((contest) => contest.disputed)
@@ -110,7 +110,7 @@ function ContestRow({ contest, nameOf, busy, way }: ContestRowProps) {
       disabled={busy}
       {...way}
     >
-      <MarkedRow mine={disputed}>
+      <HighlightableRow mine={disputed}>
         <Text variant="caption" tone="muted">
           {tableNo !== undefined && tr('T{table}', { table: tableNo })}
         </Text>
@@ -120,7 +120,7 @@ function ContestRow({ contest, nameOf, busy, way }: ContestRowProps) {
         <Text variant="label" tone={disputed ? 'danger' : result ? 'primary' : 'accent'}>
           {result && scores ? scores.join(' - ') : tr('ENTER')}
         </Text>
-      </MarkedRow>
+      </HighlightableRow>
     </Pressable>
   )
 }

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { View } from 'react-native'
-import { activeCount } from '@/events/entryRules'
+import { activePlayerCount } from '@/events/entryRules'
 import { roundNumbers } from '@/events/league'
 import {
   canStartCut,
@@ -23,7 +23,7 @@ import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
 import { type Contest, contestsOf } from '../contests'
 import { type EventAction, type EventActionRunner, type EventView, useEvent } from '../EventProvider'
-import { Results } from './Results'
+import { RoundResults } from './Results'
 
 /** Draws the next round, and lets organizers enter the results of earlier ones. */
 export function RoundsTab(action: EventAction) {
@@ -46,7 +46,7 @@ export function RoundsTab(action: EventAction) {
           {tr('Some captains have no account. Open their match to choose for them.')}
         </Text>
       )}
-      <Results contests={contests} {...action} />
+      <RoundResults contests={contests} {...action} />
     </>
   )
 }
@@ -135,7 +135,7 @@ function NextRound({ contests, busy, run }: EventActionRunner & { contests: read
         {canStartCut(event, pairings) && (
           <Labelled tone="muted" label={tr('OR SEND THE BEST INTO THE CUT')}>
             <View style={rowStyles.pills}>
-              {CUTS.filter((size) => size <= activeCount(players)).map((size) => (
+              {CUTS.filter((size) => size <= activePlayerCount(players)).map((size) => (
                 <Chip
                   key={size}
                   small

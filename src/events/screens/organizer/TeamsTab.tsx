@@ -15,7 +15,7 @@ import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import type { PressHandlers } from '@/ui/wayTo'
 import { type EventActionRunner, useEvent } from '../EventProvider'
-import { useEventGame } from '../game'
+import { useEventGameAdapter } from '../game'
 import { AddByName } from './PlayersTab'
 
 /** Names teams and seats their players. */
@@ -120,7 +120,7 @@ function Team({ team, wayToSeats, canSeat, busy, run }: TeamProps) {
         { text: tr('Remove'), style: 'destructive', onPress: () => void run(() => removeTeam(id)) },
       ],
     })
-  const { dispositions } = useEventGame()
+  const { dispositions } = useEventGameAdapter()
   const present = members
     .filter((member) => !member.dropped)
     .map(({ factionId, ...member }) => ({

@@ -3,7 +3,7 @@ import { createMemoryStore } from '@/platform/testing/memoryStore'
 import type { HH3Roster } from '../../lists/records'
 import { testForce, withUnits } from '../../testing/forces'
 import { TEST_PACK } from '../../testing/pack'
-import { recordOf } from '../battleRecord'
+import { battleRecordOf } from '../battleRecord'
 import { mergeForces } from '../doubles'
 import type { HH3BattleRecord, HH3NewRecord, HH3Side } from '../records'
 import { endEarly, newSession } from '../session'
@@ -90,7 +90,7 @@ test('a doubles battle counts for the army list of each partner, and one that wa
   )
   const forces: [HH3Roster, HH3Roster] = [wolves!, mergeForces(machines!, wolves!)]
   const session = endEarly(newSession(TEST_PACK, forces, 0, TEST_PACK.battle!.missions![0]!))
-  const record = { ...recordOf(session, forces, 1, '2026-05-01'), id: 'x', createdAt: '' }
+  const record = { ...battleRecordOf(session, forces, 1, '2026-05-01'), id: 'x', createdAt: '' }
   expect(readRecord(record)).toBe(record)
   expect(record).toMatchObject({ completed: false, suddenDeath: false })
   const { byLegion, byOpponent } = computeHH3Stats([record], id, id)

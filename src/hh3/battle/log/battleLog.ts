@@ -6,7 +6,7 @@ import type { ItemKind } from '@/sync/itemKind'
 import { ANON } from '@/sync/signedOut'
 import type { GameNotes } from '@/ui/notesPatch'
 import type { HH3BattleRecord, HH3BattleSession, HH3NewRecord, HH3Side } from '../records'
-import { capHH3Detail, readRecord, seenFrom, withLastState } from './records'
+import { capHH3Detail, readRecord, recordFromSide, withLastState } from './records'
 
 /** The log belongs to the device, whoever is signed in. */
 const RECORDS: ItemKind<HH3BattleRecord, never> = {
@@ -79,7 +79,7 @@ export function createBattleLog(storage: TextStore) {
     /** Corrects which side the player was on. */
     takeSide: (id: string, side: HH3Side) =>
       device.replace(id, (record, updatedAt) =>
-        record.mySide === side ? record : { ...seenFrom(record, side), updatedAt },
+        record.mySide === side ? record : { ...recordFromSide(record, side), updatedAt },
       ),
     saved: device.saved,
     stop: device.stop,

@@ -99,7 +99,7 @@ export function capHH3Detail(records: readonly HH3BattleRecord[]): readonly HH3B
 }
 
 /** The record from the view of the player on this side. */
-export function seenFrom(record: HH3BattleRecord, side: HH3Side): HH3BattleRecord {
+export function recordFromSide(record: HH3BattleRecord, side: HH3Side): HH3BattleRecord {
   if (record.mySide === side) return record
   const { firstTurn, clock } = record
   return withFields(record, {
@@ -195,12 +195,15 @@ export function readRecord(value: unknown): HH3BattleRecord | undefined {
 /* ---- What the log tells ---- */
 
 /** The player's points and the opponent's; undefined for a damaged record. */
-export function pointsOf({ vp, mySide }: HH3BattleRecord): { mine: number; theirs: number } | undefined {
+export function victoryPointsOf({
+  vp,
+  mySide,
+}: HH3BattleRecord): { mine: number; theirs: number } | undefined {
   return vp && { mine: vp[mySide], theirs: vp[otherSide(mySide)] }
 }
 
 export function outcomeOf(record: HH3BattleRecord): GameResult {
-  const { mine, theirs } = pointsOf(record) ?? { mine: 0, theirs: 0 }
+  const { mine, theirs } = victoryPointsOf(record) ?? { mine: 0, theirs: 0 }
   return resultFromScores(mine, theirs)
 }
 
@@ -261,7 +264,9 @@ export function computeHH3Stats(
 ): HH3Stats {
   const records = all.filter(({ vp }) => vp !== undefined)
   const average = (side: 'mine' | 'theirs') =>
-    records.length ? records.reduce((sum, record) => sum + pointsOf(record)![side], 0) / records.length : 0
+    records.length
+      ? records.reduce((sum, record) => sum + victoryPointsOf(record)![side], 0) / records.length
+      : 0
   return {
     overall: tallyOf(records),
     byLegion: rowsBy(records, (record) => listsOf(record, 'mine'), legionLabel),

@@ -1,15 +1,15 @@
 import type { GameResult } from '@/basics/gameResult'
-import { fitted } from '@/battle/pictureText'
+import { fittedText } from '@/battle/pictureText'
 import type { Side } from '@/battle/sides'
 import {
   BAND_HEIGHT,
+  CELL_COLUMNS,
   CELL_HEIGHT,
   CELL_WIDTH,
-  CELLS,
   drawCell,
   drawHead,
   finished,
-  MIDDLE,
+  PICTURE_MIDDLE,
   type PictureDraft,
   type SummaryPicture,
   write,
@@ -19,7 +19,7 @@ import { tr, trn } from '@/i18n/tr'
 import { hh3Theme } from '@/theme/factionThemes'
 import { DarkPalette } from '@/theme/tokens'
 import { type HH3BattleRecord, type HH3RecordUnit, otherSide } from '../records'
-import { outcomeOf, pointsOf } from './records'
+import { outcomeOf, victoryPointsOf } from './records'
 
 // Lays out the picture of a battle that a player can share. It is dark in light mode too.
 
@@ -63,7 +63,7 @@ export function hh3SummaryPicture(record: HH3BattleRecord, names: RecordNames): 
     rules: [{ y: BAND_HEIGHT, colour: STRONG }],
   }
   const { accents, rules } = draft
-  const points = pointsOf(record)
+  const points = victoryPointsOf(record)
   const sides = {
     me: {
       name: tg(record.myForceName) || tr('You'),
@@ -97,16 +97,16 @@ export function hh3SummaryPicture(record: HH3BattleRecord, names: RecordNames): 
   }
 
   const army = (units: readonly HH3RecordUnit[], side: Side, top: number) => {
-    const x = CELLS[side]
+    const x = CELL_COLUMNS[side]
     const lost = units.filter(({ destroyed }) => destroyed).length
     const count = trn(units.length, '{n} unit · {lost} destroyed', '{n} units · {lost} destroyed', { lost })
-    const head = fitted(sides[side].name.toUpperCase(), CELL_WIDTH, 13, { spacing: 1 })
+    const head = fittedText(sides[side].name.toUpperCase(), CELL_WIDTH, 13, { spacing: 1 })
     write(draft, head, x, top, { size: 13, spacing: 1, colour: MUTED })
-    write(draft, fitted(count, CELL_WIDTH, 14), x, top + 22, { size: 14, colour: accents[side] })
+    write(draft, fittedText(count, CELL_WIDTH, 14), x, top + 22, { size: 14, colour: accents[side] })
     for (const [at, unit] of units.slice(0, UNITS_SHOWN).entries()) {
       const text = unit.destroyed ? tr('{name} (destroyed)', { name: tg(unit.name) }) : tg(unit.name)
       const colour = unit.destroyed ? MUTED : SECONDARY
-      write(draft, fitted(text, CELL_WIDTH, 14), x, top + 46 + UNIT_LINE * at, { size: 14, colour })
+      write(draft, fittedText(text, CELL_WIDTH, 14), x, top + 46 + UNIT_LINE * at, { size: 14, colour })
     }
     const more = units.length - UNITS_SHOWN
     if (more <= 0) return units.length
@@ -124,7 +124,7 @@ export function hh3SummaryPicture(record: HH3BattleRecord, names: RecordNames): 
     y += 46 + UNIT_LINE * Math.max(1, mine, theirs) + 10
   } else if (!logged) {
     const text = tr('The armies were not kept for this game.')
-    write(draft, text, MIDDLE, y, { anchor: 'middle', size: 14, colour: MUTED })
+    write(draft, text, PICTURE_MIDDLE, y, { anchor: 'middle', size: 14, colour: MUTED })
     y += 26
   }
   return finished(draft, y + 8)

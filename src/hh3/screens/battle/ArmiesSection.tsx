@@ -16,8 +16,8 @@ import type { HH3BattleSession, HH3Side, HH3UnitCondition } from '../../battle/r
 import { conditionOf, type HH3BattleUnitRow } from '../../battle/units'
 import { useHH3Battle } from '../../battle/useHH3Battle'
 import { hullPointsLeft, totalHullPoints } from '../../battle/vehicles'
-import { statusName, titleOf } from './changes'
-import { ByForce, Caption } from './parts'
+import { statusName, unitTitleOf } from './changes'
+import { Caption, UnitsByForce } from './parts'
 import type { RoundSheets, RoundView, SectionProps } from './view'
 
 /** Every unit of both forces at a glance. */
@@ -75,7 +75,7 @@ function Army({ view, side, hold }: ArmyProps) {
       }
     >
       <View style={styles.rows}>
-        <ByForce rows={rows}>
+        <UnitsByForce rows={rows}>
           {(row) => (
             <UnitLine
               row={row}
@@ -85,7 +85,7 @@ function Army({ view, side, hold }: ArmyProps) {
               sheet={sheets.unit}
             />
           )}
-        </ByForce>
+        </UnitsByForce>
       </View>
     </Panel>
   )
@@ -126,7 +126,7 @@ const UnitLine = memo(function UnitLine(props: UnitLineProps) {
       ]}
     >
       <Text numberOfLines={1} style={styles.name}>
-        {titleOf(row)}
+        {unitTitleOf(row)}
       </Text>
       {marks.length ? (
         <View style={styles.marks}>

@@ -21,9 +21,9 @@ import {
 } from '../../battle/challenges'
 import type { HH3Side } from '../../battle/records'
 import { conditionOf, type HH3BattleUnitRow } from '../../battle/units'
-import { lockedRows, nobodyLocked } from './ChallengesSection'
-import { addLogLine, mark, nameOf, titleOf } from './changes'
-import { ByForce, Caption, MarkRow } from './parts'
+import { nobodyLockedText, unitsInCombat } from './ChallengesSection'
+import { addLogLine, mark, nameOf, unitTitleOf } from './changes'
+import { Caption, MarkRow, UnitsByForce } from './parts'
 import { type RoundView, useSidesAtOpening } from './view'
 
 interface ChallengeSheetProps {
@@ -75,11 +75,11 @@ interface ChampionsProps {
 }
 
 function Champions({ view, side, title, picked, onPick }: ChampionsProps) {
-  const rows = lockedRows(view, side)
+  const rows = unitsInCombat(view, side)
   return (
     <Labelled label={title}>
-      {rows.length === 0 && <Caption>{nobodyLocked(view.forces[side].name)}</Caption>}
-      <ByForce rows={rows}>
+      {rows.length === 0 && <Caption>{nobodyLockedText(view.forces[side].name)}</Caption>}
+      <UnitsByForce rows={rows}>
         {(row) => {
           const refusal = challengeRefusal(row.unit, conditionOf(view.session, row.key))
           const v = championModels(row.unit)
@@ -88,7 +88,7 @@ function Champions({ view, side, title, picked, onPick }: ChampionsProps) {
           const isPicked = picked?.key === row.key
           return (
             <MarkRow
-              title={titleOf(row)}
+              title={unitTitleOf(row)}
               caption={refusal ?? tr('Champion: {v}', { v })}
               held={isPicked}
               tag={tr('Chosen')}
@@ -98,7 +98,7 @@ function Champions({ view, side, title, picked, onPick }: ChampionsProps) {
             />
           )
         }}
-      </ByForce>
+      </UnitsByForce>
     </Labelled>
   )
 }

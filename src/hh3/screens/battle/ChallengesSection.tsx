@@ -9,10 +9,10 @@ import { conditionOf, type HH3BattleUnitRow } from '../../battle/units'
 import { Caption } from './parts'
 import type { RoundView, SectionProps } from './view'
 
-export const lockedRows = ({ session, units }: RoundView, side: HH3Side): HH3BattleUnitRow[] =>
+export const unitsInCombat = ({ session, units }: RoundView, side: HH3Side): HH3BattleUnitRow[] =>
   units[side].filter(({ key }) => conditionOf(session, key).lockedInCombat)
 
-export const nobodyLocked = (name: string): string =>
+export const nobodyLockedText = (name: string): string =>
   tr('No unit of {name} is locked in combat. Mark combatants from their unit cards.', { name: tg(name) })
 
 export function ChallengesSection({ view, hold }: SectionProps) {
@@ -27,7 +27,7 @@ export function ChallengesSection({ view, hold }: SectionProps) {
             { name: tg(name) },
           )}
         </Caption>
-        {lockedRows(view, acting).length ? (
+        {unitsInCombat(view, acting).length ? (
           <AccentButton
             fullWidth
             accentColor={themes[acting].accent}
@@ -35,7 +35,7 @@ export function ChallengesSection({ view, hold }: SectionProps) {
             {...sheets.challenge.way('challenge')}
           />
         ) : (
-          <Caption>{nobodyLocked(name)}</Caption>
+          <Caption>{nobodyLockedText(name)}</Caption>
         )}
       </View>
     </Panel>

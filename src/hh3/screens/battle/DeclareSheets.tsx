@@ -12,8 +12,8 @@ import { conditionOf, type HH3BattleUnitRow } from '../../battle/units'
 import { hh3Battle } from '../../battle/useHH3Battle'
 import { superHeavyReminder } from '../../battle/vehicles'
 import type { HH3Reaction } from '../../data/records'
-import { nameOf, titleOf } from './changes'
-import { ByForce, Caption, MarkRow } from './parts'
+import { nameOf, unitTitleOf } from './changes'
+import { Caption, MarkRow, UnitsByForce } from './parts'
 import { type RoundView, useSidesAtOpening } from './view'
 
 interface DeclareSheetProps {
@@ -64,7 +64,7 @@ export function DeclareSheet({ view, reaction, visible, onClose }: DeclareSheetP
           onPress={() => setHelper(rule === helper ? undefined : rule)}
         />
       ))}
-      <ByForce rows={rows}>
+      <UnitsByForce rows={rows}>
         {(row) => {
           const { key, label, legion, flyer, gifts } = row
           const condition = conditionOf(session, key)
@@ -74,7 +74,7 @@ export function DeclareSheet({ view, reaction, visible, onClose }: DeclareSheetP
             riteRefusal(data.battle, reaction, row) ?? declarationRefusal(ledger, priced, key, unit)
           return (
             <MarkRow
-              title={titleOf(row)}
+              title={unitTitleOf(row)}
               caption={
                 refusal ??
                 superHeavyReminder(row, reaction.name) ??
@@ -87,7 +87,7 @@ export function DeclareSheet({ view, reaction, visible, onClose }: DeclareSheetP
             />
           )
         }}
-      </ByForce>
+      </UnitsByForce>
     </PickerSheet>
   )
 }
@@ -113,7 +113,7 @@ export function CheckSheet({ view, reaction, row, visible, onClose }: CheckSheet
     >
       <Caption>
         {tr('{label} makes the Manifestation Check. The point is spent only if it passes.', {
-          label: titleOf(row),
+          label: unitTitleOf(row),
         })}
       </Caption>
       <MarkRow

@@ -27,7 +27,7 @@ import { ChallengeSheet } from './ChallengeSheet'
 import { ChallengesSection } from './ChallengesSection'
 import { CheckSheet, DeclareSheet } from './DeclareSheets'
 import { LinkedSection } from './LinkedSection'
-import { LogSection, WayOut } from './LogSection'
+import { LeaveBattleButton, LogSection } from './LogSection'
 import { ObjectivesSection } from './ObjectivesSection'
 import { PsychicSection, psykersNow } from './PsychicSection'
 import { ReactionsSection } from './ReactionsSection'
@@ -253,7 +253,9 @@ function Foot() {
   return (
     <>
       {over && hidden.includes('verdict') && <VerdictSection view={view} />}
-      {(folded || hidden.includes('log')) && <WayOut data={data} forces={forces} page={page} isOver={over} />}
+      {(folded || hidden.includes('log')) && (
+        <LeaveBattleButton data={data} forces={forces} page={page} isOver={over} />
+      )}
     </>
   )
 }

@@ -7,7 +7,7 @@ import { Panel } from '@/ui/Panel'
 import { rowStyles } from '@/ui/rowStyles'
 import { Tag } from '@/ui/Tag'
 import type { HH3BattleLink } from '../../battle/battleLink'
-import { useHH3Battle, watcherText } from '../../battle/useHH3Battle'
+import { spectatorText, useHH3Battle } from '../../battle/useHH3Battle'
 import { Caption } from './parts'
 import type { SectionProps } from './view'
 
@@ -44,7 +44,7 @@ export function LinkedSection({ view, hold }: SectionProps) {
             ? tr('Every action here reaches the whole room; the other side declares its own reactions live.')
             : up && !peers
               ? tr('Neither player is in the room now. This is how the battle last stood.')
-              : watcherText()}
+              : spectatorText()}
         </Caption>
       </View>
     </Panel>

@@ -20,7 +20,7 @@ interface WayOutProps extends Pick<RoundView, 'data' | 'forces' | 'page'> {
 }
 
 /** The button that ends the battle, or that stops watching it. */
-export function WayOut({ isOver, ...view }: WayOutProps) {
+export function LeaveBattleButton({ isOver, ...view }: WayOutProps) {
   const watches = useHH3Battle(({ link }) => link?.seat === 'watch')
   const { askToAbandon, askToEnd, stopWatching } = useLeave()
   const way = watches
@@ -66,7 +66,7 @@ export const LogSection = steadySection(
               {hh3LogText(line)}
             </Text>
           ))}
-          <WayOut {...battle} />
+          <LeaveBattleButton {...battle} />
         </View>
       </Panel>
     )

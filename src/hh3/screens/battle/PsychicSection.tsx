@@ -23,8 +23,8 @@ import { markPsychicUsed, playerTurnKeyOf } from '../../battle/session'
 import { windowMatches } from '../../battle/turns'
 import { conditionOf, type HH3BattleUnitRow } from '../../battle/units'
 import type { HH3PsychicPower } from '../../data/records'
-import { addLogLine, changeAndLog, mark, nameOf, titleOf } from './changes'
-import { ByForce, Caption, Frame } from './parts'
+import { addLogLine, changeAndLog, mark, nameOf, unitTitleOf } from './changes'
+import { Caption, Frame, UnitsByForce } from './parts'
 import type { RoundView, SectionProps } from './view'
 
 const powersNow = (
@@ -50,7 +50,7 @@ export function PsychicSection({ view, hold }: SectionProps) {
     <Panel accent accentColor={view.themes[view.acting].accent} title={tr('Psychic')} hold={hold}>
       <View style={rowStyles.column}>
         <Caption>{`${tg(oncePerTurn)} ${tg(perils)}`.trim()}</Caption>
-        <ByForce rows={psykersNow(view)}>{(row) => <PsykerBlock view={view} row={row} />}</ByForce>
+        <UnitsByForce rows={psykersNow(view)}>{(row) => <PsykerBlock view={view} row={row} />}</UnitsByForce>
       </View>
     </Panel>
   )
@@ -66,7 +66,7 @@ function PsykerBlock({ view, row }: { view: RoundView; row: HH3BattleUnitRow }) 
     <Frame accent={accent}>
       <View style={rowStyles.row}>
         <Text variant="subheading" style={rowStyles.name}>
-          {titleOf(row)}
+          {unitTitleOf(row)}
         </Text>
         <Tag
           small

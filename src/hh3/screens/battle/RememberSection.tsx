@@ -115,7 +115,7 @@ function ReminderCard({ reminder, force, theme, isOpen, onPress }: ReminderCardP
         </Text>
       </View>
       <Text variant="caption" tone="muted">
-        {whoOf(reminder, force)}
+        {remindedUnitsText(reminder, force)}
       </Text>
       <RulesText inert text={trigger.text} numberOfLines={isOpen ? undefined : 2} />
       <Text variant="caption" tone="muted">
@@ -126,7 +126,7 @@ function ReminderCard({ reminder, force, theme, isOpen, onPress }: ReminderCardP
 }
 
 /** The force, with the units or their number. */
-export function whoOf({ units, count }: HH3Reminder, force: string): string {
+export function remindedUnitsText({ units, count }: HH3Reminder, force: string): string {
   if (!units.length) return tg(force) + trn(count, ' · {n} unit', ' · {n} units')
   const names = [...groupBy(units, (name) => name)].map(([name, { length }]) =>
     length > 1 ? `${tg(name)} ×${length}` : tg(name),

@@ -20,8 +20,8 @@ import {
   retireFlyer,
   returnToReserves,
 } from '../../battle/vehicles'
-import { changeAndLog, nameOf, titleOf } from './changes'
-import { ByForce, Caption, Frame } from './parts'
+import { changeAndLog, nameOf, unitTitleOf } from './changes'
+import { Caption, Frame, UnitsByForce } from './parts'
 import { sortieOf } from './VehicleBlock'
 import type { RoundView, SectionProps } from './view'
 
@@ -40,7 +40,7 @@ export function ReservesSection({ view, hold }: SectionProps) {
       <View style={rowStyles.column}>
         <Caption>{tg(cadence ?? '')}</Caption>
         {isExtended && extendedAirspace && <Caption>{tg(extendedAirspace)}</Caption>}
-        <ByForce rows={flyersNow(view)}>{(row) => <Flyer view={view} row={row} />}</ByForce>
+        <UnitsByForce rows={flyersNow(view)}>{(row) => <Flyer view={view} row={row} />}</UnitsByForce>
       </View>
     </Panel>
   )
@@ -62,7 +62,7 @@ function Flyer({ view, row }: { view: RoundView; row: HH3BattleUnitRow }) {
   return (
     <Frame accent={accent}>
       <View style={rowStyles.row}>
-        <Text style={rowStyles.name}>{titleOf(row)}</Text>
+        <Text style={rowStyles.name}>{unitTitleOf(row)}</Text>
         <Tag small color={accent} label={state} />
       </View>
       {sortie.assignment !== undefined ? (

@@ -9,8 +9,8 @@ import { Text } from '@/ui/Text'
 import type { HH3Status } from '../../battle/records'
 import { clearsByItself, removalCheckFor, removeStatus } from '../../battle/statuses'
 import { conditionOf, type HH3BattleUnitRow } from '../../battle/units'
-import { addLogLine, mark, nameOf, neededRoll, statusName, targetOf, titleOf } from './changes'
-import { ByForce, Caption, Frame } from './parts'
+import { addLogLine, checkTargetText, mark, nameOf, neededRoll, statusName, unitTitleOf } from './changes'
+import { Caption, Frame, UnitsByForce } from './parts'
 import type { RoundView, SectionProps } from './view'
 
 /** The checks that can take statuses off the acting side's units. */
@@ -27,9 +27,9 @@ export function StatusesSection({ view, hold }: SectionProps) {
         {rows.length === 0 && (
           <Caption>{tr('No unit of {name} carries a status.', { name: tg(forces[acting].name) })}</Caption>
         )}
-        <ByForce rows={rows}>
+        <UnitsByForce rows={rows}>
           {(row) => checksOf(row).map((status) => <StatusCheck key={status} {...{ view, row, status }} />)}
-        </ByForce>
+        </UnitsByForce>
       </View>
     </Panel>
   )
@@ -51,12 +51,12 @@ function StatusCheck({ view, row, status }: StatusCheckProps) {
   const isHeld = view.session.log.some(({ at }) => at === heldAt)
   return (
     <Frame accent={accent}>
-      <Text>{`${titleOf(row)} · ${statusName(status)}`}</Text>
+      <Text>{`${unitTitleOf(row)} · ${statusName(status)}`}</Text>
       {check.kind === 'check' && (
         <Caption>
           {tr('{statName} check, 2d6 at or under {target}', {
             statName: tr(check.statName),
-            target: targetOf(check),
+            target: checkTargetText(check),
           })}
         </Caption>
       )}

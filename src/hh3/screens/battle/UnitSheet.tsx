@@ -20,7 +20,7 @@ import { conditionOf, type HH3BattleUnitRow, legionStatesFor } from '../../battl
 import { detLegion } from '../../lists/force'
 import type { HH3Roster } from '../../lists/records'
 import type { SheetParams } from '../datasheets/UnitDatasheet'
-import { mark, nameOf, neededRoll, statusName, targetOf, titleOf } from './changes'
+import { checkTargetText, mark, nameOf, neededRoll, statusName, unitTitleOf } from './changes'
 import { MarkRow } from './parts'
 import { VehicleBlock } from './VehicleBlock'
 import { type RoundView, useView } from './view'
@@ -40,7 +40,7 @@ export function UnitSheet({ row, accent, visible, onClose }: UnitSheetProps) {
       visible={visible}
       onClose={onClose}
       eyebrow={tr('Unit Condition')}
-      title={titleOf(row)}
+      title={unitTitleOf(row)}
       accent={accent}
     >
       <Conditions row={row} accent={accent} />
@@ -104,7 +104,7 @@ function clearingOf(row: HH3BattleUnitRow, status: HH3Status, condition: HH3Unit
   if (check.kind === 'repair') return tr('Clears on a Repair Test of {v}', { v: neededRoll(check.target) })
   return tr('Clears on a {statName} check at or under {target}', {
     statName: tr(check.statName),
-    target: targetOf(check),
+    target: checkTargetText(check),
   })
 }
 

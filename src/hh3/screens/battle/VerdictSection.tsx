@@ -11,7 +11,7 @@ import { todayIso } from '@/ui/dates'
 import { Panel } from '@/ui/Panel'
 import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
-import { recordOf } from '../../battle/battleRecord'
+import { battleRecordOf } from '../../battle/battleRecord'
 import { hh3LoggedArmies, hh3RecordDetail } from '../../battle/log/records'
 import { battleLog } from '../../battle/log/useHH3Log'
 import { missionResult } from '../../battle/missions'
@@ -74,7 +74,7 @@ function useFinish({ data, session, forces, ownSide }: RoundView, mySide: HH3Sid
   const busy = useRef(false)
   const record = () => {
     const used = clockTotals(currentClock(), session.id, Date.now())
-    // If two players share a phone, Side One's time was counted as that of the phone's own side.
+    // If two players share a phone, the clock counts Side One as "me", so swap the times if the player was Side Two.
     const clock = used && mySide !== ownSide ? { me: used.opponent, opponent: used.me } : used
     const armies = hh3LoggedArmies(
       data,
@@ -82,7 +82,7 @@ function useFinish({ data, session, forces, ownSide }: RoundView, mySide: HH3Sid
       (side, detachment, slot) => conditionOf(session, unitKey(side, detachment, slot)).destroyed === true,
     )
     const entry = {
-      ...recordOf(session, forces, mySide, todayIso(), clock),
+      ...battleRecordOf(session, forces, mySide, todayIso(), clock),
       ...hh3RecordDetail({ armies, log: session.log, turn: session.turn }),
     }
     return battleLog.record(entry, session.id)

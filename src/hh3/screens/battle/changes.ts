@@ -36,14 +36,14 @@ export const nameOf = (row: HH3BattleUnitRow): PhraseValue =>
     ? numbered(row)
     : phrase("{name}'s {label}", { name: row.force, label: numbered(row) })
 
-export const titleOf = (row: HH3BattleUnitRow): string => sayValue(numbered(row), tgHeresy)
+export const unitTitleOf = (row: HH3BattleUnitRow): string => sayValue(numbered(row), tgHeresy)
 
 /** Turns "lost-to-the-nails" into "Lost to the nails". */
 export const statusName = (id: string): string =>
   id.charAt(0).toUpperCase() + id.slice(1).replaceAll('-', ' ')
 
 /** The highest result of two dice that passes: "8", or "8 (7 without its leader)". */
-export const targetOf = ({ target, leaderless }: { target: number; leaderless?: number }): string =>
+export const checkTargetText = ({ target, leaderless }: { target: number; leaderless?: number }): string =>
   leaderless === undefined
     ? String(target)
     : tr('{target} ({leaderless} without its leader)', { target, leaderless })

@@ -80,13 +80,13 @@ export const SideSwitches = ({ forces, themes, isOn, tells, isDisabled, onPress 
   </View>
 )
 
-interface ByForceProps {
+interface UnitsByForceProps {
   rows: readonly HH3BattleUnitRow[]
   children: (row: HH3BattleUnitRow) => ReactNode
 }
 
 /** The units of a side. If two forces fight as one, each force's units are listed under its name. */
-export const ByForce = ({ rows, children }: ByForceProps) =>
+export const UnitsByForce = ({ rows, children }: UnitsByForceProps) =>
   rows.map((row, at) => (
     <Fragment key={row.key}>
       {row.partner !== undefined && row.partner !== rows[at - 1]?.partner && (

@@ -11,7 +11,7 @@ import { type SheetOf, useSheetOf } from '@/ui/SheetOf'
 import type { HH3ReactionCard } from '../../battle/reactions'
 import { type BothSides, type HH3BattleSession, type HH3Side, otherSide } from '../../battle/records'
 import { type HH3SequenceStep, position } from '../../battle/turns'
-import { bothArmies, type HH3BattleUnitRow } from '../../battle/units'
+import { type HH3BattleUnitRow, unitsOfBothSides } from '../../battle/units'
 import { useHH3Battle } from '../../battle/useHH3Battle'
 import { useHH3Data } from '../../data/pack'
 import type { HH3Data, HH3Reaction } from '../../data/records'
@@ -124,7 +124,7 @@ export function useRoundView(sheets: RoundSheets): RoundView | undefined {
       two && {
         data,
         forces: [withCurrentNames(data, one), withCurrentNames(data, two)],
-        units: bothArmies(data, [one, two]),
+        units: unitsOfBothSides(data, [one, two]),
       },
     [data, one, two],
   )

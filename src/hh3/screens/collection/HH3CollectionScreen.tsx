@@ -6,7 +6,7 @@ import { type Collection, HH3 } from '@/collection/records'
 import { CountByBar, modelCountText } from '@/collection/ShelfCount'
 import { type FieldableSummary, ShelfList, shelfLabel, useShelves } from '@/collection/ShelfList'
 import { withByteOrderMark } from '@/collection/spreadsheet/cells'
-import { collectionToCsv, onlyOf } from '@/collection/spreadsheet/writing'
+import { collectionOfGame, collectionToCsv } from '@/collection/spreadsheet/writing'
 import { TotalsPanel } from '@/collection/TotalsPanel'
 import { tr, trn } from '@/i18n/tr'
 import { shareTextFile } from '@/platform/share'
@@ -227,7 +227,7 @@ function Head({ data, isEmpty, leftOut }: HeadProps) {
 
 function shareSheet(data: HH3Data, collection: Collection): void {
   const game = heresyShelves(data)
-  const text = collectionToCsv(onlyOf(collection, HH3), {
+  const text = collectionToCsv(collectionOfGame(collection, HH3), {
     faction: game.factionName,
     unit: (factionId, unitId) => game.unit(factionId, unitId)?.name,
   })

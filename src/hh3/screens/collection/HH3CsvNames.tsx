@@ -1,5 +1,5 @@
 import { type ReactNode, useMemo } from 'react'
-import { type CsvNames, isHeresy } from '@/collection/spreadsheet/reading'
+import { type CsvNameLookup, isHeresy } from '@/collection/spreadsheet/reading'
 import { getHH3, useHH3Data, useHH3Swap } from '../../data/pack'
 import { hh3CsvNames } from './csvNames'
 
@@ -7,7 +7,7 @@ interface HH3CsvNamesProps {
   sheet: string
   /** Whether rows that name no game belong to this one. */
   isUsual: boolean
-  children: (names: CsvNames) => ReactNode
+  children: (names: CsvNameLookup) => ReactNode
 }
 
 /** Tells the import of a spreadsheet what its Heresy rows mean. The data is only fetched for a sheet that has some. */

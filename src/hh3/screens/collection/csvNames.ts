@@ -1,7 +1,7 @@
 import { memoize } from '@/basics/memoize'
 import { HH3 } from '@/collection/records'
-import { findCsvFaction, foldCell, singular, uniqueByKey } from '@/collection/spreadsheet/names'
-import type { CsvNames } from '@/collection/spreadsheet/reading'
+import { findCsvFaction, normalizeCell, singular, uniqueByKey } from '@/collection/spreadsheet/names'
+import type { CsvNameLookup } from '@/collection/spreadsheet/reading'
 import type { HH3Data, HH3Faction } from '../../data/records'
 import { drawsSharedAstartes, factionById, SHARED_LIST } from '../../lists/pack'
 
@@ -9,24 +9,24 @@ import { drawsSharedAstartes, factionById, SHARED_LIST } from '../../lists/pack'
 const bare = (name: string): string => singular(singular(name).replace(/ squad$/, ''))
 
 const unitsByName = memoize(({ units }: HH3Faction) => {
-  const names = units.map((unit) => [foldCell(unit.name), unit] as const)
+  const names = units.map((unit) => [normalizeCell(unit.name), unit] as const)
   return {
     exact: uniqueByKey(names),
     loose: uniqueByKey(names.map(([name, unit]) => [singular(name), unit] as const)),
     short: uniqueByKey(names.map(([name, unit]) => [bare(name), unit] as const)),
     // A spreadsheet that was exported without the game data lists a unit's other uses by their ids.
-    byId: new Map(units.map((unit) => [foldCell(unit.id), unit])),
+    byId: new Map(units.map((unit) => [normalizeCell(unit.id), unit])),
   }
 })
 
 /** Finds the units of the Horus Heresy that a spreadsheet names. Without the data it finds none. */
-export const hh3CsvNames = (data: HH3Data | undefined): CsvNames => {
+export const hh3CsvNames = (data: HH3Data | undefined): CsvNameLookup => {
   const factionOf = (text: string) => data && findCsvFaction(data.factions, text)
   return {
     knowsFaction: (text) => factionOf(text) !== undefined,
     target(factionText, unitText) {
       const legion = factionOf(factionText)
-      const name = foldCell(unitText)
+      const name = normalizeCell(unitText)
       if (!data || !legion || !name) return undefined
       // Look in the shared list as well: a Legion's Rhinos, for example, are listed there.
       const shared = drawsSharedAstartes(data, legion.id) ? factionById(data, SHARED_LIST) : undefined

@@ -1,6 +1,6 @@
 import { useCallback } from 'react'
 import { View } from 'react-native'
-import { ArmyShelfPanel, shareShoppingList, useIsCollector } from '@/collection/ArmyShelfPanel'
+import { ArmyShelfPanel, shareShoppingList, useHasCollection } from '@/collection/ArmyShelfPanel'
 import { useCollection } from '@/collection/CollectionProvider'
 import { OWNERSHIP_TONES, ownershipLabel, type UnitCoverage } from '@/collection/coverage'
 import { ownedAs } from '@/collection/queries'
@@ -20,7 +20,7 @@ import { forceCoverage } from './forceCoverage'
 /** How far the player's models cover the force. Undefined if none are recorded, or if the player has hidden this. */
 export function useCoverage(data: HH3Data, force: HH3Roster) {
   const [shown] = usePref(showOwned)
-  const isCollector = useIsCollector(HH3)
+  const isCollector = useHasCollection(HH3)
   const collection = useCollection((state) => state.collection)
   return shown && isCollector ? forceCoverage(data, force, collection) : undefined
 }
@@ -42,7 +42,7 @@ interface OfForce {
 /** Shows how much of the force is on the shelf, and what is still to buy. */
 export function ForceShelfPanel({ data, force }: OfForce) {
   const [shown, show] = usePref(showOwned)
-  const isCollector = useIsCollector(HH3)
+  const isCollector = useHasCollection(HH3)
   const coverage = useCoverage(data, force)
   if (!isCollector) return null
   const { units = 0, ownedUnits, modelsMissing = 0, pointsMissing, shopping = [] } = coverage ?? {}
@@ -91,7 +91,7 @@ export function ForceShelfPanel({ data, force }: OfForce) {
 /** Filters the units for a slot to those that the player owns. `isEmpty`: none are left. */
 export function OwnedFilter({ isEmpty }: { isEmpty: boolean }) {
   const [on, set] = usePref(ownedOnly)
-  if (!useIsCollector(HH3)) return null
+  if (!useHasCollection(HH3)) return null
   return (
     <View style={rowStyles.row}>
       <Chip small role="switch" on={on} label={tr('OWNED')} onPress={() => set(!on)} />
@@ -109,7 +109,7 @@ export function OwnedFilter({ isEmpty }: { isEmpty: boolean }) {
 /** Whether a unit passes the filter for owned units. */
 export function useOwnedTest(): (unitId: string) => boolean {
   const [on] = usePref(ownedOnly)
-  const isFiltering = useIsCollector(HH3) && on
+  const isFiltering = useHasCollection(HH3) && on
   const collection = useCollection((state) => state.collection)
   return useCallback(
     (unitId) => !isFiltering || ownedAs(collection, unitId, HH3) > 0,

@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { HH3 } from '@/collection/records'
-import { playSheets } from '@/collection/spreadsheet/testing'
+import { importRandomSheets } from '@/collection/spreadsheet/testing'
 import { parseHH3Payload } from '../../data/pack'
 import { hh3CsvNames } from './csvNames'
 
@@ -15,4 +15,4 @@ const units = data.factions.flatMap(({ id, name: faction, units }) =>
   })),
 )
 
-playSheets(units, { '11e': names, hh3: names }, HH3)
+importRandomSheets(units, { '11e': names, hh3: names }, HH3)

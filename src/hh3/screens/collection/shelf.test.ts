@@ -3,7 +3,7 @@ import { HH3 } from '@/collection/records'
 import { applyCsvRows } from '@/collection/spreadsheet/importing'
 import { readCollectionCsv } from '@/collection/spreadsheet/reading'
 import { collectionToCsv } from '@/collection/spreadsheet/writing'
-import { AT, collectionOf, owned } from '@/collection/testing'
+import { collectionOf, owned, TEST_TIME } from '@/collection/testing'
 import { factionById } from '../../lists/pack'
 import { testForce, withUnits } from '../../testing/forces'
 import { TEST_PACK } from '../../testing/pack'
@@ -111,7 +111,7 @@ test('an exported collection spreadsheet can be imported again', () => {
   const names = hh3CsvNames(TEST_PACK)
   const { rows, problems } = readCollectionCsv(sheet, { hh3: names, '11e': names }, '11e')
   expect(problems).toEqual([])
-  const back = applyCsvRows(collectionOf(), rows, AT)
+  const back = applyCsvRows(collectionOf(), rows, TEST_TIME)
   const sorted = (entries: typeof shelf.entries) =>
     [...entries].sort((a, b) => a.unitId.localeCompare(b.unitId))
   expect(sorted(back.entries)).toEqual(sorted(shelf.entries))

@@ -1,5 +1,5 @@
 import { memoize } from '@/basics/memoize'
-import { byName, type CollectionGame } from '@/collection/game'
+import { byName, type CollectionGameAdapter } from '@/collection/game'
 import { HH3 } from '@/collection/records'
 import { hh3ThemeForMode } from '@/theme/hh3Banners'
 import type { HH3Data } from '../../data/records'
@@ -9,7 +9,7 @@ import { shelfUnit } from './sizes'
 
 /** The army lists, each with a shelf. */
 export const heresyShelves = memoize(
-  (data: HH3Data): CollectionGame => ({
+  (data: HH3Data): CollectionGameAdapter => ({
     edition: HH3,
     factionName: (id) => listName(data, id),
     accent: (id) => hh3ThemeForMode(id).accent,

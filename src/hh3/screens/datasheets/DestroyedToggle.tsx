@@ -4,7 +4,7 @@ import type { HH3BattleSession } from '../../battle/records'
 import { setCondition } from '../../battle/session'
 import type { HH3SheetMark } from '../../battle/sheetMarks'
 import { toggleMark } from '../../battle/statuses'
-import { bothArmies, conditionOf } from '../../battle/units'
+import { conditionOf, unitsOfBothSides } from '../../battle/units'
 import { hh3Battle } from '../../battle/useHH3Battle'
 import { getHH3 } from '../../data/pack'
 import { changeAndLog, nameOf } from '../battle/changes'
@@ -20,7 +20,7 @@ interface DestroyedToggleProps {
 /** The unit's name as in the tracker's log. */
 function nameIn(session: HH3BattleSession | null, key: string) {
   const data = getHH3()
-  const armies = data && session?.linkedRosters && bothArmies(data, session.linkedRosters)
+  const armies = data && session?.linkedRosters && unitsOfBothSides(data, session.linkedRosters)
   const row = armies?.flat().find((unit) => unit.key === key)
   return row && nameOf(row)
 }

@@ -17,7 +17,7 @@ import { type HH3Detachment, type HH3Roster, PRIMARY_KEY, WARLORD_KEY } from '..
 import { warlordDetachmentShown } from '../../lists/slotFilling'
 import { fillKey } from '../collection/forceCoverage'
 import { useCoverage } from '../collection/ownership'
-import { askToRemoveDetachment, type Place, swapCourt } from './questions'
+import { askToRemoveDetachment, type SlotRef, swapCourt } from './questions'
 import { type SlotActions, SlotRow } from './SlotRow'
 
 interface DetachmentPanelProps {
@@ -26,7 +26,7 @@ interface DetachmentPanelProps {
   detachment: HH3Detachment
   /** The slots that a search has found, as `fullSlotKey` writes them. */
   found: ReadonlySet<string> | undefined
-  isChosen: (place: Place) => boolean
+  isChosen: (place: SlotRef) => boolean
   actions: SlotActions
 }
 

@@ -5,7 +5,7 @@ import { listCoverKey } from '@/basics/photoKeys'
 import { tgHeresy as tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { isLocked } from '@/lists/locks'
-import { PILL_FROM, PointsPill } from '@/lists/PointsPill'
+import { PILL_SCROLL_OFFSET, PointsPill } from '@/lists/PointsPill'
 import { RenameDialog } from '@/lists/RenameDialog'
 import { BannerPhotoButton } from '@/photos/buttons'
 import { getHH3Banner } from '@/theme/hh3Banners'
@@ -51,7 +51,7 @@ import { AddDetachmentSheet } from './AddDetachmentSheet'
 import { DetachmentPanel } from './DetachmentPanel'
 import { ForceActions } from './ForceActions'
 import { ForceSizeDialog } from './ForceSizeDialog'
-import { duplicateUnit, type Place, unitName } from './questions'
+import { duplicateUnit, type SlotRef, unitName } from './questions'
 
 /** The editor for one force. */
 export function HH3ForceScreen() {
@@ -161,7 +161,7 @@ const Editor = memo(function Editor({ data, force }: EditorProps) {
       wide={split}
       scroll={!split}
       scrollViewRef={page}
-      onScroll={(offset) => setFarDown(offset > PILL_FROM)}
+      onScroll={(offset) => setFarDown(offset > PILL_SCROLL_OFFSET)}
       overlays={
         <SheetHost of={dialogs}>
           {(dialog, isOpen) => (
@@ -251,30 +251,30 @@ const Editor = memo(function Editor({ data, force }: EditorProps) {
 /** On a wide screen, a slot opens beside the list, otherwise on a page of its own. A copied unit is highlighted. */
 function useSlots(data: HH3Data, id: string, dialogs: SheetOf<ForceDialog>) {
   const split = useSplit()
-  const [selected, setSelected] = useState<Place>()
-  const [copied, setCopied] = useState<Place>()
+  const [selected, setSelected] = useState<SlotRef>()
+  const [copied, setCopied] = useState<SlotRef>()
   usePageEffect(() => {
     if (!copied) return
     const timer = setTimeout(() => setCopied(undefined), HIGHLIGHT_MS)
     return () => clearTimeout(timer)
   }, [copied])
 
-  const show = useCallback((place: Place) => {
+  const show = useCallback((place: SlotRef) => {
     setCopied(place)
     setSelected(place)
   }, [])
   const wayTo = useWayTo()
   const actions = useMemo(() => {
-    const fillAt = ({ detKey, slotKey }: Place) => {
+    const fillAt = ({ detKey, slotKey }: SlotRef) => {
       const force = forces.get(id)
       return force && fillOf(detachmentOf(force, detKey), slotKey)
     }
     return {
-      wayOf: (place: Place): PressHandlers =>
+      wayOf: (place: SlotRef): PressHandlers =>
         split
           ? { onPress: () => setSelected(place) }
           : wayTo(fillAt(place) ? 'force/unit' : 'force/pick', { rosterId: id, ...place }),
-      duplicate(place: Place) {
+      duplicate(place: SlotRef) {
         const fill = fillAt(place)
         const force = forces.get(id)
         if (!fill || !force) return
@@ -289,17 +289,17 @@ function useSlots(data: HH3Data, id: string, dialogs: SheetOf<ForceDialog>) {
     }
   }, [data, id, wayTo, split, show, dialogs])
 
-  const isAt = (place: Place | undefined, { detKey, slotKey }: Place) =>
+  const isAt = (place: SlotRef | undefined, { detKey, slotKey }: SlotRef) =>
     place?.detKey === detKey && place.slotKey === slotKey
-  const isChosen = (place: Place) => (split && isAt(selected, place)) || isAt(copied, place)
+  const isChosen = (place: SlotRef) => (split && isAt(selected, place)) || isAt(copied, place)
   return { selected: split ? selected : undefined, isChosen, actions, show }
 }
 
 /** The chosen slot beside the list: its unit, or the units that may fill it. */
 function detailOf(
   { data, force }: EditorProps,
-  place: Place | undefined,
-  onDuplicated: (place: Place) => void,
+  place: SlotRef | undefined,
+  onDuplicated: (place: SlotRef) => void,
 ): ReactNode {
   const detachment = place && detachmentOf(force, place.detKey)
   const listed = detachment && slotsToList(data, force, detachment)

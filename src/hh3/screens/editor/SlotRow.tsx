@@ -20,14 +20,14 @@ import type { HH3Fill } from '../../lists/records'
 import { facLabel } from '../../lists/rulesInEffect'
 import { unitCost } from '../../lists/unitCost'
 import { SlotOwnership } from '../collection/ownership'
-import type { Place } from './questions'
+import type { SlotRef } from './questions'
 
 export interface SlotActions {
-  wayOf: (place: Place) => PressHandlers
-  duplicate: (place: Place) => void
+  wayOf: (place: SlotRef) => PressHandlers
+  duplicate: (place: SlotRef) => void
 }
 
-interface SlotRowProps extends Place {
+interface SlotRowProps extends SlotRef {
   role: string
   prime: boolean
   restriction: string | undefined

@@ -5,7 +5,7 @@ import { confirm } from '@/ui/confirm'
 import type { HH3Data } from '../../data/records'
 import { swapWarlordDef } from '../../lists/detachments'
 import { detachmentName, nextCourt, unitsLost } from '../../lists/editorRows'
-import { linkedLordsOfWar, removeDetachment, unitOfFill } from '../../lists/force'
+import { linkedLordOfWarDetachment, removeDetachment, unitOfFill } from '../../lists/force'
 import type { HH3Detachment, HH3Fill, HH3Roster } from '../../lists/records'
 import { facLabel } from '../../lists/rulesInEffect'
 import { clearSlot, duplicateFill } from '../../lists/slotFilling'
@@ -59,7 +59,7 @@ export function askToRemoveDetachment(data: HH3Data, force: HH3Roster, detachmen
   }
   const message = !linked.length
     ? tr('Every unit mustered in it is removed with it.')
-    : linked.some((entry) => linkedLordsOfWar(data, force, entry))
+    : linked.some((entry) => linkedLordOfWarDetachment(data, force, entry))
       ? tr('{units} removed with it, including {detachments} ({names}). This cannot be undone.', lost)
       : tr(
           '{units} removed with it, including {detachments} its Command fills funded ({names}). This cannot be undone.',
@@ -95,7 +95,7 @@ export function askIfUnitsLost(force: HH3Roster, change: (force: HH3Roster) => H
   })
 }
 
-export interface Place {
+export interface SlotRef {
   detKey: string
   slotKey: string
 }
@@ -103,7 +103,7 @@ export interface Place {
 /** Asks before removing a unit, together with the units in slots that it had added. */
 export function askToRemoveUnit(
   force: HH3Roster,
-  { detKey, slotKey }: Place,
+  { detKey, slotKey }: SlotRef,
   name: string,
   onRemoved: () => void,
 ): void {
@@ -121,7 +121,7 @@ export function askToRemoveUnit(
 }
 
 interface DuplicateOptions {
-  onCopied: (copy: Place) => void
+  onCopied: (copy: SlotRef) => void
   /** Only set if another detachment could make room. */
   onAddDetachment?: () => void
 }
@@ -130,7 +130,7 @@ interface DuplicateOptions {
 export function duplicateUnit(
   data: HH3Data,
   forceId: string,
-  { detKey, slotKey }: Place,
+  { detKey, slotKey }: SlotRef,
   name: string,
   { onCopied, onAddDetachment }: DuplicateOptions,
 ): void {

@@ -1,5 +1,5 @@
 import { View } from 'react-native'
-import type { Progress } from '@/backend/timeLimits'
+import type { DownloadProgress } from '@/backend/timeLimits'
 import { decimalsLocal, tr } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
@@ -11,12 +11,12 @@ import type { Download } from './useDownload'
 /** The progress that the bar shows before anything is known. */
 const FIRST_PERCENT = 8
 
-const percentOf = (progress: Progress | undefined): number | undefined =>
+const percentOf = (progress: DownloadProgress | undefined): number | undefined =>
   progress && progress.total > 0
     ? Math.min(100, Math.round((progress.received / progress.total) * 100))
     : undefined
 
-const sizeOf = (progress: Progress | undefined): string =>
+const sizeOf = (progress: DownloadProgress | undefined): string =>
   progress && progress.total > 0
     ? tr('{toFixed} MB', { toFixed: decimalsLocal((progress.total / 1024 / 1024).toFixed(1)) })
     : tr('about 6 MB')

@@ -1,6 +1,6 @@
 import { View } from 'react-native'
 import { useSignedIn } from '@/account/AuthProvider'
-import { DeletionNotice } from '@/app-services/install/Deletion'
+import { DataLossWarning } from '@/app-services/install/Deletion'
 import { tr, trk } from '@/i18n/tr'
 import { getHH3HeroBannerB } from '@/theme/hh3Banners'
 import { useFactionTheme } from '@/theme/ThemeProvider'
@@ -40,7 +40,7 @@ export function HH3HomeScreen() {
       {data && ready && (
         <>
           {isUnderway && <BattleUnderway {...wayTo('/hh3/battle/round')} />}
-          <DeletionNotice keeper="device" />
+          <DataLossWarning keeper="device" />
           <ActiveForce data={data} />
           <Simulator />
           <Tiles data={data} />

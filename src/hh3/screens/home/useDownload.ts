@@ -1,6 +1,6 @@
 import { useCallback, useState } from 'react'
 import { downloadProblem } from '@/backend/errors'
-import type { Progress } from '@/backend/timeLimits'
+import type { DownloadProgress } from '@/backend/timeLimits'
 import { tr } from '@/i18n/tr'
 import { usePageEffect } from '@/ui/pageOpening'
 import { ensureHH3, getHH3, useHH3Swap } from '../../data/pack'
@@ -9,7 +9,7 @@ import type { HH3Data } from '../../data/records'
 export interface Download {
   data: HH3Data | undefined
   /** Undefined if the data was already on the device: only a download has progress. */
-  progress: Progress | undefined
+  progress: DownloadProgress | undefined
   error: string | undefined
   start: () => void
 }
@@ -17,7 +17,7 @@ export interface Download {
 /** The game data, with the state of its download. */
 export function useDownload(): Download {
   useHH3Swap()
-  const [progress, setProgress] = useState<Progress>()
+  const [progress, setProgress] = useState<DownloadProgress>()
   const [error, setError] = useState<string>()
   const start = useCallback(() => {
     setError(undefined)

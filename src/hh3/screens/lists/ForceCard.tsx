@@ -1,7 +1,7 @@
 import { memo } from 'react'
 import { listCoverKey } from '@/basics/photoKeys'
 import { tr, trn } from '@/i18n/tr'
-import { CardChip, CardPoints, CardSize, DANGER_CHIP, ListCard } from '@/lists/ListCard'
+import { CardChip, CardPoints, CardSize, DANGER_CHIP_COLOUR, ListCard } from '@/lists/ListCard'
 import { isLocked } from '@/lists/locks'
 import { singleTap } from '@/platform/doubleTap'
 import { getHH3Banner } from '@/theme/hh3Banners'
@@ -69,7 +69,7 @@ export const ForceCard = memo(function ForceCard({ data, force, active }: ForceC
       />
       <CardChip
         icon="close"
-        color={DANGER_CHIP}
+        color={DANGER_CHIP_COLOUR}
         label={tr('Delete force')}
         dim={locked}
         onPress={() => askToDelete(force)}

@@ -23,7 +23,7 @@ import { useGoBack } from '@/ui/ScreenHeader'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
 import { partnerOfUnit } from '../../battle/doubles'
-import { listsOf, outcomeOf, pointsOf } from '../../battle/log/records'
+import { listsOf, outcomeOf, victoryPointsOf } from '../../battle/log/records'
 import { hh3SummaryPicture, OUTCOME_WORDS, type RecordNames, turnText } from '../../battle/log/summaryPicture'
 import { battleLog, useHH3Log } from '../../battle/log/useHH3Log'
 import {
@@ -117,7 +117,7 @@ function Report({ record }: RecordProps) {
 }
 
 /** A damaged record has no points. */
-const scoreOf = (record: HH3BattleRecord) => pointsOf(record) ?? { mine: 0, theirs: 0 }
+const scoreOf = (record: HH3BattleRecord) => victoryPointsOf(record) ?? { mine: 0, theirs: 0 }
 
 function Head({ record, mission }: RecordProps & { mission: string }) {
   const { date, myLegion, myForceName, theirForceName } = record

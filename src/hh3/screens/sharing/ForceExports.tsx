@@ -3,17 +3,17 @@ import { ScrollView } from 'react-native'
 import { memoize } from '@/basics/memoize'
 import { tgHeresy as tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
-import { ReferenceDialog } from '@/paper/ReferenceDialog'
+import { PrintReferenceDialog } from '@/paper/PrintReferenceDialog'
 import { canPrint } from '@/platform/printing'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Dialog } from '@/ui/Dialog'
-import { handOver, showExportError } from '@/ui/handOver'
 import { QrPicture } from '@/ui/QrPicture'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { shareMessage } from '@/ui/shareMessage'
 import { Text } from '@/ui/Text'
+import { showExportError, tryShare } from '@/ui/tryShare'
 import { shareHH3ReferencePdf } from '../../battle/reference/battleReference'
 import type { HH3Data } from '../../data/records'
 import type { HH3Roster } from '../../lists/records'
@@ -30,7 +30,7 @@ export function ForceExports({ data, force }: ForceExportsProps) {
   // The dialog stays mounted, so that it keeps the choice of colour for the next print.
   const [isPrinting, setPrinting] = useState(false)
   const shareText = () =>
-    void handOver(
+    void tryShare(
       () => shareMessage(hh3RosterToText(data, force)),
       (error) => showExportError(tr('Export Failed'), error),
     )
@@ -46,7 +46,7 @@ export function ForceExports({ data, force }: ForceExportsProps) {
         />
       )}
       <ForceCode force={force} title={tr('Quorvel QR code')} />
-      <ReferenceDialog
+      <PrintReferenceDialog
         visible={isPrinting}
         onClose={() => setPrinting(false)}
         onPrint={(choices) => shareHH3ReferencePdf(data, force, choices)}

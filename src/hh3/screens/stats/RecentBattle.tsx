@@ -9,7 +9,7 @@ import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { Icon } from '@/ui/Icon'
 import { Text } from '@/ui/Text'
 import { useWayTo } from '@/ui/wayTo'
-import { outcomeOf, pointsOf } from '../../battle/log/records'
+import { outcomeOf, victoryPointsOf } from '../../battle/log/records'
 import { OUTCOME_WORDS } from '../../battle/log/summaryPicture'
 import type { HH3BattleRecord } from '../../battle/records'
 
@@ -20,7 +20,7 @@ export function RecentBattle({ record }: { record: HH3BattleRecord }) {
   const { id, date, myForceName, theirForceName, completed, suddenDeath } = record
   const { tone } = OUTCOME_WORDS[outcomeOf(record)]
   const colour = Palette[tone]
-  const points = pointsOf(record)
+  const points = victoryPointsOf(record)
   const end = suddenDeath ? tr(' · Sudden Death') : completed ? '' : tr(' · ended early')
   return (
     <Pressable

@@ -7,7 +7,7 @@ import { rowStyles } from '@/ui/rowStyles'
 import { AttackerRow, RowButton } from '@/ui/simulator/AttackerRow'
 import { Text } from '@/ui/Text'
 import type { HH3SequenceResult } from '../../threat/sequence'
-import { two } from './ResultPanel'
+import { twoDecimals } from './ResultPanel'
 
 interface AttackersProps {
   rows: readonly { faction: string; unitName?: string; weaponLabel?: string }[]
@@ -38,7 +38,7 @@ export function Attackers({ rows, sequence, editing, onEdit, onRemove, onEarlier
                 accent={hh3ThemeForMode(faction).accent}
                 selected={at === editing}
                 muted={!step || step.idle}
-                figure={step && (step.idle ? tr('Nothing left') : two(step.lost))}
+                figure={step && (step.idle ? tr('Nothing left') : twoDecimals(step.lost))}
                 onPress={() => onEdit(at)}
               >
                 {at > 0 && (
@@ -63,7 +63,7 @@ export function Attackers({ rows, sequence, editing, onEdit, onRemove, onEarlier
             <Text variant="label" style={rowStyles.name}>
               {tr('All Together')}
             </Text>
-            <Text variant="mono">{`${two(sequence.lost)} / ${sequence.start}`}</Text>
+            <Text variant="mono">{`${twoDecimals(sequence.lost)} / ${sequence.start}`}</Text>
           </View>
         )}
         <Text variant="caption" tone="muted">

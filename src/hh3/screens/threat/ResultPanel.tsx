@@ -5,7 +5,7 @@ import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
 import type { HH3AttackResult } from '../../threat/resolver'
 
-export const two = (value: number) => decimalsLocal(value.toFixed(2))
+export const twoDecimals = (value: number) => decimalsLocal(value.toFixed(2))
 
 export function summaryOf(result: HH3AttackResult, vehicle: boolean) {
   const figures: [string, number][] = vehicle
@@ -19,7 +19,7 @@ export function summaryOf(result: HH3AttackResult, vehicle: boolean) {
         [tr('Damage'), result.damage],
         [tr('Slain'), result.slain],
       ]
-  return figures.map(([label, value]) => ({ label, value: two(value) }))
+  return figures.map(([label, value]) => ({ label, value: twoDecimals(value) }))
 }
 
 interface ResultPanelProps {
@@ -59,7 +59,7 @@ export function ResultPanel({ result, vehicle, title }: ResultPanelProps) {
                   {label}
                 </Text>
                 <Text variant={last ? 'stat' : 'mono'} tone={last ? 'primary' : 'secondary'}>
-                  {two(value)}
+                  {twoDecimals(value)}
                 </Text>
               </View>
             )

@@ -27,7 +27,7 @@ import type { HH3Detachment, HH3Fill, HH3Roster } from '../../lists/records'
 import { isPrimeFill } from '../../lists/slots'
 import { unitCost } from '../../lists/unitCost'
 import { useForce } from '../../lists/useHH3Rosters'
-import { askToRemoveUnit, duplicateUnit, type Place, unitName } from '../editor/questions'
+import { askToRemoveUnit, duplicateUnit, type SlotRef, unitName } from '../editor/questions'
 import { IssuePanel } from '../IssuePanel'
 import { UnitNotLoaded } from '../UnitNotLoaded'
 import { useHH3Theme } from '../useHH3Theme'
@@ -37,11 +37,11 @@ import { Price } from './Price'
 import { crewHasSizes, modelsWithSizes, SquadSize } from './sizePanels'
 import { FixedLoadout, openUpgrades, Wargear } from './Wargear'
 
-interface ConfiguratorProps extends Place {
+interface ConfiguratorProps extends SlotRef {
   rosterId: string
   /** Shown beside the list of slots, in which the copy of a duplicated unit then appears. */
   embedded?: boolean
-  onDuplicated?: (copy: Place) => void
+  onDuplicated?: (copy: SlotRef) => void
 }
 
 export function HH3UnitConfigScreen() {
@@ -151,7 +151,7 @@ interface ActionsProps extends Pick<ConfiguratorProps, 'embedded' | 'onDuplicate
   fill: HH3Fill
   unit: HH3Unit | undefined
   legion: string | undefined
-  place: Place
+  place: SlotRef
 }
 
 function Actions({ data, force, fill, unit, legion, place, embedded, onDuplicated }: ActionsProps) {

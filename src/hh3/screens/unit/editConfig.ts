@@ -4,12 +4,12 @@ import { detachmentOf, fillOf, setFillConfig } from '../../lists/force'
 import { withPicksMoved } from '../../lists/picks'
 import type { HH3FillConfig } from '../../lists/records'
 import { forces } from '../../lists/useHH3Rosters'
-import type { Place } from '../editor/questions'
+import type { SlotRef } from '../editor/questions'
 
 /** Changes the stored configuration, which may be newer than the one on screen. */
 export type EditConfig = (change: (config: HH3FillConfig | undefined) => HH3FillConfig) => void
 
-export const useEditConfig = (rosterId: string, { detKey, slotKey }: Place, unit: HH3Unit): EditConfig =>
+export const useEditConfig = (rosterId: string, { detKey, slotKey }: SlotRef, unit: HH3Unit): EditConfig =>
   useCallback(
     (change) => {
       forces.edit(rosterId, (now) => {

@@ -26,7 +26,7 @@ import type { KTRoster } from '../../lists/records'
 import { rosters, useKillTeam } from '../../lists/rosters'
 import {
   ArchetypePills,
-  type Mission,
+  type KTMission,
   MissionPanel,
   type Opponent,
   OpponentPanel,
@@ -34,7 +34,7 @@ import {
 } from '../GameParts'
 import { UnfinishedBattles } from '../UnfinishedBattles'
 import { rosterCaption } from '../words'
-import { type ChangeChoices, type Choices, SelectionPicks } from './SelectionPicks'
+import { type ChangeChoices, type RuleChoices, SelectionPicks } from './SelectionPicks'
 import { UncountedEnemiesRow } from './UncountedEnemiesRow'
 
 /** The choices that a player makes before a battle. */
@@ -71,12 +71,12 @@ function NoRoster() {
 interface Made {
   /** Identifies the roster and its own picks, which these picks replace. */
   source: string
-  choices: Choices
+  choices: RuleChoices
 }
 
 interface Plan {
   opponent: Opponent
-  mission: Mission
+  mission: KTMission
   stepped?: number
   steppedOthers?: number
   archetype?: string
@@ -93,7 +93,7 @@ function choicesIn(
   { id, choices: own = {} }: KTRoster,
   { made }: Plan,
   onMake: (next: (plan: Plan) => Made) => void,
-): [Choices, ChangeChoices] {
+): [RuleChoices, ChangeChoices] {
   const source = JSON.stringify([id, own])
   const present = (now: Made | undefined) => (now?.source === source ? now.choices : own)
   return [present(made), (change) => onMake((plan) => ({ source, choices: change(present(plan.made)) }))]

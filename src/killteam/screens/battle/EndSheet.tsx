@@ -15,7 +15,7 @@ import { KT_OPS } from '../../data/game'
 import { recordGame } from '../../lists/games'
 import type { KTBattle, KTSide } from '../../lists/records'
 import { rosters } from '../../lists/rosters'
-import { SIDES, sideName } from './ScorePanels'
+import { KT_SIDES, sideName } from './ScorePanels'
 import { PrimaryPills } from './StrategyParts'
 
 interface EndSheetProps {
@@ -61,7 +61,7 @@ export const EndSheet = memo(function EndSheet({ visible, battle, onClose }: End
         <PrimaryPills battle={battle} side="us" label={tr('Your Primary Op')} />
         <PrimaryPills battle={battle} side="them" label={tr('Their Primary Op')} />
         <Labelled tone="muted" label={tr('Final Score')}>
-          {SIDES.map((side) => (
+          {KT_SIDES.map((side) => (
             <FinalRow key={side} name={sideName(battle, side)} side={battle[side]} score={score[side]} />
           ))}
         </Labelled>

@@ -16,12 +16,12 @@ import {
   ENEMIES_MAX,
   enemyFalls,
   enemyReturns,
-  fallsActivated,
-  lastFellWith,
-  otherFalls,
-  otherReturns,
+  fallsAfterActivating,
   setEnemyStart,
   someActTwice,
+  uncountedEnemyFalls,
+  uncountedEnemyReturns,
+  withLostActivations,
 } from '../../battle/firefight'
 import { killGrade, toNextGrade } from '../../data/game'
 import { ktTeam } from '../../data/teams'
@@ -34,7 +34,7 @@ type EnemyPanelProps = Pick<KTBattle, 'enemyDown' | 'enemyStart' | 'enemyOthers'
 function takeOut(falls: (battle: KTBattle) => KTBattle): void {
   const { battle } = rosters.view()
   rosters.editBattle(falls)
-  if (!battle || fallsActivated(battle) !== undefined) return
+  if (!battle || fallsAfterActivating(battle) !== undefined) return
   const eyebrow = tr('KILL TEAM')
   if (someActTwice(battle)) {
     confirm({
@@ -43,7 +43,7 @@ function takeOut(falls: (battle: KTBattle) => KTBattle): void {
       message: tr('Not counting the one during which it fell.'),
       buttons: [0, 1, 2].map((left) => ({
         text: String(left),
-        onPress: () => rosters.editBattle(lastFellWith(left)),
+        onPress: () => rosters.editBattle(withLostActivations(left)),
       })),
     })
   } else {
@@ -95,8 +95,8 @@ export const EnemyPanel = memo(function EnemyPanel(props: EnemyPanelProps) {
         <UncountedEnemiesRow
           teamId={opponentTeamId}
           value={enemyOthers}
-          onMinus={enemyOthers > 0 ? () => takeOut(otherFalls) : undefined}
-          onPlus={enemyOthers < ENEMIES_MAX ? () => rosters.editBattle(otherReturns) : undefined}
+          onMinus={enemyOthers > 0 ? () => takeOut(uncountedEnemyFalls) : undefined}
+          onPlus={enemyOthers < ENEMIES_MAX ? () => rosters.editBattle(uncountedEnemyReturns) : undefined}
         />
         {team && (
           <AccentButton

@@ -11,8 +11,8 @@ import { allExpended } from '../../battle/firefight'
 import { endTurningPoint, isLastTurningPoint, startFirefight } from '../../battle/steps'
 import type { KTBattle } from '../../lists/records'
 import { rosters } from '../../lists/rosters'
-import { counteractWords } from '../words'
-import { NextStepButtons, undoOf } from './NextStepButtons'
+import { counteractText } from '../words'
+import { NextStepButtons, undoHandlerOf } from './NextStepButtons'
 import { InitiativeCards, InitiativePills, PrimaryPills, ReadyReport } from './StrategyParts'
 
 interface ManualPanelProps {
@@ -26,7 +26,7 @@ export function ManualPanel({ battle, wayToEnd }: ManualPanelProps) {
   const standing = battle.ops.filter(({ out }) => !out)
   const expended = standing.filter((op) => op.expended)
   const last = isLastTurningPoint(battle)
-  const undo = undoOf(battle)
+  const undo = undoHandlerOf(battle)
   return (
     <Panel
       accent
@@ -36,7 +36,7 @@ export function ManualPanel({ battle, wayToEnd }: ManualPanelProps) {
       <View style={rowStyles.roomy}>
         <Text variant="caption" tone="muted">
           {allExpended(battle)
-            ? counteractWords()
+            ? counteractText()
             : tr(
                 'Players take turns activating one operative at a time, and whoever holds the initiative goes first. Give each operative its order when it activates.',
               )}

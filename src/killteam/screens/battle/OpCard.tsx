@@ -26,7 +26,7 @@ import { isInjured, isWounded, KT_ORDERS } from '../../data/game'
 import type { KTMark } from '../../data/records'
 import type { KTBattleOp } from '../../lists/records'
 import { rosters } from '../../lists/rosters'
-import type { Reach } from './useMoments'
+import type { ReachMoment } from './useMoments'
 
 interface OpCardProps {
   op: KTBattleOp
@@ -39,7 +39,7 @@ interface OpCardProps {
   ofSeveral?: string
   isOurTurn: boolean
   mayCounteract: boolean
-  reach: Reach
+  reach: ReachMoment
   datacard: SheetOf<string>
 }
 
@@ -162,7 +162,12 @@ const Controls = memo(function Controls({ op, marks, mayCounteract, reach }: Con
 })
 
 /** Changes an operative. If it falls, also shows the reminders for that moment. */
-function fall(reach: Reach, uid: string, change: typeof toggleOut, falls: (now: KTBattleOp) => boolean) {
+function fall(
+  reach: ReachMoment,
+  uid: string,
+  change: typeof toggleOut,
+  falls: (now: KTBattleOp) => boolean,
+) {
   const now = rosters.view().battle?.ops.find((each) => each.uid === uid)
   if (now && !now.out && falls(now)) reach('incapacitated', (battle) => change(battle, uid)).onPress()
   else rosters.editBattle((battle) => change(battle, uid))

@@ -11,12 +11,12 @@ import { rowStyles } from '@/ui/rowStyles'
 import { StepControl } from '@/ui/StepControl'
 import { Text } from '@/ui/Text'
 import { APL_DELTA_MAX, changeApl, changeForm, setMark } from '../../battle/firefight'
-import { choicesNow, ploysUsed } from '../../battle/ruleState'
+import { choicesInForce, ploysUsed } from '../../battle/ruleState'
 import { battleKit } from '../../battle/startBattle'
 import type { KTMark, KTOperative, KTTeam } from '../../data/records'
 import {
   abilitiesForTeam,
-  cardRules,
+  datacardRules,
   ktTeamRules,
   ktUniversalEquipmentRules,
   unpickedOptions,
@@ -76,7 +76,7 @@ function Card({ battle, team, entry, op }: CardProps) {
   const { uid, aplDelta = 0, wounds } = entry
   const rules = ktTeamRules(team.id)
   const { equipment } = battle
-  const choices = choicesNow(battle)
+  const choices = choicesInForce(battle)
   const hidden = unpickedOptions(rules, choices)
   const card = effectiveCard(
     { ...op, weapons: battleKit(op, entry, hidden), save: entry.save ?? op.save },
@@ -90,7 +90,7 @@ function Card({ battle, team, entry, op }: CardProps) {
   )
   const change = (by: number) => () => rosters.editBattle((now) => changeApl(now, uid, by))
   const notes = notesOf(card)
-  const { ability, action } = cardRules(rules, op, hidden)
+  const { ability, action } = datacardRules(rules, op, hidden)
   const abilities = [...ability, ...action]
   return (
     <View style={rowStyles.roomy}>

@@ -1,18 +1,18 @@
 import { useDeferredValue } from 'react'
 import { isManualTracking } from '@/prefs/trackingMode'
 import type { SheetOf } from '@/ui/SheetOf'
-import { canCounteract, nextOfSeveral, turnOf } from '../../battle/firefight'
+import { canCounteract, nextActivationText, turnOf } from '../../battle/firefight'
 import { mayActivate } from '../../battle/steps'
 import type { KTMark } from '../../data/records'
 import type { KTBattle } from '../../lists/records'
 import { OpCard } from './OpCard'
-import type { Reach } from './useMoments'
+import type { ReachMoment } from './useMoments'
 
 interface OperativesProps {
   battle: KTBattle
   marks?: readonly KTMark[]
   /** `reach` and `datacard` must keep their identity: otherwise every card re-renders. */
-  reach: Reach
+  reach: ReachMoment
   datacard: SheetOf<string>
 }
 
@@ -38,7 +38,7 @@ export function Operatives({ battle: present, marks, reach, datacard }: Operativ
       fighting={phase === 'firefight'}
       active={!isManual && op.uid === activeUid}
       mayActivate={mayActivate(battle, op)}
-      ofSeveral={nextOfSeveral(battle, op)}
+      ofSeveral={nextActivationText(battle, op)}
       isOurTurn={isOurTurn}
       mayCounteract={op.counteracted || canCounteract(battle, op)}
       reach={reach}

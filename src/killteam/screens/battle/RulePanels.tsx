@@ -15,9 +15,9 @@ import { StepControl } from '@/ui/StepControl'
 import { Text } from '@/ui/Text'
 import { type KTReminder, type KTReminderSource, reminderOf } from '../../battle/reminders'
 import {
-  changePool,
+  changeCounter,
+  counterValue,
   ploysUsed,
-  poolValue,
   rerollCount,
   setChoice,
   spentNow,
@@ -110,8 +110,8 @@ export const CountersPanel = memo(function CountersPanel({ counted = [], ...batt
     <Panel title={tr('Counters')}>
       <View style={rowStyles.column}>
         {counted.map(({ name }) => {
-          const value = poolValue(battle, name)
-          const step = (by: number) => () => rosters.editBattle((now) => changePool(now, name, by))
+          const value = counterValue(battle, name)
+          const step = (by: number) => () => rosters.editBattle((now) => changeCounter(now, name, by))
           return (
             <View key={name} style={rowStyles.row}>
               <Text numberOfLines={2} style={rowStyles.name}>

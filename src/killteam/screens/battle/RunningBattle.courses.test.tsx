@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { vi } from 'vitest'
-import { playPage } from '@/battle/testing/page'
+import { playBattlesOnPage } from '@/battle/testing/page'
 import { startBattle } from '../../battle/startBattle'
 import { ktTeamRules } from '../../data/rules'
 import { ktTeam } from '../../data/teams'
@@ -17,7 +17,7 @@ const TEAMS = [
   'exodite-dragon-masters',
 ]
 
-playPage(async (chance) => {
+playBattlesOnPage(async (chance) => {
   rosters.follow('anon', null)
   await vi.advanceTimersByTimeAsync(100)
   for (const { id } of rosters.view().items) rosters.remove(id)

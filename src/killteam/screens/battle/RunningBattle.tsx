@@ -30,15 +30,15 @@ import { OperativeSheet } from './OperativeSheet'
 import { Operatives } from './Operatives'
 import { CountersPanel, PicksPanel, PloysPanel } from './RulePanels'
 import { noRemindersText, reminderRows } from './reminderRows'
-import { ScorePanel, VictoryPanel } from './ScorePanels'
+import { ScorePanel, VictoryPointsPanel } from './ScorePanels'
 import { changeChoices, SelectionPicks } from './SelectionPicks'
 import { StepPanel } from './StepPanel'
 import { spokenPlace } from './spokenPlace'
-import { type KTPopup, type Reach, useMoments } from './useMoments'
+import { type KTPopup, type ReachMoment, useKTMomentSheet } from './useMoments'
 
 /** A battle on this phone: four turning points, our operatives one by one, the opponent's as a number. */
 export function RunningBattle({ rosterName }: { rosterName: string }) {
-  const { sheet, reach } = useMoments()
+  const { sheet, reach } = useKTMomentSheet()
   const datacard = useSheetOf<string>()
   const end = useSheetOf<'end'>()
   const page = useRef<ScrollView>(null)
@@ -98,7 +98,7 @@ function Overlays({ sheet, datacard, end }: OverlaysProps) {
 interface PartsProps {
   page: RefObject<ScrollView | null>
   rosterName: string
-  reach: Reach
+  reach: ReachMoment
   datacard: SheetOf<string>
   wayToEnd: PressHandlers
 }
@@ -155,7 +155,7 @@ function Parts({ page, rosterName, reach, datacard, wayToEnd }: PartsProps) {
         opponentTeamId={battle.opponentTeamId}
       />
       <Operatives battle={battle} marks={rules?.marks} reach={reach} datacard={datacard} />
-      <VictoryPanel battle={battle} />
+      <VictoryPointsPanel battle={battle} />
       <MissionNow
         rules={rules}
         critOp={battle.critOp}

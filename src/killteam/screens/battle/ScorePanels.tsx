@@ -15,7 +15,7 @@ import { archetypeName } from '../../data/rules'
 import type { KTBattle, KTSideName } from '../../lists/records'
 import { rosters } from '../../lists/rosters'
 
-export const SIDES: readonly KTSideName[] = ['us', 'them']
+export const KT_SIDES: readonly KTSideName[] = ['us', 'them']
 
 export const sideName = (battle: Pick<KTBattle, 'opponent'>, side: KTSideName): string =>
   side === 'us' ? tr('You') : battle.opponent
@@ -58,7 +58,7 @@ const Standing = memo(function Standing({ vp, cp, ...battle }: StandingProps) {
     <Panel accent>
       <View style={rowStyles.column}>
         <View style={styles.sides}>
-          {SIDES.map((side) => (
+          {KT_SIDES.map((side) => (
             <SideBox
               key={side}
               side={side}
@@ -132,12 +132,12 @@ interface SidesHeadProps {
 }
 
 /** The names of both sides, above two columns of numbers. */
-export const SidesHead = ({ battle, title }: SidesHeadProps) => (
+export const SidesHeader = ({ battle, title }: SidesHeadProps) => (
   <View style={rowStyles.row}>
     <Text variant="label" tone="muted" style={rowStyles.name}>
       {title.toUpperCase()}
     </Text>
-    {SIDES.map((side) => (
+    {KT_SIDES.map((side) => (
       <Text key={side} variant="label" tone="muted" numberOfLines={1} style={styles.column}>
         {sideName(battle, side).toUpperCase()}
       </Text>
@@ -157,7 +157,7 @@ export const VpRow = memo(function VpRow({ label, most = OP_CAP, onStep, ...valu
   return (
     <View style={rowStyles.row}>
       <Text style={rowStyles.name}>{label}</Text>
-      {SIDES.map((side) => {
+      {KT_SIDES.map((side) => {
         const value = values[side]
         const spoken = side === 'us' ? label : `${label}, ${tr('Opponent')}`
         return (
@@ -186,7 +186,7 @@ const CORRECTED = [
 ] as const
 
 /** The points scored for each op so far. The kill op is scored automatically. */
-export const VictoryPanel = ({ battle }: { battle: KTBattle }) => (
+export const VictoryPointsPanel = ({ battle }: { battle: KTBattle }) => (
   <Points opponent={battle.opponent} score={scores(battle)} />
 )
 
@@ -199,13 +199,13 @@ const Points = memo(function Points({ opponent, score }: PointsProps) {
   return (
     <Panel title={tr('Victory Points')} style={lazySection}>
       <View style={rowStyles.column}>
-        <SidesHead battle={{ opponent }} title={tr('Total')} />
+        <SidesHeader battle={{ opponent }} title={tr('Total')} />
         {CORRECTED.map(({ op, label, onStep }) => (
           <VpRow key={op} label={tr(label)} us={score.us[op]} them={score.them[op]} onStep={onStep} />
         ))}
         <View style={rowStyles.row}>
           <Text style={rowStyles.name}>{tr('Kill Op')}</Text>
-          {SIDES.map((side) => (
+          {KT_SIDES.map((side) => (
             <Text key={side} variant="stat" style={styles.column}>
               {score[side].kill}
             </Text>

@@ -5,12 +5,12 @@ import { picksOf, selectionRules } from '../../data/rules'
 import { rosters } from '../../lists/rosters'
 import { RulePicks } from '../RulePicks'
 
-export type Choices = Record<string, string[]>
-export type ChangeChoices = (change: (choices: Choices) => Choices) => void
+export type RuleChoices = Record<string, string[]>
+export type ChangeChoices = (change: (choices: RuleChoices) => RuleChoices) => void
 
 interface SelectionPicksProps {
   rules: KTTeamRules | undefined
-  choices: Choices | undefined
+  choices: RuleChoices | undefined
   onChange: ChangeChoices
 }
 

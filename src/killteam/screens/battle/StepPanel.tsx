@@ -3,7 +3,7 @@ import { View } from 'react-native'
 import { shallow } from 'zustand/shallow'
 import { theirActivatedCount } from '@/battle/activations'
 import { ReminderList, ReminderNames } from '@/battle/ReminderList'
-import { Activating, OurTurn, Step, StepCaption, TheirTurn } from '@/battle/StepParts'
+import { ActivatingModel, BattleStep, OurTurn, StepCaption, TheirTurn } from '@/battle/StepParts'
 import { tr } from '@/i18n/tr'
 import { singleTap } from '@/platform/doubleTap'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
@@ -16,6 +16,7 @@ import type { PressHandlers } from '@/ui/wayTo'
 import {
   cancelActivation,
   endActivation,
+  enemyCounteractsConcealed,
   enemyStanding,
   firefightDone,
   ourActivations,
@@ -24,30 +25,29 @@ import {
   theirActivationTotal,
   theirReady,
   theyActivated,
-  theyCounteractConcealed,
   turnOf,
 } from '../../battle/firefight'
 import { remindersNow } from '../../battle/moments'
 import type { KTMoment, KTReminder } from '../../battle/reminders'
-import { changeTurningPointScore, scoredNow } from '../../battle/scoring'
+import { changeTurningPointScore, currentTurningPointScore } from '../../battle/scoring'
 import { endTurningPoint, isLastTurningPoint, leaveStep, startFirefight, stepOf } from '../../battle/steps'
 import type { KTRule } from '../../data/records'
 import { GROUP_ACTIVATION, ktTeamRules, selectionRules } from '../../data/rules'
 import type { KTBattle, KTBattleOp, KTStep } from '../../lists/records'
 import { rosters } from '../../lists/rosters'
-import { counteractWords, theirCounteractWords } from '../words'
-import { NextStepButtons, undoOf } from './NextStepButtons'
+import { counteractText, theirCounteractText } from '../words'
+import { NextStepButtons, undoHandlerOf } from './NextStepButtons'
 import { OrderPills } from './OpCard'
 import { GambitPicks } from './RulePanels'
 import { noRemindersText, reminderRows } from './reminderRows'
-import { SidesHead, VpRow } from './ScorePanels'
+import { SidesHeader, VpRow } from './ScorePanels'
 import { changeChoices, SelectionPicks } from './SelectionPicks'
 import { InitiativeCards, InitiativePills, PrimaryPills, ReadyReport } from './StrategyParts'
-import type { Reach } from './useMoments'
+import type { ReachMoment } from './useMoments'
 
 interface StepPanelProps {
   battle: KTBattle
-  reach: Reach
+  reach: ReachMoment
   /** Leads to the end of the battle, once the last turning point is scored. */
   wayToEnd: PressHandlers
   datacard: SheetOf<string>
@@ -107,7 +107,7 @@ function Now(props: NowProps) {
 function Preparation({ battle, reach }: StepPanelProps) {
   const rules = ktTeamRules(battle.teamId)
   return (
-    <Step title={tr('Before the Battle')}>
+    <BattleStep title={tr('Before the Battle')}>
       <Now battle={battle} moments={['setup']} asked={selectionRules(rules)} />
       <SelectionPicks rules={rules} choices={battle.choices} onChange={changeChoices} />
       <AccentButton
@@ -115,14 +115,14 @@ function Preparation({ battle, reach }: StepPanelProps) {
         title={tr('Start Turning Point 1')}
         {...reach('initiative', leaveStep('setup'))}
       />
-    </Step>
+    </BattleStep>
   )
 }
 
 function Initiative({ battle, reach }: StepPanelProps) {
   const { initiative, lastInitiative, ready, tp, opponent } = battle
   return (
-    <Step title={tr('Strategy Phase')}>
+    <BattleStep title={tr('Strategy Phase')}>
       <InitiativeCards battle={battle} />
       <InitiativePills battle={battle} />
       <StepCaption>
@@ -145,12 +145,12 @@ function Initiative({ battle, reach }: StepPanelProps) {
         disabled={!initiative}
         {...reach('gambits', leaveStep('initiative'))}
       />
-    </Step>
+    </BattleStep>
   )
 }
 
 const Gambits = ({ battle, reach }: StepPanelProps) => (
-  <Step title={tr('Gambits')}>
+  <BattleStep title={tr('Gambits')}>
     {battle.tp === 1 && (
       <>
         <PrimaryPills battle={battle} side="us" label={tr('Your Primary Op')} />
@@ -176,7 +176,7 @@ const Gambits = ({ battle, reach }: StepPanelProps) => (
       title={tr('Start Firefight')}
       {...reach('firefight-start', startFirefight)}
     />
-  </Step>
+  </BattleStep>
 )
 
 function Firefight(props: StepPanelProps) {
@@ -184,13 +184,13 @@ function Firefight(props: StepPanelProps) {
   const active = battle.ops.find(({ uid }) => uid === battle.activeUid)
   const theirs = theirReady(battle)
   const done = !active && firefightDone(battle)
-  const undo = undoOf(battle)
+  const undo = undoHandlerOf(battle)
   const acted = {
     n: theirActivatedCount(battle, theirActivationTotal(battle)),
     total: theirActivationTotal(battle),
   }
   return (
-    <Step title={tr('Firefight Phase')}>
+    <BattleStep title={tr('Firefight Phase')}>
       <Text variant="bodySm" tone="secondary">
         {tr('{a} yours · {t} theirs left', { a: ourActivations(battle), t: theirs })}
       </Text>
@@ -214,7 +214,7 @@ function Firefight(props: StepPanelProps) {
             onTheyActivated={() => rosters.editBattle(theyActivated)}
           />
           {!theirs && enemyStanding(battle) > 0 && (
-            <StepCaption>{theirCounteractWords(theyCounteractConcealed(battle))}</StepCaption>
+            <StepCaption>{theirCounteractText(enemyCounteractsConcealed(battle))}</StepCaption>
           )}
         </>
       ) : (
@@ -227,13 +227,13 @@ function Firefight(props: StepPanelProps) {
             : tr('{n} of their {total} operatives have activated.', acted)}
         </StepCaption>
       )}
-    </Step>
+    </BattleStep>
   )
 }
 
 const OurActivation = ({ battle, datacard, active }: StepPanelProps & { active: KTBattleOp }) => (
   <>
-    <Activating name={active.name} onUndo={() => rosters.editBattle(cancelActivation)} />
+    <ActivatingModel name={active.name} onUndo={() => rosters.editBattle(cancelActivation)} />
     <OrderPills uid={active.uid} order={active.order} />
     <View style={rowStyles.buttons}>
       <AccentButton
@@ -275,8 +275,8 @@ function TheirActivation({ battle }: { battle: KTBattle }) {
   const first = allOurs ? [] : groupActivation(battle)
   return (
     <TheirTurn
-      caption={allOurs ? counteractWords() : tr('Tap once their operative has finished its activation.')}
-      onUndo={undoOf(battle)}
+      caption={allOurs ? counteractText() : tr('Tap once their operative has finished its activation.')}
+      onUndo={undoHandlerOf(battle)}
       onTheyActivated={() => rosters.editBattle(theyActivated)}
     >
       <Now
@@ -291,21 +291,21 @@ function TheirActivation({ battle }: { battle: KTBattle }) {
 }
 
 function Scoring({ battle, reach, wayToEnd }: StepPanelProps) {
-  const { us, them } = scoredNow(battle)
+  const { us, them } = currentTurningPointScore(battle)
   const last = isLastTurningPoint(battle)
   const rows = [
     { op: 'crit', label: tr('Crit Op'), us: us[0], them: them[0] },
     { op: 'tac', label: tr('Tac Op'), us: us[1], them: them[1] },
   ] as const
   return (
-    <Step title={tr('End of the Turning Point')}>
+    <BattleStep title={tr('End of the Turning Point')}>
       <StepCaption>
         {tr(
           'Score the crit op and the tac op as their cards say for this turning point; the kill op counts itself.',
         )}
       </StepCaption>
       <View style={rowStyles.column}>
-        <SidesHead battle={battle} title={tr('Turning Point {n}', { n: battle.tp })} />
+        <SidesHeader battle={battle} title={tr('Turning Point {n}', { n: battle.tp })} />
         {rows.map(({ op, ...row }) => (
           <VpRow
             key={op}
@@ -325,7 +325,7 @@ function Scoring({ battle, reach, wayToEnd }: StepPanelProps) {
         title={last ? tr('End Battle') : tr('Next Turning Point')}
         {...(last ? wayToEnd : reach('initiative', endTurningPoint))}
       />
-    </Step>
+    </BattleStep>
   )
 }
 

@@ -17,7 +17,7 @@ import { togglePrimary } from '../../battle/scoring'
 import { KT_OPS } from '../../data/game'
 import type { KTBattle, KTCard, KTSideName } from '../../lists/records'
 import { rosters } from '../../lists/rosters'
-import { SIDES, sideName } from './ScorePanels'
+import { KT_SIDES, sideName } from './ScorePanels'
 
 interface BattleProps {
   battle: KTBattle
@@ -30,7 +30,7 @@ const cardLabel = (card: KTCard): string =>
 export function InitiativeCards({ battle }: BattleProps) {
   const { tp, cards } = battle
   const played = cardsPlayedNow(battle)
-  const hands = SIDES.map((side) => ({ side, held: cards?.[side] ?? [], played: played[side] })).filter(
+  const hands = KT_SIDES.map((side) => ({ side, held: cards?.[side] ?? [], played: played[side] })).filter(
     ({ held, played: gone }) => held.length + gone.length > 0,
   )
   const cardsNow = hands.flatMap(({ held, played: gone }) => [...held, ...gone])
@@ -99,7 +99,7 @@ interface SidePillsProps extends BattleProps {
 const SidePills = ({ battle, label, chosenIn, choose }: SidePillsProps) => (
   <Labelled tone="muted" label={label}>
     <View style={rowStyles.pills}>
-      {SIDES.map((side) => (
+      {KT_SIDES.map((side) => (
         <Pill
           key={side}
           label={sideName(battle, side)}

@@ -1,4 +1,4 @@
-import { DeletionNotice } from '@/app-services/install/Deletion'
+import { DataLossWarning } from '@/app-services/install/Deletion'
 import { tallyOf, tallyText } from '@/battle/tally'
 import { tr, trn } from '@/i18n/tr'
 import { SystemHome } from '@/lists/SystemHome'
@@ -49,7 +49,7 @@ export function HomeScreen() {
       notices={
         <>
           <UnfinishedBattles />
-          <DeletionNotice keeper="account" />
+          <DataLossWarning keeper="account" />
         </>
       }
       tiles={[

@@ -16,10 +16,10 @@ export interface KTOperativePick {
 }
 
 /** Which operative is being chosen. */
-export type KTRole = 'attacker' | 'target'
+export type KTThreatRole = 'attacker' | 'target'
 
 interface OperativePickerProps {
-  role: KTRole
+  role: KTThreatRole
   visible: boolean
   onClose: () => void
   onPick: (pick: KTOperativePick) => void

@@ -20,7 +20,7 @@ import { ktOperative, ktTeam, ktTeams } from '../../data/teams'
 import { KTWeaponRow } from '../../datasheets/cardParts'
 import { useKillTeam } from '../../lists/rosters'
 import { KT_MOST_ASSISTS, type KTThreat, type KTThreatInput, ktThreat, teamFx } from '../../threat/threat'
-import { type KTOperativePick, type KTRole, OperativePicker } from './OperativePicker'
+import { type KTOperativePick, type KTThreatRole, OperativePicker } from './OperativePicker'
 import { FxToggle, operativeLine, PickRow } from './parts'
 import { ResultPanel } from './ResultPanel'
 
@@ -83,7 +83,7 @@ function Simulator() {
   const { accent } = useFactionTheme().faction
   const attacker = useFirstAttacker()
   const [setup, setSetup] = useState<Setup>({ ...UNTOUCHED, attacker })
-  const picker = useSheetOf<KTRole>()
+  const picker = useSheetOf<KTThreatRole>()
   const change = (fields: Partial<Setup>) => setSetup((now) => ({ ...now, ...fields }))
 
   const team = ktTeam(setup.attacker.teamId)

@@ -12,7 +12,7 @@ import { Labelled } from '@/ui/Labelled'
 import { rowStyles } from '@/ui/rowStyles'
 import { StepControl } from '@/ui/StepControl'
 import { Text } from '@/ui/Text'
-import { type FightersById, isOut } from '../../battle/crew'
+import { type FightersById, isOutOfAction } from '../../battle/crew'
 import { remindersAt } from '../../battle/reminders'
 import { fighterName, settleBattle } from '../../lists/gang'
 import { gangs } from '../../lists/gangs'
@@ -34,7 +34,7 @@ export const AfterSheet = memo(function AfterSheet({ visible, battle, fighters, 
   const { result, xp = {}, dice = {} } = battle.after ?? {}
   const funds = fundsOf(battle.after)
   const crew = battle.crew.flatMap((entry) => fighters.get(entry.fighterId) ?? [])
-  const fallen = battle.crew.filter(isOut).flatMap((entry) => fighters.get(entry.fighterId) ?? [])
+  const fallen = battle.crew.filter(isOutOfAction).flatMap((entry) => fighters.get(entry.fighterId) ?? [])
   const rolled = fallen.flatMap(({ id }) => {
     const d66 = d66Of(dice[id] ?? {})
     return d66 === undefined ? [] : [[id, d66] as const]

@@ -5,13 +5,13 @@ import { keepsActions } from '../../battle/reminders'
 import { mayActivate, turnOf } from '../../battle/rounds'
 import type { NecroBattle } from '../../lists/records'
 import { CrewCard } from './CrewCard'
-import type { Reach } from './useMoments'
+import type { ReachMoment } from './useMoments'
 
 interface CrewProps {
   battle: NecroBattle
   fighters: FightersById
   /** Must keep its identity: otherwise every card re-renders. */
-  reach: Reach
+  reach: ReachMoment
 }
 
 /**

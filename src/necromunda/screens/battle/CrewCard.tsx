@@ -19,8 +19,8 @@ import {
   ammoState,
   changeWounds,
   cycleAmmo,
-  hasLeft,
   isInjured,
+  isOffTable,
   setStatus,
   toggleActivated,
   toggleCondition,
@@ -35,8 +35,8 @@ import { fighterName } from '../../lists/gang'
 import { gangs } from '../../lists/gangs'
 import type { NecroCrewEntry, NecroFighter, NecroWeapon } from '../../lists/records'
 import { ProfileGrid } from '../ProfileGrid'
-import { besideName, weaponLine } from '../words'
-import type { Reach } from './useMoments'
+import { detailsBesideName, weaponLine } from '../words'
+import type { ReachMoment } from './useMoments'
 
 interface CrewCardProps {
   entry: NecroCrewEntry
@@ -47,14 +47,14 @@ interface CrewCardProps {
   /** Whether it may take all its actions although it is Suppressed. */
   allActions: boolean
   isOurTurn: boolean
-  reach: Reach
+  reach: ReachMoment
 }
 
 /** One fighter of the crew, with its present state in the battle. */
 export const CrewCard = memo(function CrewCard(props: CrewCardProps) {
   const { entry, fighter, active, reach } = props
   const { accent } = useFactionTheme().faction
-  const gone = hasLeft(entry)
+  const gone = isOffTable(entry)
   const { profile } = liveProfile(fighter.profile, entry)
   const dash = dashDistance(profile, !isInjured(entry) && fighter.skills.includes('sprint'))
   const frame = active ? accent : entry.activated || gone ? Palette.lineStrong : hexToRgba(accent, 0.5)
@@ -74,7 +74,7 @@ export const CrewCard = memo(function CrewCard(props: CrewCardProps) {
             {fighterName(fighter)}
           </Text>
           <Text variant="caption" tone="muted">
-            {besideName(fighter, fighter.type, `${tr('Dash {n}', { n: dash })}"`)}
+            {detailsBesideName(fighter, fighter.type, `${tr('Dash {n}', { n: dash })}"`)}
           </Text>
         </View>
         {!gone && (
@@ -111,7 +111,7 @@ const CrewState = memo(function CrewState({ entry, fighter, allActions, reach }:
     <>
       <ProfileGrid profile={profile} isMarked={changed ? isAttacks : isNone} />
       <Statuses id={id} name={name} status={entry.status} reach={reach} />
-      {!hasLeft(entry) &&
+      {!isOffTable(entry) &&
         profileNotes(entry, allActions).map((note) => (
           <Text key={note} variant="caption" tone="accent">
             {tr(note)}

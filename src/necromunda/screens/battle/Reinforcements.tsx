@@ -9,7 +9,7 @@ import { Labelled } from '@/ui/Labelled'
 import { Pill } from '@/ui/Pill'
 import { rowStyles } from '@/ui/rowStyles'
 import { SheetHost, useSheetOf } from '@/ui/SheetOf'
-import { mayToggleCrew, toggleCrew, toggleInHand } from '../../battle/startBattle'
+import { mayToggleCrew, toggleCrew, toggleTacticInHand } from '../../battle/startBattle'
 import { availableFighters } from '../../lists/gang'
 import { gangs } from '../../lists/gangs'
 import type { NecroBattle, NecroGang } from '../../lists/records'
@@ -74,8 +74,8 @@ const ReinforcementsSheet = memo(function ReinforcementsSheet(props: SheetProps)
                   key={tactic.id}
                   label={tactic.name}
                   on={isInHand(tactic.name)}
-                  disabled={toggleInHand(battle, tactic) === battle}
-                  onPress={() => gangs.editBattle((now) => toggleInHand(now, tactic))}
+                  disabled={toggleTacticInHand(battle, tactic) === battle}
+                  onPress={() => gangs.editBattle((now) => toggleTacticInHand(now, tactic))}
                 />
               ))}
             </View>

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { vi } from 'vitest'
-import { playPage } from '@/battle/testing/page'
+import { playBattlesOnPage } from '@/battle/testing/page'
 import { startBattle } from '../../battle/startBattle'
 import { gangs } from '../../lists/gangs'
 import { testFighter, testGang } from '../../testing'
@@ -8,7 +8,7 @@ import { RunningBattle } from './RunningBattle'
 
 const SKILLS = ['inspiring', 'sprint', 'overwatch', 'medicate', 'nerves-of-steel', 'juggernaut']
 
-playPage(async (chance) => {
+playBattlesOnPage(async (chance) => {
   gangs.follow('anon', null)
   await vi.advanceTimersByTimeAsync(100)
   for (const { id } of gangs.view().items) gangs.remove(id)

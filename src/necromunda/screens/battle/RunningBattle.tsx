@@ -30,11 +30,11 @@ import { StepPanel } from './StepPanel'
 import { SummaryPanel } from './SummaryPanel'
 import { spokenPlace } from './spokenPlace'
 import { TacticsPanel } from './TacticsPanel'
-import { type NecroPopup, type Reach, useMoments } from './useMoments'
+import { type NecroPopup, type ReachMoment, useNecroMomentSheet } from './useMoments'
 
 /** A battle on this phone: round by round, our crew one by one, the opponent's as a number. */
 export function RunningBattle({ gangId }: { gangId: string }) {
-  const { sheet, reach } = useMoments()
+  const { sheet, reach } = useNecroMomentSheet()
   const after = useSheetOf<'after'>()
   // Created once, so that it causes no re-renders.
   const [wayToEnd] = useState(() => after.way('after'))
@@ -110,7 +110,7 @@ const MomentSheet = memo(function MomentSheet({ battle, popup, visible, onClose 
 
 interface PartsProps {
   page: RefObject<ScrollView | null>
-  reach: Reach
+  reach: ReachMoment
   wayToEnd: PressHandlers
 }
 

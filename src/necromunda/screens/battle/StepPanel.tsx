@@ -3,7 +3,7 @@ import { View } from 'react-native'
 import { shallow } from 'zustand/shallow'
 import { theirActivatedCount } from '@/battle/activations'
 import { ReminderList } from '@/battle/ReminderList'
-import { Activating, OurTurn, Step, StepCaption, TheirTurn, UndoLast } from '@/battle/StepParts'
+import { ActivatingModel, BattleStep, OurTurn, StepCaption, TheirTurn, UndoLast } from '@/battle/StepParts'
 import { tr } from '@/i18n/tr'
 import { singleTap } from '@/platform/doubleTap'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
@@ -25,23 +25,23 @@ import {
   setPriority,
   setStep,
   stepOf,
-  takeBack,
   theirActivationTotal,
   theirToActivate,
   theyActivated,
   turnOf,
+  undoLastStep,
 } from '../../battle/rounds'
 import { fighterName } from '../../lists/gang'
 import { gangs } from '../../lists/gangs'
 import type { NecroBattle, NecroFighter } from '../../lists/records'
 import { BottleCallout, BottleOutNote } from './Bottle'
 import { reminderRows } from './reminderRows'
-import type { Reach } from './useMoments'
+import type { ReachMoment } from './useMoments'
 
 interface StepPanelProps {
   battle: NecroBattle
   fighters: FightersById
-  reach: Reach
+  reach: ReachMoment
   wayToEnd: PressHandlers
 }
 
@@ -100,10 +100,10 @@ function Now({ battle, fighters, moments, only, label, empty }: NowProps) {
 
 /** Undoes the last step or activation; undefined if there is nothing to undo. */
 const undoOf = (battle: NecroBattle) =>
-  takeBack(battle) === battle ? undefined : () => gangs.editBattle(takeBack)
+  undoLastStep(battle) === battle ? undefined : () => gangs.editBattle(undoLastStep)
 
 const Preparation = ({ battle, fighters, reach }: StepPanelProps) => (
-  <Step title={tr('Before the Battle')}>
+  <BattleStep title={tr('Before the Battle')}>
     <Now
       battle={battle}
       fighters={fighters}
@@ -115,11 +115,11 @@ const Preparation = ({ battle, fighters, reach }: StepPanelProps) => (
       title={tr('Start Round 1')}
       {...reach('priority', (now) => setStep(now, 'priority'))}
     />
-  </Step>
+  </BattleStep>
 )
 
 const Priority = ({ battle }: StepPanelProps) => (
-  <Step title={tr('Priority Phase')}>
+  <BattleStep title={tr('Priority Phase')}>
     <Labelled tone="muted" label={tr('Priority')}>
       <View style={rowStyles.pills}>
         {(['us', 'them'] as const).map((side) => (
@@ -144,7 +144,7 @@ const Priority = ({ battle }: StepPanelProps) => (
         onPress={singleTap(() => gangs.editBattle(beginAction))}
       />
     </View>
-  </Step>
+  </BattleStep>
 )
 
 function Action(props: StepPanelProps) {
@@ -155,7 +155,7 @@ function Action(props: StepPanelProps) {
   const done = !active && actionDone(battle, fighters)
   const undo = undoOf(battle)
   return (
-    <Step title={tr('Action Phase')}>
+    <BattleStep title={tr('Action Phase')}>
       <Text variant="bodySm" tone="secondary">
         {tr('{a} yours · {t} theirs left', { a: ourToActivate(battle, fighters).length, t: theirs })}
       </Text>
@@ -191,7 +191,7 @@ function Action(props: StepPanelProps) {
           })}
         </StepCaption>
       )}
-    </Step>
+    </BattleStep>
   )
 }
 
@@ -199,7 +199,7 @@ function OurActivation({ battle, fighters, reach, active }: StepPanelProps & { a
   const now = { battle, fighters, only: active.id }
   return (
     <>
-      <Activating name={fighterName(active)} onUndo={() => gangs.editBattle(takeBack)} />
+      <ActivatingModel name={fighterName(active)} onUndo={() => gangs.editBattle(undoLastStep)} />
       <AccentButton
         fullWidth
         title={tr('End Activation')}
@@ -238,7 +238,7 @@ const TheirActivation = ({ battle, fighters }: StepPanelProps) => (
 )
 
 const End = ({ battle, fighters, reach, wayToEnd }: StepPanelProps) => (
-  <Step title={tr('End Phase')}>
+  <BattleStep title={tr('End Phase')}>
     {fallenThisRound(battle) > 0 ? (
       <BottleCallout battle={battle} fighters={fighters} />
     ) : (
@@ -258,5 +258,5 @@ const End = ({ battle, fighters, reach, wayToEnd }: StepPanelProps) => (
     <View style={rowStyles.row}>
       <UndoLast onUndo={undoOf(battle)} />
     </View>
-  </Step>
+  </BattleStep>
 )

@@ -14,14 +14,14 @@ import { rowStyles } from '@/ui/rowStyles'
 import { StepControl } from '@/ui/StepControl'
 import { Text } from '@/ui/Text'
 import type { PressHandlers } from '@/ui/wayTo'
-import { type FightersById, fallenInAll, fallenThisRound, onTable } from '../../battle/crew'
+import { type FightersById, fallenThisRound, fightersOnTable, totalFallen } from '../../battle/crew'
 import {
-  fallsActivated,
+  fallsAfterActivating,
   nextRound,
   ourToActivate,
-  takeBack,
-  theirFighterComes,
+  theirFighterArrives,
   theirFighterFalls,
+  undoLastStep,
 } from '../../battle/rounds'
 import { THEIR_CREW_MAX } from '../../battle/startBattle'
 import { gangs } from '../../lists/gangs'
@@ -43,8 +43,8 @@ export function SummaryPanel({ battle, fighters, wayToEnd }: SummaryPanelProps) 
       <View style={rowStyles.roomy}>
         {scenario ? <Text variant="subheading">{scenario}</Text> : null}
         <Figures
-          standing={onTable(battle, fighters).length}
-          fallen={fallenInAll(battle)}
+          standing={fightersOnTable(battle, fighters).length}
+          fallen={totalFallen(battle)}
           activated={`${activated} / ${activated + ourToActivate(battle, fighters).length}`}
         />
         {isManualTracking(battle) ? (
@@ -77,7 +77,7 @@ const Figures = memo(function Figures({ standing, fallen, activated }: FiguresPr
 function takeOut(): void {
   const { battle } = gangs.view()
   gangs.editBattle(theirFighterFalls)
-  if (!battle || fallsActivated(battle) !== undefined) return
+  if (!battle || fallsAfterActivating(battle) !== undefined) return
   askIfActivated({
     eyebrow: tr('NECROMUNDA'),
     title: tr('Had it activated this round?'),
@@ -95,7 +95,7 @@ const TheirCrew = memo(function TheirCrew({ size }: { size: number }) {
         label={tr('Their Fighters Standing')}
         value={size}
         onMinus={size > 0 ? takeOut : undefined}
-        onPlus={size < THEIR_CREW_MAX ? () => gangs.editBattle(theirFighterComes) : undefined}
+        onPlus={size < THEIR_CREW_MAX ? () => gangs.editBattle(theirFighterArrives) : undefined}
       />
     </View>
   )
@@ -122,9 +122,9 @@ function ByHand({ battle, fighters, wayToEnd }: SummaryPanelProps) {
         />
         <AccentButton variant="outline" title={tr('End Battle')} style={rowStyles.half} {...wayToEnd} />
       </View>
-      {takeBack(battle) !== battle && (
+      {undoLastStep(battle) !== battle && (
         <View style={rowStyles.row}>
-          <UndoLast onUndo={() => gangs.editBattle(takeBack)} />
+          <UndoLast onUndo={() => gangs.editBattle(undoLastStep)} />
         </View>
       )}
     </>

@@ -9,9 +9,9 @@ import { Labelled } from '@/ui/Labelled'
 import { Pill } from '@/ui/Pill'
 import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
-import { type AdvanceBand, advanceChoices, raisesAll } from '../../data/advances'
+import { type AdvanceBand, advanceChoices, raisesAllStats } from '../../data/advances'
 import { atMax, type NecroProfile, type NecroStat } from '../../data/profile'
-import { raisedLine } from '../../lists/fighter'
+import { raisedStatsText } from '../../lists/fighter'
 import type { NecroAdvance } from '../../lists/records'
 
 interface AdvanceSheetProps {
@@ -67,10 +67,10 @@ interface BandProps {
 
 function Band({ band, profile, onTake }: BandProps) {
   const { from, to, text, stats = [], skill } = band
-  const raises = raisesAll(band) ? [stats] : stats.map((key) => [key])
+  const raises = raisesAllStats(band) ? [stats] : stats.map((key) => [key])
   const take = (keys: readonly NecroStat[]) => {
     const rising = keys.filter((key) => !atMax(key, profile[key]))
-    onTake(rising, raisedLine(rising))
+    onTake(rising, raisedStatsText(rising))
   }
   return (
     <View style={styles.band}>
@@ -83,7 +83,7 @@ function Band({ band, profile, onTake }: BandProps) {
           <Pill
             key={keys.join()}
             on={false}
-            label={raisesAll(band) ? tr('+1 LD and INT') : raisedLine(keys)}
+            label={raisesAllStats(band) ? tr('+1 LD and INT') : raisedStatsText(keys)}
             disabled={keys.every((key) => atMax(key, profile[key]))}
             onPress={() => take(keys)}
           />

@@ -20,8 +20,8 @@ import {
   dropAdvance,
   promote,
   promotionOf,
-  raisedBy,
   startXpOf,
+  statsRaisedBy,
   stepStartXp,
   takeAdvance,
   takeSkill,
@@ -145,7 +145,7 @@ export const ExperiencePanel = memo(
 /** What else is undone when an advance is removed. */
 function lostWith(advance: NecroAdvance): string | undefined {
   if (advance.skill !== undefined) return tr('{skill} goes with it.', { skill: skillName(advance.skill) })
-  return raisedBy(advance).length ? tr('Whatever it raised goes back down.') : undefined
+  return statsRaisedBy(advance).length ? tr('Whatever it raised goes back down.') : undefined
 }
 
 function Advance({ advance, edit }: { advance: NecroAdvance; edit: EditFighter }) {

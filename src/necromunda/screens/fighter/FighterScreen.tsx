@@ -21,8 +21,8 @@ import {
   changeFighter,
   fighterName,
   NAME_MAX,
-  nameSays,
-  paidFor,
+  nameBeginsWith,
+  pricePaidFor,
   removeFighter,
   setFighterState,
   undoRecruit,
@@ -132,7 +132,7 @@ const Names = memo(function Names({ name, type, edit }: PartProps<'name' | 'type
           longest={NAME_MAX}
           stored={name}
           // Select a name that only has a number to tell the fighter apart, so that typing replaces it.
-          selectTextOnFocus={nameSays(name, type) && / \d+$/.test(name)}
+          selectTextOnFocus={nameBeginsWith(name, type) && / \d+$/.test(name)}
           onSave={(text) => edit((now) => ({ ...now, name: text }))}
         />
       </Labelled>
@@ -214,7 +214,7 @@ const Remove = memo(function Remove({ gangId, id, name }: { gangId: string; id: 
   }
   const ask = () => {
     const gang = gangs.get(gangId)
-    const credits = gang ? paidFor(gang, id) : 0
+    const credits = gang ? pricePaidFor(gang, id) : 0
     const refunded: ConfirmButton = {
       text: tr('Remove, {credits} Credits Back', { credits }),
       style: 'destructive',

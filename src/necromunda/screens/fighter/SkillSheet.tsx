@@ -11,7 +11,7 @@ import { rowStyles } from '@/ui/rowStyles'
 import { SheetHost, type SheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import { useHasBeenShown } from '@/ui/useHasBeenShown'
-import { NECRO_SKILLS, SKILL_SETS, typedSkill } from '../../data/skills'
+import { NECRO_SKILLS, SKILL_SETS, skillForTypedName } from '../../data/skills'
 import { NAME_MAX } from '../../lists/gang'
 
 interface LearnSkillSheetProps<T> {
@@ -96,7 +96,7 @@ function SkillSheet({ visible, has, onClose, onPick }: SkillSheetProps) {
               disabled={!name}
               onPress={() => {
                 setOwn('')
-                onPick(typedSkill(name))
+                onPick(skillForTypedName(name))
               }}
             />
           </View>

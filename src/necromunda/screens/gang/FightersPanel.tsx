@@ -12,7 +12,7 @@ import type { SheetOf } from '@/ui/SheetOf'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
 import { useWayTo } from '@/ui/wayTo'
-import { advancesOwed, FIGHTER_STATES, isGone } from '../../data/fighters'
+import { advancesOwed, FIGHTER_STATES, hasLeftGang } from '../../data/fighters'
 import { injuryName } from '../../data/injuries'
 import { promotionOf } from '../../lists/fighter'
 import { fighterName, gangMakeupIssues, needsDoc } from '../../lists/gang'
@@ -28,8 +28,8 @@ interface FightersPanelProps {
 export const FightersPanel = memo(function FightersPanel(props: FightersPanelProps) {
   const { gangId, fighters, recruits } = props
   useFactionTheme()
-  const active = fighters.filter((fighter) => !isGone(fighter))
-  const gone = fighters.filter(isGone)
+  const active = fighters.filter((fighter) => !hasLeftGang(fighter))
+  const gone = fighters.filter(hasLeftGang)
   const rows = (some: readonly NecroFighter[]) =>
     some.map((fighter) => <FighterRow key={fighter.id} gangId={gangId} fighter={fighter} />)
   return (

@@ -17,17 +17,17 @@ import { ScreenHeader } from '@/ui/ScreenHeader'
 import { SheetHost, type SheetOf, useSheetOf } from '@/ui/SheetOf'
 import { tradingPoints } from '../../data/campaign'
 import { factionName } from '../../data/factions'
-import { fighterName, type GangFunds, gangRating, needsDoc, nextCycle } from '../../lists/gang'
+import { fighterName, type GangCurrency, gangRating, needsDoc, nextCycle } from '../../lists/gang'
 import { gangs, useGang, useNecromunda } from '../../lists/gangs'
 import type { NecroGang } from '../../lists/records'
 import { gangText } from '../../lists/shareCode'
-import { awayText, newEntry } from '../words'
+import { awayText, newLogEntry } from '../words'
 import { EditSheet } from './EditSheet'
 import { FightersPanel } from './FightersPanel'
 import { GangFigure } from './GangFigure'
 import { LogPanel } from './LogPanel'
 import { MoveSheet } from './MoveSheet'
-import { TacticsPanel, TextsPanel } from './PossessionPanels'
+import { TacticsPanel, TextListPanel } from './PossessionPanels'
 import { RecruitSheet } from './RecruitSheet'
 
 /** The page of a gang between its battles. */
@@ -46,7 +46,7 @@ export function GangScreen() {
 
 function Gang({ gang }: { gang: NecroGang }) {
   const { id, name, factionId, fighters, territories, stash, tactics, log, notes } = gang
-  const funds = useSheetOf<GangFunds>()
+  const funds = useSheetOf<GangCurrency>()
   const recruits = useSheetOf<'new'>()
   const identity = useSheetOf<'edit'>()
   const trouble = useNecromunda((state) => state.trouble)
@@ -83,14 +83,20 @@ function Gang({ gang }: { gang: NecroGang }) {
       <StoreTrouble trouble={trouble} />
       <Standing gang={gang} funds={funds} />
       <FightersPanel gangId={id} fighters={fighters} recruits={recruits} />
-      <TextsPanel
+      <TextListPanel
         gangId={id}
         field="territories"
         items={territories}
         title={tr('Territories')}
         placeholder={tr('Add a territory')}
       />
-      <TextsPanel gangId={id} field="stash" items={stash} title={tr('Stash')} placeholder={tr('Add gear')} />
+      <TextListPanel
+        gangId={id}
+        field="stash"
+        items={stash}
+        title={tr('Stash')}
+        placeholder={tr('Add gear')}
+      />
       <TacticsPanel gangId={id} tactics={tactics} />
       <LogPanel log={log} />
       <Panel title={tr('Gang Notes')}>
@@ -121,7 +127,7 @@ function Gang({ gang }: { gang: NecroGang }) {
   )
 }
 
-function Standing({ gang, funds }: { gang: NecroGang; funds: SheetOf<GangFunds> }) {
+function Standing({ gang, funds }: { gang: NecroGang; funds: SheetOf<GangCurrency> }) {
   const { fighters, credits, reputation, cycle } = gang
   return (
     <Panel accent>
@@ -159,7 +165,7 @@ const askForNextCycle = ({ id, cycle, fighters }: NecroGang) =>
       .join('\n'),
     buttons: [
       { text: tr('Cancel'), style: 'cancel' },
-      { text: tr('Next Cycle'), onPress: () => gangs.edit(id, (now) => nextCycle(now, newEntry())) },
+      { text: tr('Next Cycle'), onPress: () => gangs.edit(id, (now) => nextCycle(now, newLogEntry())) },
     ],
   })
 

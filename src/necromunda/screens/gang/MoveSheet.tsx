@@ -8,10 +8,10 @@ import { Labelled } from '@/ui/Labelled'
 import { rowStyles } from '@/ui/rowStyles'
 import { StepControl } from '@/ui/StepControl'
 import { Text } from '@/ui/Text'
-import { adjust, type GangFunds } from '../../lists/gang'
+import { adjust, type GangCurrency } from '../../lists/gang'
 import { gangs } from '../../lists/gangs'
-import { signed } from '../../lists/statistics'
-import { newEntry } from '../words'
+import { signedText } from '../../lists/statistics'
+import { newLogEntry } from '../words'
 
 const REASON_MAX = 80
 const STEP = { credits: 5, reputation: 1 }
@@ -20,7 +20,7 @@ const LONG_STEPS = 10
 interface MoveSheetProps {
   visible: boolean
   gangId: string
-  field: GangFunds
+  field: GangCurrency
   onClose: () => void
 }
 
@@ -32,7 +32,7 @@ export function MoveSheet({ visible, gangId, field, onClose }: MoveSheetProps) {
   const step = (steps: number) => () => setAmount((now) => now + steps * STEP[field])
   const apply = () => {
     onClose()
-    gangs.edit(gangId, (gang) => adjust(gang, field, amount, reason.trim() || title, newEntry()))
+    gangs.edit(gangId, (gang) => adjust(gang, field, amount, reason.trim() || title, newLogEntry()))
   }
   return (
     <CrusadeSheet
@@ -46,7 +46,7 @@ export function MoveSheet({ visible, gangId, field, onClose }: MoveSheetProps) {
       <View style={rowStyles.roomy}>
         <View style={rowStyles.row}>
           <Text variant="statLg" style={rowStyles.name}>
-            {signed(amount)}
+            {signedText(amount)}
           </Text>
           <StepControl
             label={title}

@@ -30,7 +30,7 @@ interface TextsPanelProps {
   placeholder: string
 }
 
-export const TextsPanel = memo(function TextsPanel(props: TextsPanelProps) {
+export const TextListPanel = memo(function TextsPanel(props: TextsPanelProps) {
   const { gangId, field, items, title, placeholder } = props
   useFactionTheme()
   return (

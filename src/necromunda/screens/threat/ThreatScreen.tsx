@@ -19,7 +19,7 @@ import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { rollText, StepLine } from '@/ui/StepLine'
 import { SummaryBar } from '@/ui/simulator/SummaryBar'
 import { Text } from '@/ui/Text'
-import { isGone } from '../../data/fighters'
+import { hasLeftGang } from '../../data/fighters'
 import { fighterName } from '../../lists/gang'
 import { useNecromunda } from '../../lists/gangs'
 import {
@@ -28,7 +28,7 @@ import {
   necroAttackBase,
   simulateNecroAttack,
 } from '../../threat/simulation'
-import { besideName } from '../words'
+import { detailsBesideName } from '../words'
 
 const signed = (value: number): string => (value > 0 ? `+${value}` : String(value))
 
@@ -53,7 +53,7 @@ const UNTOUCHED: Target = {
 /** Shows how likely one fighter's attack is to hit, to wound and to take its target out. */
 export function ThreatScreen() {
   const gang = useNecromunda(({ active }) => active)
-  const fighters = (gang?.fighters ?? []).filter((each) => !isGone(each))
+  const fighters = (gang?.fighters ?? []).filter((each) => !hasLeftGang(each))
   const [fighterId, setFighterId] = useState<string>()
   const [weaponId, setWeaponId] = useState<string>()
   const picker = useSheetOf<'attacker'>()
@@ -104,7 +104,7 @@ export function ThreatScreen() {
                   <View style={rowStyles.name}>
                     <Text>{fighterName(each)}</Text>
                     <Text variant="caption" tone="muted">
-                      {besideName(each, each.type)}
+                      {detailsBesideName(each, each.type)}
                     </Text>
                   </View>
                 </ChoiceRow>

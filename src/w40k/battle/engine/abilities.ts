@@ -3,7 +3,7 @@ import type { Side } from '@/battle/sides'
 import { isMarkedDead } from '@/w40k/lists/unitMarks'
 import type { PhaseTrigger } from '../force'
 import { choiceState } from '../rules/choices/offeredChoices'
-import { type NewEntry, pushCp } from '../rules/ledger'
+import { type NewLedgerEntry, pushCp } from '../rules/ledger'
 import {
   abilityLimitOf,
   activationReason,
@@ -18,8 +18,8 @@ import {
 import { rowSeat } from '../rules/rows/reminders'
 import { carries } from '../rules/rows/usableRules'
 import { armyChoiceOperations } from './armyChoices'
-import { type Battle, type Change, isLinked } from './battle'
-import { choiceViews } from './choices'
+import { type Battle, type BattleChange, isLinked } from './battle'
+import { choiceQueries } from './choices'
 import { undoCp } from './commandPoints'
 import { forcesOf } from './forces'
 import { canMarkDestroyed } from './losses'
@@ -34,8 +34,8 @@ const sideOfRow = (battle: Battle, row: PhaseTrigger): Side =>
 function noteUse(
   { session }: Battle,
   name: string,
-  use: Pick<NewEntry, 'side' | 'unit' | 'uid' | 'by'>,
-): Change {
+  use: Pick<NewLedgerEntry, 'side' | 'unit' | 'uid' | 'by'>,
+): BattleChange {
   const { cpLog, round, activeTurn: turn, phase } = session
   const { by, ...whose } = use
   const reason = activationReason(name)
@@ -56,13 +56,13 @@ function noteUse(
 /** The army choice whose only option is the rule itself, such as a Waaagh!: using the rule makes that pick. */
 const callOf = (battle: Battle, { source, name }: PhaseTrigger, side: Side) =>
   source === 'army'
-    ? choiceViews
+    ? choiceQueries
         .offeredChoices(battle)
         .find((offered) => offered.side === side && offered.choice.selfOption && offered.choice.rule === name)
     : undefined
 
 /** Uses a rule of the army. */
-function activateAbility(battle: Battle, row: PhaseTrigger, by?: string): Change {
+function activateAbility(battle: Battle, row: PhaseTrigger, by?: string): BattleChange {
   const { session } = battle
   const limit = triggerUseLimit(row)
   const side = sideOfRow(battle, row)
@@ -100,7 +100,7 @@ function toggleUnitAbilityUsed(
   { uid, name }: NamedUnit,
   ability: { name: string; text?: string },
   by?: string,
-): Change {
+): BattleChange {
   if (!canMarkDestroyed(battle, side) || !abilityLimitOf(ability.name, ability.text)) return undefined
   const { uses, usedUp } = usesNow(battle, side, uid, ability.name, ability.text)
   const last = uses.at(-1)
@@ -113,7 +113,7 @@ function toggleUnitAbilityUsed(
  * Uses the ability of a row if only one unit can. If several can, the player has to mark the use on the unit's
  * datasheet.
  */
-function activateUnitAbility(battle: Battle, row: PhaseTrigger, by?: string): Change {
+function activateUnitAbility(battle: Battle, row: PhaseTrigger, by?: string): BattleChange {
   const { session } = battle
   const side = sideOfRow(battle, row)
   const { cpLog: log, round, activeTurn: turn, deadCpUnits } = session
@@ -131,7 +131,7 @@ function activateUnitAbility(battle: Battle, row: PhaseTrigger, by?: string): Ch
 
 export const abilityOperations = { activateAbility, toggleUnitAbilityUsed, activateUnitAbility }
 
-export const abilityViews = {
+export const abilityQueries = {
   unitAbilityUsed:
     (battle: Battle) =>
     (side: Side, uid: string, name: string, text?: string): boolean =>

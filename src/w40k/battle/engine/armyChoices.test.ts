@@ -224,7 +224,8 @@ test('a new Plague replaces the old one, but not a teammate’s', () => {
 
 test('a Plague from an earlier round is shown as picked until another one replaces it', () => {
   const game = table({ myFactionId: 'death-guard', myDetachments: ['Champions of Contagion'] })
-  const offered = () => game.view('offeredChoices').find(({ choice }) => choice.rule === 'Manifold Maladies')!
+  const offered = () =>
+    game.query('offeredChoices').find(({ choice }) => choice.rule === 'Manifold Maladies')!
   const ticked = () => choiceState(game.session, offered()).picks.map(({ option, round }) => [option, round])
   game.play('pickArmyChoice', 'Manifold Maladies', 'A', 'me', true)
   for (let turn = 0; turn < 2; turn++) game.play('endTurn')
@@ -244,11 +245,11 @@ test.each([
   (myFactionId, myDetachments, rule, turns, mark) => {
     const game = table({ myFactionId, myDetachments })
     const marks = () => {
-      const offered = game.view('offeredChoices').find(({ choice }) => choice.rule === rule)!
+      const offered = game.query('offeredChoices').find(({ choice }) => choice.rule === rule)!
       const state = choiceState(game.session, offered)
       return offered.options.slice(0, 2).map((option) => optionState(offered, state, option).mark)
     }
-    const [option] = game.view('offeredChoices').find(({ choice }) => choice.rule === rule)!.options
+    const [option] = game.query('offeredChoices').find(({ choice }) => choice.rule === rule)!.options
     game.play('pickArmyChoice', rule, option!.name)
     expect(marks()).toEqual(['picked', 'free'])
     for (let turn = 0; turn < turns; turn++) game.play('endTurn')
@@ -267,7 +268,7 @@ test.each([
   'after two options, the detachment and the moment decide whether a third can be picked: %s, %s, %o',
   (myFactionId, detachment, at, third) => {
     const game = table({ myFactionId, myDetachments: [detachment], ...at })
-    const offered = game.view('offeredChoices')[0]!
+    const offered = game.query('offeredChoices')[0]!
     for (const { name } of offered.options.slice(0, 2)) game.play('pickArmyChoice', offered.choice.rule, name)
     expect(optionState(offered, choiceState(game.session, offered), offered.options[2]!).mark).toBe(third)
   },
@@ -280,7 +281,7 @@ test.each([
   'an Oath is one Deed and one Quality, and only one detachment can swear another: %s',
   (myDetachments, later) => {
     const game = table({ myFactionId: 'imperial-knights', myDetachments })
-    const [offered] = game.view('offeredChoices')
+    const [offered] = game.query('offeredChoices')
     const { choice, options } = offered!
     const marks = () =>
       options.map((option) => optionState(offered!, choiceState(game.session, offered!), option).mark)
@@ -296,14 +297,14 @@ test.each([
 
 test('the choice of Angron’s ability comes before the Blessings, whose dice it may re-roll', () => {
   const game = table({ myFactionId: 'world-eaters' }, myList('world-eaters', [{ name: 'Angron' }]))
-  const rules = game.view('offeredChoices').map(({ choice }) => choice.rule)
+  const rules = game.query('offeredChoices').map(({ choice }) => choice.rule)
   expect(rules).toEqual(['Wrathful Presence', 'Blessings of Khorne'])
 })
 
 test('Fulgrim’s ability is picked in the opponent’s Command phase and lasts through his next turn', () => {
   const list = myList('emperors-children', [{ name: 'Fulgrim' }])
   const game = table({ myFactionId: list.factionId }, list)
-  const offered = game.view('offeredChoices').find(({ choice }) => choice.card)!
+  const offered = game.query('offeredChoices').find(({ choice }) => choice.card)!
   expect(dueWindow(game.session, offered)).toBeUndefined()
   game.play('endTurn')
   expect(dueWindow(game.session, offered)).toBeDefined()
@@ -315,7 +316,7 @@ test('Fulgrim’s ability is picked in the opponent’s Command phase and lasts 
 test('a Waaagh! called by mistake can be taken back in its turn', () => {
   const game = table({ myFactionId: 'orks' })
   const isOpen = () =>
-    choiceState(game.session, game.view('offeredChoices').find(({ choice }) => choice.rule === 'Waaagh!')!)
+    choiceState(game.session, game.query('offeredChoices').find(({ choice }) => choice.rule === 'Waaagh!')!)
       .open
   game.play('pickArmyChoice', 'Waaagh!', 'War Cry')
   expect(isOpen()).toBe(true)
@@ -362,7 +363,7 @@ test.each([
 
 test('a Waaagh! called in the opponent’s turn lasts through my next turn, and its row disappears', () => {
   const game = table({ activeTurn: 'opponent', myFactionId: 'orks' }, myList('orks', [{ name: 'Boyz' }]))
-  const rows = () => game.view('reactiveTriggers').filter(({ name }) => name === 'Waaagh!').length
+  const rows = () => game.query('reactiveTriggers').filter(({ name }) => name === 'Waaagh!').length
   expect(rows()).toBe(1)
   const session = game.play('pickArmyChoice', 'Waaagh!', 'War Cry')
   expect(rows()).toBe(0)
@@ -371,14 +372,14 @@ test('a Waaagh! called in the opponent’s turn lasts through my next turn, and 
 
 test('using the row of the Waaagh! calls it', () => {
   const game = table({ myFactionId: 'orks' }, myList('orks', [{ name: 'Boyz' }]))
-  const row = game.view('triggers').find(({ name }) => name === 'Waaagh!')!
+  const row = game.query('triggers').find(({ name }) => name === 'Waaagh!')!
   expect(game.play('activateAbility', row)).toMatchObject({ armyChoices: [{ option: 'War Cry' }] })
-  expect([game.does('activateAbility', row), game.view('triggers').includes(row)]).toEqual([false, false])
+  expect([game.does('activateAbility', row), game.query('triggers').includes(row)]).toEqual([false, false])
 })
 
 test('a boxed force uses the text of its own rule', () => {
   const game = table({ myFactionId: 'orks', myDetachments: ["'Ardmob"] })
-  const [offered] = game.view('offeredChoices')
+  const [offered] = game.query('offeredChoices')
   expect(offered?.options[0]?.text).toMatch(/at the start of your Command phase/)
 })
 
@@ -431,7 +432,7 @@ test.each([
     installEdition({ id: '10e', label: '', source: '', factions: [faction] })
     const list = { ...myList(id, []), edition: '10e' as const }
     const game = table({ edition: '10e', myFactionId: id, myDetachments: [detachment] }, list)
-    expect(game.view('choiceRules').has(name.toLowerCase())).toBe(hasSheet)
+    expect(game.query('choiceRules').has(name.toLowerCase())).toBe(hasSheet)
     game.play('pickArmyChoice', name, 'First Way', 'me', true)
     expect(activePicks({ ...game.session, round: 3 }, 'me')).toHaveLength(stillInRoundThree)
   },
@@ -456,7 +457,7 @@ test('in 10th-edition doubles, a choice can come from the teammate’s detachmen
       myPartnerName: 'Bo',
     }
     const game = table({ ...pair, myDetachments: [mine] }, { ...myList(id, []), edition })
-    return game.view('offeredChoices').map(({ owner = 'me' }) => owner)
+    return game.query('offeredChoices').map(({ owner = 'me' }) => owner)
   }
   expect([choosers('Anvil Siege Force'), choosers('Gladius Task Force')]).toEqual([['Bo'], ['me']])
 })

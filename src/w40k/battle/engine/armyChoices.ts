@@ -2,7 +2,7 @@ import { everyField } from '@/basics/fields'
 import type { Side } from '@/battle/sides'
 import type { ArmyChoicePick } from '../records'
 import { choiceOf, isSameOwner } from '../rules/choices/armyChoicePicks'
-import type { Battle, Change } from './battle'
+import type { Battle, BattleChange } from './battle'
 
 // The picks that players make when an army rule gives them a choice.
 
@@ -27,7 +27,7 @@ function pickArmyChoice(
   replace = false,
   owner?: string,
   by?: string,
-): Change {
+): BattleChange {
   const { round, activeTurn: turn, phase, armyChoices = [] } = session
   const isOwn = isOf({ rule, side, owner })
   if (armyChoices.some((pick) => isOwn(pick) && pick.option === option && pick.round === round))
@@ -54,7 +54,7 @@ function unpickArmyChoice(
   option: string,
   side: Side = 'me',
   owner?: string,
-): Change {
+): BattleChange {
   const isOwn = isOf({ rule, side, owner })
   const taken = armyChoices.findLast((pick) => isOwn(pick) && pick.option === option)
   return taken && { armyChoices: armyChoices.filter((pick) => pick !== taken) }

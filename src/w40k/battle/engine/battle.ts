@@ -6,7 +6,7 @@ import { cpTotal } from '../rules/ledger'
 import type { RowPriorities } from '../rules/rows/rowPriorities'
 import type { BattleLink } from './link'
 
-/** The battle with everything that its rules need. Every change creates a new object, so views can be cached by it. */
+/** The battle with everything that its rules need. Every change creates a new object, so queries can be cached by it. */
 export interface Battle {
   session: BattleSession
   /** The player's own list. */
@@ -16,7 +16,7 @@ export interface Battle {
 }
 
 /** The changes made by a player's action; undefined if the rules don't allow it. */
-export type Change = SessionPatch | undefined
+export type BattleChange = SessionPatch | undefined
 
 /** Whether a second phone follows the battle. */
 export const isLinked = ({ roomCode }: BattleSession): boolean => roomCode !== undefined
@@ -33,7 +33,7 @@ export const asUnlinked = (battle: Battle): Battle => ({
 const withCp = (score: SideScore, cp: number): SideScore => (score.cp === cp ? score : { ...score, cp })
 
 /** The ledger with the totals that follow from it. */
-export const withTotals = ({ session }: Battle, cpLog: CpLogEntry[]): SessionPatch => ({
+export const ledgerPatch = ({ session }: Battle, cpLog: CpLogEntry[]): SessionPatch => ({
   cpLog,
   me: withCp(session.me, cpTotal(cpLog, 'me')),
   // The other phone counts its own side.
@@ -41,7 +41,7 @@ export const withTotals = ({ session }: Battle, cpLog: CpLogEntry[]): SessionPat
 })
 
 /** Initial fields of a battle in which nothing has been played yet. */
-export const UNPLAYED = {
+export const UNPLAYED_FIELDS = {
   round: 1,
   phase: 'command',
   secondaryEvents: [],
@@ -52,9 +52,9 @@ export const UNPLAYED = {
   cpLog: [],
 } satisfies Partial<BattleSession>
 
-/** Placeholder while no battle is open, so that views don't have to check for one. */
+/** Placeholder while no battle is open, so that queries don't have to check for one. */
 export const NO_SESSION: BattleSession = {
-  ...UNPLAYED,
+  ...UNPLAYED_FIELDS,
   startedAt: '',
   activeTurn: 'me',
   firstTurn: 'me',

@@ -1,7 +1,7 @@
 import { expect } from 'vitest'
 import { shuffle } from '@/basics/shuffle'
 import type { Side } from '@/battle/sides'
-import { type Chance, type Move, playRandomCourses } from '@/platform/testing/courses'
+import { type Chance, type CourseMove, playRandomCourses } from '@/platform/testing/courses'
 import { SECONDARY_MISSIONS } from '@/w40k/data/missions'
 import { deckOf, heldBy } from '../rules/cards/secondaryDeck'
 import { roundSecondaries } from '../rules/cards/secondaryRounds'
@@ -37,7 +37,7 @@ function dealt({ game, cards }: Table, side: Side, most: number): string[] {
   return came
 }
 
-const endTurn: Move<Table> = (at) => {
+const endTurn: CourseMove<Table> = (at) => {
   if (!at.game.does('endTurn')) return
   const { activeTurn: side, round } = at.game.session
   return `round ${round}, ${side} draws ${dealt(at, side, 2)}`
@@ -53,7 +53,7 @@ interface Leaving {
 
 /** A move in which a card leaves a player's hand, unless the rules refuse it. */
 const leaving =
-  (play: (at: Table, name: string, side: Side, chance: Chance) => Leaving | undefined): Move<Table> =>
+  (play: (at: Table, name: string, side: Side, chance: Chance) => Leaving | undefined): CourseMove<Table> =>
   (at, chance) => {
     const side = chance.oneIn(3) ? 'opponent' : 'me'
     const cards = at.cards[side]
@@ -90,7 +90,7 @@ const swap = leaving(({ game }, name, side, chance) => {
   return { comes: replacement === 'random' ? 1 : 0, isBack: true }
 })
 
-const takeBack: Move<Table> = ({ game, cards }, chance) => {
+const takeBack: CourseMove<Table> = ({ game, cards }, chance) => {
   const side = chance.oneIn(3) ? 'opponent' : 'me'
   const rows = roundSecondaries(game.session, game.session.round, side).filter(({ undoable }) => undoable)
   if (!rows.length) return
@@ -111,7 +111,7 @@ const takeBack: Move<Table> = ({ game, cards }, chance) => {
   return `${side}: ${name} comes back, ${came} goes`
 }
 
-const score: Move<Table> = ({ game, cards }, chance) => {
+const score: CourseMove<Table> = ({ game, cards }, chance) => {
   const side = chance.oneIn(3) ? 'opponent' : 'me'
   const own = cards[side]
   const round = chance.oneIn(2) ? game.session.round : 1 + chance.below(game.session.round)

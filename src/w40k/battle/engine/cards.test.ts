@@ -5,7 +5,7 @@ import { roundTicks, windowKey } from '../rules/cards/primaryWindows'
 import { cardTicks, cardTurnKey } from '../rules/cards/scoringWindows'
 import { newSecondaryEvent, refillHand } from '../rules/cards/secondaryDeck'
 import { FREE_SECONDARY, freePointsIn } from '../rules/cards/secondaryEvents'
-import { freePointsMax, roundSecondaries } from '../rules/cards/secondaryRounds'
+import { maxPointsWithoutCard, roundSecondaries } from '../rules/cards/secondaryRounds'
 import { pushCp } from '../rules/ledger'
 import { recordFromSession } from '../store/battleRecord'
 import { army, battle } from '../testing'
@@ -220,7 +220,7 @@ test('missions without cards in the app have the limits of their edition, but no
   expect(logged()).toEqual([18, 22])
   const entered = (round: number) => [
     freePointsIn(game.session, 'me', round),
-    freePointsMax(game.session, 'me', round),
+    maxPointsWithoutCard(game.session, 'me', round),
   ]
   expect([1, 2, 3].map(entered)).toEqual([
     [18, 18],
@@ -398,6 +398,6 @@ test.each<[string, string[] | undefined, string[] | undefined, string[] | undefi
       'space-marines',
       names.map((name) => ({ name })),
     )
-  const bars = table({ opponentArmy }).view('swapBarsFor')
+  const bars = table({ opponentArmy }).query('swapBarsFor')
   expect([bars('Bring it Down', 'me'), bars('A Grievous Blow', 'me')]).toEqual([heavy, large])
 })

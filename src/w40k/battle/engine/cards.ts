@@ -14,10 +14,10 @@ import {
   secondaryModeFor,
   withoutCard,
 } from '../rules/cards/secondaryDeck'
-import { isActive, withEventChanged } from '../rules/cards/secondaryEvents'
+import { isActiveCard, withEventChanged } from '../rules/cards/secondaryEvents'
 import { drawsByHand, pickRandomCard } from '../rules/cards/secondaryHand'
 import { swapBlockers } from '../rules/rows/swapBlockers'
-import { type Battle, type Change, cardSide, isLinked } from './battle'
+import { type Battle, type BattleChange, cardSide, isLinked } from './battle'
 import { pickToStore } from './choices'
 import { forcesOf } from './forces'
 
@@ -31,7 +31,7 @@ export function recordDraw(
   name: string,
   asked?: Side,
   drawnIn = battle.session.round,
-): Change {
+): BattleChange {
   const { session } = battle
   const side = cardSide(battle, asked)
   const round = Math.min(session.round, Math.max(1, Math.floor(drawnIn)))
@@ -51,11 +51,11 @@ export function randomCard(battle: Battle, asked?: Side): string | null {
 }
 
 /** Removes a card that was entered by mistake. */
-function putBackSecondary(battle: Battle, id: string, asked?: Side): Change {
+function putBackSecondary(battle: Battle, id: string, asked?: Side): BattleChange {
   const { session } = battle
   const side = cardSide(battle, asked)
   const card = session.secondaryEvents.find((event) => event.id === id && event.side === side)
-  if (!card || !isActive(card) || !drawsByHand(session, side)) return undefined
+  if (!card || !isActiveCard(card) || !drawsByHand(session, side)) return undefined
   const deck = deckOf(session, side)
   return {
     ...handPatch(side, withoutCard(heldBy(session, side), card.name)),
@@ -67,7 +67,7 @@ function putBackSecondary(battle: Battle, id: string, asked?: Side): Change {
 // ---- Picks, and the opponent's fixed cards ----
 
 const openCard = ({ secondaryEvents }: BattleSession, side: Side, name: string) =>
-  secondaryEvents.find((event) => event.side === side && event.name === name && isActive(event))
+  secondaryEvents.find((event) => event.side === side && event.name === name && isActiveCard(event))
 
 /**
  * The pick that this phone's player made for a card of the other player. It applies only to the draw for which it was
@@ -83,7 +83,7 @@ function peerChoiceFor({ session }: Battle) {
 }
 
 /** Stores what a player picked for a card. */
-function setSecondaryChoice(battle: Battle, name: string, choice: string, asked?: Side): Change {
+function setSecondaryChoice(battle: Battle, name: string, choice: string, asked?: Side): BattleChange {
   const { session } = battle
   if (isLinked(session) && asked === 'opponent') {
     const others = (session.peerChoices ?? []).filter((pick) => pick.name !== name)
@@ -95,7 +95,7 @@ function setSecondaryChoice(battle: Battle, name: string, choice: string, asked?
   const side = cardSide(battle, asked)
   const events = session.secondaryEvents
   const own = events.filter((event) => event.side === side && event.name === name)
-  const card = own.find(isActive) ?? own.find((event) => event.choice) ?? own.at(-1)
+  const card = own.find(isActiveCard) ?? own.find((event) => event.choice) ?? own.at(-1)
   const { pick, ...order } = pickToStore(battle, side, name, choice)
   return {
     ...order,
@@ -105,12 +105,12 @@ function setSecondaryChoice(battle: Battle, name: string, choice: string, asked?
   }
 }
 
-function addOpponentSecondary({ session }: Battle, name: string): Change {
+function addOpponentSecondary({ session }: Battle, name: string): BattleChange {
   const held = heldBy(session, 'opponent')
   return isLinked(session) || held.includes(name) ? undefined : handPatch('opponent', [...held, name])
 }
 
-const removeOpponentSecondary = ({ session }: Battle, name: string): Change =>
+const removeOpponentSecondary = ({ session }: Battle, name: string): BattleChange =>
   isLinked(session) ? undefined : handPatch('opponent', withoutCard(heldBy(session, 'opponent'), name))
 
 export const cardOperations = {
@@ -128,4 +128,4 @@ const swapBarsFor = (battle: Battle) => (name: string, side: Side) => {
   return swap && swapBlockers(swap, forcesOf(battle)[enemy], battle.session.deadCpUnits?.[enemy])
 }
 
-export const cardViews = { peerChoiceFor, swapBarsFor }
+export const cardQueries = { peerChoiceFor, swapBarsFor }

@@ -20,7 +20,7 @@ import {
   teamSharesRule,
 } from '../rules/choices/armyChoices'
 import { type ChoiceUnit, reindexedPick, unitChoiceOptions } from '../rules/choices/cardChoices'
-import type { Option } from '../rules/choices/optionLists'
+import type { RuleOption } from '../rules/choices/optionLists'
 import { forceKindOf } from '../rules/formats/doubles'
 import { unitChoiceLabels } from '../rules/unitLabels'
 import { type Battle, isLinked } from './battle'
@@ -28,7 +28,7 @@ import { memoizeLast } from './memo'
 
 // The choices that both players' armies offer, recomputed only when an army changes.
 
-export interface ChoiceOption extends Option {
+export interface ChoiceOption extends RuleOption {
   /** Labels of the units attached to this one: a pick of any of them counts as this option. */
   covers?: readonly string[]
 }
@@ -210,7 +210,7 @@ const pickToday = (battle: Battle) => (side: Side, name: string, pick: string | 
   return reindexedPick(pick, kept, now)
 }
 
-export const choiceViews = {
+export const choiceQueries = {
   pickToday,
   offeredChoices: (battle: Battle) => choices(battle).offered,
   /** Rules whose choice opens a sheet of its own, by name as `norm` returns it. */

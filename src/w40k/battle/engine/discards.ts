@@ -5,8 +5,8 @@ import type { BattleSession, CpLogEntry, SecondaryEvent } from '../records'
 import { canUndiscard, isReplacedByNewOrders, replacementsOf } from '../rules/cards/discards'
 import { leavesWhenSwapped } from '../rules/cards/secondaryCards'
 import {
+  type CardDeal,
   canDraw,
-  type Deal,
   deckOf,
   deckPatch,
   drawPile,
@@ -19,24 +19,24 @@ import {
   secondaryModeFor,
   withoutCard,
 } from '../rules/cards/secondaryDeck'
-import { isActive, withEventChanged } from '../rules/cards/secondaryEvents'
+import { isActiveCard, withEventChanged } from '../rules/cards/secondaryEvents'
 import { NEW_ORDERS_CP } from '../rules/cards/secondaryHand'
 import { bonusUsed, cpTotal, type Ledger, pushCp, undoEntry } from '../rules/ledger'
-import { type Battle, type Change, cardSide, withTotals } from './battle'
+import { type Battle, type BattleChange, cardSide, ledgerPatch } from './battle'
 
 // How tactical cards are discarded, replaced and swapped, and how each of these is taken back.
 
 /** A tactical card in the side's hand; undefined if the side doesn't hold it. */
 const heldCard = (session: BattleSession, side: Side, name: string): SecondaryEvent | undefined =>
   secondaryModeFor(session, side) === 'tactical' && heldBy(session, side).includes(name)
-    ? session.secondaryEvents.find((card) => card.side === side && card.name === name && isActive(card))
+    ? session.secondaryEvents.find((card) => card.side === side && card.name === name && isActiveCard(card))
     : undefined
 
 const DISCARDED = 'Discarded: '
 /** Prefix of the ledger note that is written when a discard without an entry of its own is undone. */
-export const UNDISCARDED = 'Undiscarded: '
+export const UNDISCARDED_PREFIX = 'Undiscarded: '
 
-function discardSecondary(battle: Battle, name: string, forCp = false, asked?: Side): Change {
+function discardSecondary(battle: Battle, name: string, forCp = false, asked?: Side): BattleChange {
   const { session } = battle
   const side = cardSide(battle, asked)
   const card = heldCard(session, side, name)
@@ -46,7 +46,7 @@ function discardSecondary(battle: Battle, name: string, forCp = false, asked?: S
   const reason = (paid ? 'Discard for CP: ' : DISCARDED) + name
   const ledger = pushCp(cpLog, { side, delta: paid ? 1 : 0, reason, kind: 'discard', round })
   return {
-    ...withTotals(battle, ledger),
+    ...ledgerPatch(battle, ledger),
     ...handPatch(side, withoutCard(heldBy(session, side), name)),
     secondaryEvents: withEventChanged(session.secondaryEvents, card, {
       discarded: true,
@@ -57,7 +57,7 @@ function discardSecondary(battle: Battle, name: string, forCp = false, asked?: S
 }
 
 /** Whether the entry belongs to a move of cards. It is undone together with that move, so it can't be redone. */
-export const movesCards = ({ kind, reason }: CpLogEntry): boolean =>
+export const isCardMove = ({ kind, reason }: CpLogEntry): boolean =>
   kind === 'discard' || (kind === 'stratagem' && reason.startsWith(NEW_ORDERS))
 
 export const NEW_ORDERS = 'New Orders: '
@@ -73,7 +73,7 @@ export const hasUsedNewOrders = ({ cpLog }: BattleSession, side: Side): boolean 
   )
 
 /** Plays New Orders, the stratagem that replaces a card once per battle. */
-function newOrders(battle: Battle, name: string, asked?: Side): Change {
+function newOrders(battle: Battle, name: string, asked?: Side): BattleChange {
   const { session } = battle
   const side = cardSide(battle, asked)
   const card = heldCard(session, side, name)
@@ -87,7 +87,7 @@ function newOrders(battle: Battle, name: string, asked?: Side): Change {
     ? null
     : refillHand('tactical', drawPile(session, side), hand, round, side, 1)
   return {
-    ...withTotals(battle, ledger),
+    ...ledgerPatch(battle, ledger),
     ...handPatch(side, deal?.secondaries ?? hand),
     ...(deal && deckPatch(side, deal.deck)),
     secondaryEvents: [
@@ -114,8 +114,16 @@ export interface SwapOptions {
 
 const isDiscarded = (name: string, { replacement }: SwapOptions) => !replacement && leavesWhenSwapped(name)
 
-/** The hand and the deck after a swap. The swapped card goes back into the deck, unless its own swap discards it. */
-function swapDeal(session: BattleSession, side: Side, name: string, options: SwapOptions): Deal | undefined {
+/**
+ * The hand and the deck after a swap. The old card is shuffled back into the deck, unless the swap printed on it
+ * discards it.
+ */
+function swapDeal(
+  session: BattleSession,
+  side: Side,
+  name: string,
+  options: SwapOptions,
+): CardDeal | undefined {
   const { round } = session
   const { card = '' } = options
   const hand = withoutCard(heldBy(session, side), name)
@@ -149,7 +157,7 @@ function swapNote(name: string, drawn: string | undefined, options: SwapOptions)
     : phrase('Swapped back: {name}, drew {card}', both)
 }
 
-function swapSecondary(battle: Battle, name: string, asked?: Side, options: SwapOptions = {}): Change {
+function swapSecondary(battle: Battle, name: string, asked?: Side, options: SwapOptions = {}): BattleChange {
   const { session } = battle
   const side = cardSide(battle, asked)
   const card = heldCard(session, side, name)
@@ -178,11 +186,11 @@ function swapSecondary(battle: Battle, name: string, asked?: Side, options: Swap
 }
 
 /** Declines the swap that a drawn card offers. */
-export function keepSecondary(battle: Battle, name: string, asked?: Side): Change {
+export function keepSecondary(battle: Battle, name: string, asked?: Side): BattleChange {
   const { secondaryEvents } = battle.session
   const side = cardSide(battle, asked)
   const card = secondaryEvents.find(
-    (event) => event.side === side && event.name === name && isActive(event) && !event.swapKept,
+    (event) => event.side === side && event.name === name && isActiveCard(event) && !event.swapKept,
   )
   return card && { secondaryEvents: withEventChanged(secondaryEvents, card, { swapKept: true }) }
 }
@@ -199,7 +207,7 @@ function entryOf({ cpLog, secondaryEvents }: BattleSession, card: SecondaryEvent
 }
 
 /** Undoes a discard, including its command point and the cards drawn in its place. */
-export function undiscard(battle: Battle, card: SecondaryEvent | undefined): Change {
+export function undiscard(battle: Battle, card: SecondaryEvent | undefined): BattleChange {
   const { session } = battle
   if (!card || !canUndiscard(session, card)) return undefined
   const { side, name } = card
@@ -207,13 +215,13 @@ export function undiscard(battle: Battle, card: SecondaryEvent | undefined): Cha
   const entry = entryOf(session, card)
   const ledger: Ledger = entry
     ? (undoEntry(cpLog, entry.id, round) ?? cpLog)
-    : pushCp(cpLog, { side, delta: 0, reason: UNDISCARDED + name, kind: 'discard', round })
+    : pushCp(cpLog, { side, delta: 0, reason: UNDISCARDED_PREFIX + name, kind: 'discard', round })
   const came = replacementsOf(events, card)
   const returned = came.map((event) => event.name)
   const hand = heldBy(session, side).filter((held) => held !== name && !returned.includes(held))
   const cameFromDeck = card.swapId !== undefined || returned.length > 0
   return {
-    ...withTotals(battle, [...ledger]),
+    ...ledgerPatch(battle, [...ledger]),
     ...handPatch(side, [...hand, name]),
     ...(cameFromDeck && deckPatch(side, [...returned, ...withoutCard(deckOf(session, side), name)])),
     secondaryEvents: withEventChanged(events, card, {
@@ -228,7 +236,7 @@ export function undiscard(battle: Battle, card: SecondaryEvent | undefined): Cha
 }
 
 /** Undoes the side's latest discard of the card that can be undone: it may have been swapped away twice. */
-function undiscardSecondary(battle: Battle, name: string, asked?: Side): Change {
+function undiscardSecondary(battle: Battle, name: string, asked?: Side): BattleChange {
   const { session } = battle
   const side = cardSide(battle, asked)
   return undiscard(
@@ -240,14 +248,14 @@ function undiscardSecondary(battle: Battle, name: string, asked?: Side): Change 
 }
 
 /** Undoes the New Orders that a ledger entry records. */
-export const reverseNewOrders = (battle: Battle, entryId: string): Change =>
+export const reverseNewOrders = (battle: Battle, entryId: string): BattleChange =>
   undiscard(
     battle,
     battle.session.secondaryEvents.find((card) => card.newOrdersId === entryId && card.discarded),
   )
 
 /** Undoes the discard or swap that a ledger entry records. */
-export const reverseDiscard = (battle: Battle, entry: CpLogEntry): Change =>
+export const reverseDiscard = (battle: Battle, entry: CpLogEntry): BattleChange =>
   undiscard(
     battle,
     battle.session.secondaryEvents.findLast(
@@ -262,7 +270,7 @@ export const discardOperations = {
   swapSecondary,
 }
 
-export const discardViews = {
+export const discardQueries = {
   newOrdersUsed: (battle: Battle) => (side?: Side) =>
     hasUsedNewOrders(battle.session, cardSide(battle, side)),
 }

@@ -8,15 +8,15 @@ import type { BattleSession, SessionPatch } from '../records'
 import { LAST_ROUND } from '../rules/positions'
 import type { RowPriorities } from '../rules/rows/rowPriorities'
 import type { BattleStore } from '../store/battleStore'
-import { type Battle, type Change, isLinked, NO_SESSION } from './battle'
+import { type Battle, type BattleChange, isLinked, NO_SESSION } from './battle'
 import { randomCard, recordDraw } from './cards'
 import { keepSecondary } from './discards'
-import { OPERATIONS, VIEWS } from './features'
+import { BATTLE_OPERATIONS, BATTLE_QUERIES } from './features'
 import { type BattleLink, IDLE_LINK, opponentAnsweredPatch, unlinkPatch } from './link'
-import { type Outcome, PROPOSALS, type Proposal, remainingAsk } from './proposals'
+import { type ChangeProposal, type LinkOutcome, PROPOSALS, pendingSetupRequest } from './proposals'
 
 /** What the engine needs from the rest of the app. */
-export interface Surroundings {
+export interface EngineInputs {
   getRoster(id: string): Roster | undefined
   link: BattleLink
   priorities?: RowPriorities
@@ -24,16 +24,16 @@ export interface Surroundings {
 }
 
 type Operations = {
-  [Name in keyof typeof OPERATIONS]: (typeof OPERATIONS)[Name] extends (
+  [Name in keyof typeof BATTLE_OPERATIONS]: (typeof BATTLE_OPERATIONS)[Name] extends (
     battle: Battle,
     ...args: infer Args
-  ) => Change
+  ) => BattleChange
     ? (...args: Args) => void
     : never
 }
-type Views = { readonly [Name in keyof typeof VIEWS]: ReturnType<(typeof VIEWS)[Name]> }
+type Queries = { readonly [Name in keyof typeof BATTLE_QUERIES]: ReturnType<(typeof BATTLE_QUERIES)[Name]> }
 
-export interface BattleEngine extends Operations, Views, ReturnType<typeof actionsOf> {
+export interface BattleEngine extends Operations, Queries, ReturnType<typeof actionsOf> {
   session: BattleSession | null
   /** Whether `undoLast` has anything to undo. */
   canUndo: boolean
@@ -42,7 +42,7 @@ export interface BattleEngine extends Operations, Views, ReturnType<typeof actio
 }
 
 /** Actions on the battle as a whole, which do more than change its session. */
-function actionsOf(store: BattleStore, battle: () => Battle, notify: Surroundings['notify']) {
+function actionsOf(store: BattleStore, battle: () => Battle, notify: EngineInputs['notify']) {
   return {
     endBattle({ conceded, complete }: { conceded?: Side; complete?: boolean } = {}): string | undefined {
       const { session, roster, link } = battle()
@@ -104,7 +104,7 @@ export type RunningEngine = ReturnType<typeof createBattleEngine>
 
 /** Applies what players do to the battle in the store, and gives screens the battle as the rules see it. */
 export function createBattleEngine(store: BattleStore) {
-  let surroundings: Surroundings = { getRoster: () => undefined, link: IDLE_LINK, notify: () => {} }
+  let surroundings: EngineInputs = { getRoster: () => undefined, link: IDLE_LINK, notify: () => {} }
 
   /** The last known version of each list that an unfinished battle uses. */
   const played = new Map<string, Roster>()
@@ -132,8 +132,8 @@ export function createBattleEngine(store: BattleStore) {
   const present = () => battleOf(store.data.getState().session ?? NO_SESSION)
 
   /** Applies a change to the current battle, and shows its notice if it has one. */
-  function carryOut(work: (battle: Battle) => Outcome): void {
-    let outcome: Outcome = {}
+  function carryOut(work: (battle: Battle) => LinkOutcome): void {
+    let outcome: LinkOutcome = {}
     store.updateSession((session) => {
       outcome = work(battleOf(session))
       return outcome.patch
@@ -143,7 +143,7 @@ export function createBattleEngine(store: BattleStore) {
   }
 
   /** Asks the other phone's player first, if that phone is connected. */
-  function propose({ request, ask, late, outcome }: Proposal): void {
+  function propose({ request, ask, late, outcome }: ChangeProposal): void {
     const { link } = surroundings
     // Refuse even while the other phone is away: its answer to the open request would be applied on top of this change.
     if (link.outgoingRequest) return
@@ -151,7 +151,7 @@ export function createBattleEngine(store: BattleStore) {
       carryOut((battle) => {
         const { patch, notice } = outcome(battle)
         const changed = { ...patch, ...(late && { unsentSetup: late }) }
-        return { patch: { ...changed, setupAsk: remainingAsk(battle.session, changed) }, notice }
+        return { patch: { ...changed, setupAsk: pendingSetupRequest(battle.session, changed) }, notice }
       })
     else {
       if (ask) store.updateSession({ setupAsk: ask }, false)
@@ -160,10 +160,10 @@ export function createBattleEngine(store: BattleStore) {
   }
 
   const operations = Object.fromEntries(
-    Object.entries(OPERATIONS).map(([name, operation]) => {
-      const change = operation as (battle: Battle, ...args: unknown[]) => Change
+    Object.entries(BATTLE_OPERATIONS).map(([name, operation]) => {
+      const change = operation as (battle: Battle, ...args: unknown[]) => BattleChange
       const proposalOf = PROPOSALS[name as keyof typeof PROPOSALS] as
-        | ((battle: Battle, ...args: unknown[]) => Proposal | undefined)
+        | ((battle: Battle, ...args: unknown[]) => ChangeProposal | undefined)
         | undefined
       const act = (...args: unknown[]) => {
         if (proposalOf && isLinked(present().session)) {
@@ -182,8 +182,8 @@ export function createBattleEngine(store: BattleStore) {
   const members = Object.defineProperties(
     { ...operations, ...actions },
     Object.fromEntries(
-      Object.entries(VIEWS).map(([name, view]) => {
-        const seen = memoize<Battle, unknown>(view)
+      Object.entries(BATTLE_QUERIES).map(([name, query]) => {
+        const seen = memoize<Battle, unknown>(query)
         return [
           name,
           {
@@ -233,7 +233,7 @@ export function createBattleEngine(store: BattleStore) {
   return {
     data,
     /** Call when the lists, the link or the priorities have changed. */
-    surround(next: Partial<Surroundings>): void {
+    surround(next: Partial<EngineInputs>): void {
       surroundings = { ...surroundings, ...next }
       show()
     },

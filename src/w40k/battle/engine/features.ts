@@ -1,26 +1,26 @@
-import { abilityOperations, abilityViews } from './abilities'
+import { abilityOperations, abilityQueries } from './abilities'
 import { armyChoiceOperations } from './armyChoices'
 import { type Battle, isLinked } from './battle'
-import { cardOperations, cardViews } from './cards'
-import { choiceViews } from './choices'
+import { cardOperations, cardQueries } from './cards'
+import { choiceQueries } from './choices'
 import { commandPointOperations } from './commandPoints'
-import { discardOperations, discardViews } from './discards'
-import { lossOperations, lossViews } from './losses'
-import { markedUnitViews } from './markedUnits'
+import { discardOperations, discardQueries } from './discards'
+import { lossOperations, lossQueries } from './losses'
+import { markedUnitQueries } from './markedUnits'
 import { scoringOperations } from './scoring'
 import { settingOperations } from './settings'
 import { setupOperations } from './setupChange'
-import { shownRowViews } from './shownRows'
-import { stratagemOperations, stratagemViews } from './stratagems'
-import { turnOperations, turnViews } from './turns'
+import { shownRowQueries } from './shownRows'
+import { stratagemOperations, stratagemQueries } from './stratagems'
+import { turnOperations, turnQueries } from './turns'
 
 /**
  * What the engine can do. A feature has a file of its own and joins here, with a line in each table that it needs:
  *
  * - an operation is what the player does: a pure function of the battle and its arguments to what changes;
- * - a view is what screens read: a pure function of the battle, computed when first asked for after a change.
+ * - a query is what screens read: a pure function of the battle, computed when first asked for after a change.
  */
-export const OPERATIONS = {
+export const BATTLE_OPERATIONS = {
   ...turnOperations,
   ...settingOperations,
   ...setupOperations,
@@ -36,16 +36,16 @@ export const OPERATIONS = {
 
 const NO_LINES: readonly string[] = []
 
-export const VIEWS = {
-  ...turnViews,
-  ...discardViews,
-  ...lossViews,
-  ...shownRowViews,
-  ...stratagemViews,
-  ...abilityViews,
-  ...markedUnitViews,
-  ...choiceViews,
-  ...cardViews,
+export const BATTLE_QUERIES = {
+  ...turnQueries,
+  ...discardQueries,
+  ...lossQueries,
+  ...shownRowQueries,
+  ...stratagemQueries,
+  ...abilityQueries,
+  ...markedUnitQueries,
+  ...choiceQueries,
+  ...cardQueries,
   /** The player's own list, even if it has been deleted since. */
   ownList: ({ roster }: Battle) => roster,
   linked: ({ session }: Battle) => isLinked(session),

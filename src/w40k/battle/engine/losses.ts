@@ -4,7 +4,7 @@ import { isMarkedDead, type MarkedUnit, parseMark, type UnitMark } from '@/w40k/
 import type { BattleSession, DestroyedLogEntry, ModelLossMap, SessionPatch, SpawnedUnit } from '../records'
 import { marksByUnit, sideInstances, toggleMark, type UnitInstance, type UnitList } from '../rules/marks'
 import { type LossRow, lostTotal, stepLoss, withoutLosses } from '../rules/modelLosses'
-import { type Battle, type Change, isLinked } from './battle'
+import { type Battle, type BattleChange, isLinked } from './battle'
 import { forcesOf } from './forces'
 
 // The units and models that a side loses during the battle, and the units that it gains.
@@ -19,7 +19,7 @@ const canChange = (battle: Battle, side: Side): boolean =>
   (side === 'opponent' || battle.session.rosterId === undefined || battle.roster !== undefined)
 
 /** The units of both armies of a side. */
-export function instancesOf({ session, roster }: Battle, side: Side): UnitInstance[] {
+export function unitInstancesOf({ session, roster }: Battle, side: Side): UnitInstance[] {
   const shared = (army: BattleSession['opponentArmy']): UnitList | undefined =>
     army && { units: army.units, list: army.listId }
   const partner = side === 'me' ? session.myPartnerArmy : session.opponentPartnerArmy
@@ -42,8 +42,8 @@ export function destroyedRows(
   now = battle,
 ): DestroyedLogEntry[] {
   const { session } = battle
-  const before = marksByUnit(session.deadCpUnits?.[side] ?? [], instancesOf(battle, side))
-  const after = marksByUnit(marks, instancesOf(now, side))
+  const before = marksByUnit(session.deadCpUnits?.[side] ?? [], unitInstancesOf(battle, side))
+  const after = marksByUnit(marks, unitInstancesOf(now, side))
   const at = new Date().toISOString()
   const rows = (marks: readonly UnitMark[], dead: boolean): DestroyedLogEntry[] =>
     marks.flatMap((token) => {
@@ -68,7 +68,7 @@ export function destroyedRows(
 function toggled(battle: Battle, side: Side, unit: MarkedUnit): SessionPatch | undefined {
   const { session } = battle
   const marks = session.deadCpUnits ?? NO_MARKS
-  const next = toggleMark(marks[side], instancesOf(battle, side), unit)
+  const next = toggleMark(marks[side], unitInstancesOf(battle, side), unit)
   if (!next) return undefined
   const rows = destroyedRows(battle, side, next)
   return {
@@ -95,7 +95,13 @@ function revivedWhole(battle: Battle, side: Side, marks: readonly UnitMark[]): S
   return whole.length ? withLosses(session, side, left) : {}
 }
 
-function toggleUnitDestroyed(battle: Battle, side: Side, name: string, uid?: string, list?: string): Change {
+function toggleUnitDestroyed(
+  battle: Battle,
+  side: Side,
+  name: string,
+  uid?: string,
+  list?: string,
+): BattleChange {
   const patch = canChange(battle, side) ? toggled(battle, side, { name, uid, list }) : undefined
   return patch && { ...patch, ...revivedWhole(battle, side, patch.deadCpUnits?.[side] ?? []) }
 }
@@ -108,7 +114,7 @@ function stepModelLoss(
   rows: readonly LossRow[],
   loadout: string,
   step: 1 | -1,
-): Change {
+): BattleChange {
   const { session } = battle
   if (!canChange(battle, side)) return undefined
   const destroyed = isMarkedDead(session.deadCpUnits?.[side], unit)
@@ -130,20 +136,20 @@ const spawnUnit = (
   name: NewUnit['name'],
   fromUid: NewUnit['fromUid'],
   fromName: NewUnit['fromName'],
-): Change => {
+): BattleChange => {
   const { session } = battle
   if (!canMarkDestroyed(battle, side)) return undefined
   const unit = { id: newId('sp', 4), side, factionId, unitId, name, fromUid, fromName, ...momentOf(session) }
   return { spawned: [...(session.spawned ?? []), unit] }
 }
 
-function removeSpawnedUnit({ session: { spawned = [] } }: Battle, id: string): Change {
+function removeSpawnedUnit({ session: { spawned = [] } }: Battle, id: string): BattleChange {
   const left = spawned.filter((unit) => unit.id !== id)
   return left.length === spawned.length ? undefined : { spawned: left }
 }
 
 export const lossOperations = { toggleUnitDestroyed, stepModelLoss, spawnUnit, removeSpawnedUnit }
 
-export const lossViews = {
+export const lossQueries = {
   canMarkDestroyed: (battle: Battle) => (side: Side) => canMarkDestroyed(battle, side),
 }

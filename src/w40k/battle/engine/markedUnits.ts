@@ -10,7 +10,7 @@ import { deadRowUids, markRowLabels } from '../rules/marks'
 import { type BuffLeader, rosterBuffLeaders, sharedArmyBuffLeaders } from '../rules/rows/buffLeaders'
 import { battleCommandPhaseSources } from '../rules/rows/cpSources'
 import { type Battle, isLinked } from './battle'
-import { instancesOf } from './losses'
+import { unitInstancesOf } from './losses'
 import { memoizeLast, reuseEqualRows } from './memo'
 
 // The units that players can mark as destroyed, what bonuses they give while alive, and which of them are destroyed.
@@ -57,7 +57,7 @@ const buffLeaders = (battle: Battle) => rowsOf(battle, leadersOf(battle))
 
 /** All units with their labels, each listed once. Those that give command points or weapon keywords come first. */
 function nameUnits(battle: Battle) {
-  const units = { me: instancesOf(battle, 'me'), opponent: instancesOf(battle, 'opponent') }
+  const units = { me: unitInstancesOf(battle, 'me'), opponent: unitInstancesOf(battle, 'opponent') }
   const labels = { me: markRowLabels(units.me), opponent: markRowLabels(units.opponent) }
   const rows = [
     ...cpGenerators(battle).map((row) => ({
@@ -97,7 +97,7 @@ const markable = memoizeLast(
   (battle) => [named(battle), battle.session.deadCpUnits],
 )
 
-export const markedUnitViews = {
+export const markedUnitQueries = {
   cpGenerators,
   buffLeaders,
   markableUnits: reuseEqualRows(markable, ({ key }) => key),
@@ -105,7 +105,7 @@ export const markedUnitViews = {
   deadListRows:
     (battle: Battle) =>
     (side: Side, rows: readonly { uid: string }[], army = 0): Set<string> =>
-      deadRowUids(marksOf(battle)[side], instancesOf(battle, side), rows, army),
+      deadRowUids(marksOf(battle)[side], unitInstancesOf(battle, side), rows, army),
   modelsLost: ({ session }: Battle) => session.modelsLost ?? NO_LOSSES,
   spawnedUnits: ({ session }: Battle) => session.spawned ?? NO_UNITS,
 }

@@ -1,7 +1,7 @@
 import { isSameJson } from '@/basics/fields'
 import type { Battle } from './battle'
 
-// Caches for views, kept from one state of the battle to the next.
+// Caches for queries, kept from one state of the battle to the next.
 
 /** Caches the last result for as long as its inputs stay the same. */
 export function memoizeLast<T>(

@@ -15,7 +15,7 @@ import {
 import { startingCpLog } from '../rules/formats/crusade'
 import { patrolOpening } from '../rules/formats/patrolBattle'
 import { cpTotal } from '../rules/ledger'
-import { asUnlinked, type Battle, isLinked, withTotals } from './battle'
+import { asUnlinked, type Battle, isLinked, ledgerPatch } from './battle'
 import { pickOrderPatch } from './choices'
 import { ledgerWithTurnCp } from './commandPhase'
 import { IDLE_LINK } from './link'
@@ -81,7 +81,7 @@ export function correctFirstTurn(
     maxTurn: firstTurn,
     maxPhase: 'command',
     dismissedTriggers: [],
-    ...withTotals(corrected, ledgerWithTurnCp(corrected, { round: 1, activeTurn: firstTurn }, ledger, [])),
+    ...ledgerPatch(corrected, ledgerWithTurnCp(corrected, { round: 1, activeTurn: firstTurn }, ledger, [])),
     ...(deals && dealTurn(session, firstTurn, 1)),
   }
 }

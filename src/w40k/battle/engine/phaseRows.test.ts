@@ -6,18 +6,18 @@ import { getEditionFactions, getFactionData } from '@/w40k/data/registry'
 import { scopeApplies } from '@/w40k/datasheets/ruleScopes'
 import { unitAsAdded } from '@/w40k/lists/loadout/asItComes'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
-import { muster } from '@/w40k/lists/rules/testing'
+import { musterLegalList } from '@/w40k/lists/rules/testing'
 import { isMarkedDead } from '@/w40k/lists/unitMarks'
 import { rosterToShared } from '@/w40k/sharing/sharedArmy'
 import type { ForceUnit, PhaseTrigger } from '../force'
 import type { BattleSession } from '../records'
 import { applySessionPatch } from '../rules/sessionPatch'
 import { battle, myList } from '../testing'
-import type { Battle, Change } from './battle'
+import type { Battle, BattleChange } from './battle'
 import { forcesOf } from './forces'
 import { IDLE_LINK } from './link'
-import { lossOperations, lossViews } from './losses'
-import { phaseRowViews } from './phaseRows'
+import { lossOperations, lossQueries } from './losses'
+import { phaseRowQueries } from './phaseRows'
 import { turnOperations } from './turns'
 
 type Entry = Partial<RosterUnit> & { name: string }
@@ -39,7 +39,7 @@ const table = (roster: Roster, fields: Partial<BattleSession> = {}): Battle => (
   link: IDLE_LINK,
 })
 
-const after = (now: Battle, change: Change): Battle => ({
+const after = (now: Battle, change: BattleChange): Battle => ({
   ...now,
   session: applySessionPatch(now.session, change ?? {}),
 })
@@ -48,7 +48,7 @@ const killed = (now: Battle, uid: string): Battle => {
   return after(now, lossOperations.toggleUnitDestroyed(now, 'me', name, uid, now.roster!.id))
 }
 
-const everyRow = (now: Battle) => Object.values(phaseRowViews).flatMap((view) => view(now))
+const everyRow = (now: Battle) => Object.values(phaseRowQueries).flatMap((query) => query(now))
 const row = (now: Battle, name: string) => everyRow(now).find((other) => other.name === name)
 
 test('two squads with the same ability share one row, which disappears once both are destroyed', () => {
@@ -184,7 +184,7 @@ test('the text of a stratagem includes its restrictions', () => {
 test('stratagems are no longer offered once all units are destroyed', () => {
   const roster = listOf('necrons', ['Overlord'], { detachmentNames: ['Awakened Dynasty'] })
   const shown = [table(roster), killed(table(roster), 'u1')].map((now) =>
-    phaseRowViews.quickStratagems(after(now, { phase: 'fight' })).map(({ name }) => name),
+    phaseRowQueries.quickStratagems(after(now, { phase: 'fight' })).map(({ name }) => name),
   )
   expect(shown[0]).toContain('Epic Challenge')
   expect(shown[1]).toEqual([])
@@ -208,11 +208,11 @@ test('dismissing a stratagem’s row for one player leaves it there for the othe
   const now = table(list, { phase: 'fight', opponentArmy: rosterToShared(list) })
   const id = 'react:opponent:stratagem:epic challenge'
   const left = after(now, turnOperations.dismissTrigger(now, id))
-  const ids = (view: (battle: Battle) => { id: string }[], shown: Battle) =>
-    view(shown).map((each) => each.id)
-  expect(ids(phaseRowViews.reactiveTriggers, now)).toContain(id)
-  expect(ids(phaseRowViews.reactiveTriggers, left)).not.toContain(id)
-  expect(ids(phaseRowViews.quickStratagems, left)).toContain('stratagem:epic challenge')
+  const ids = (query: (battle: Battle) => { id: string }[], shown: Battle) =>
+    query(shown).map((each) => each.id)
+  expect(ids(phaseRowQueries.reactiveTriggers, now)).toContain(id)
+  expect(ids(phaseRowQueries.reactiveTriggers, left)).not.toContain(id)
+  expect(ids(phaseRowQueries.quickStratagems, left)).toContain('stratagem:epic challenge')
 })
 
 test('a linked phone shows its own player’s rows, and the other’s stratagems for reference', () => {
@@ -223,7 +223,7 @@ test('a linked phone shows its own player’s rows, and the other’s stratagems
     activeTurn: 'opponent',
     opponentArmy: rosterToShared(list),
   })
-  const { triggers, quickStratagems, reactiveTriggers, opponentStratagems } = phaseRowViews
+  const { triggers, quickStratagems, reactiveTriggers, opponentStratagems } = phaseRowQueries
   expect([triggers(now), quickStratagems(now)]).toEqual([[], []])
   expect(reactiveTriggers(now).map(({ id }) => id)).toContain('stratagem:counter offensive')
   expect(opponentStratagems(now).map(({ id }) => id)).toContain('theirs:stratagem:epic challenge')
@@ -238,7 +238,9 @@ test('an army without known units is offered all stratagems of its detachment', 
     activeTurn: 'opponent',
     opponentArmy: { ...army, units: [] },
   })
-  expect(phaseRowViews.quickStratagems(now).map(({ name }) => name)).toContain('Protocol of the Hungry Void')
+  expect(phaseRowQueries.quickStratagems(now).map(({ name }) => name)).toContain(
+    'Protocol of the Hungry Void',
+  )
 })
 
 // ---- Losses ----
@@ -288,7 +290,7 @@ test('the log distinguishes two units with the same name, even once both are des
 
 test('a linked phone can’t mark the opponent’s units or add any', () => {
   const now = table(listOf('orks', ['Boyz']), { roomCode: 'R' })
-  expect(lossViews.canMarkDestroyed(now)('opponent')).toBe(false)
+  expect(lossQueries.canMarkDestroyed(now)('opponent')).toBe(false)
   expect(lossOperations.spawnUnit(now, 'opponent', 'orks', 'boyz', 'Boyz', 'u1', 'Warboss')).toBeUndefined()
 })
 
@@ -320,16 +322,16 @@ const isOfUse = ({ text, unit, appliesTo }: PhaseTrigger, living: readonly Force
 test.each(factions.map((faction, at) => [faction.id, faction, factions.at(at - 1)!] as const))(
   'in all phases of a round, players of %s see no rule twice, and none that is of no use',
   (_, faction, other) => {
-    const mine = muster(faction)
-    let now = table(mine, { opponentArmy: { ...rosterToShared(muster(other)), listId: 'theirs' } })
+    const mine = musterLegalList(faction)
+    let now = table(mine, { opponentArmy: { ...rosterToShared(musterLegalList(other)), listId: 'theirs' } })
     for (const { uid } of mine.units.filter((__, at) => at % 2)) now = killed(now, uid)
     const living = (side: Side) =>
       forcesOf(now)[side]!.units.filter((unit) => !isMarkedDead(now.session.deadCpUnits?.[side], unit))
     const wrong: string[] = []
     for (const activeTurn of ['me', 'opponent'] as Side[]) {
       for (const phase of PHASE_IDS) {
-        for (const [list, view] of Object.entries(phaseRowViews)) {
-          const shown = view(after(now, { activeTurn, phase }))
+        for (const [list, query] of Object.entries(phaseRowQueries)) {
+          const shown = query(after(now, { activeTurn, phase }))
           if (new Set(shown.map(({ id }) => id)).size < shown.length) wrong.push(`${phase}: twice in ${list}`)
           const side = list === 'reactiveTriggers' ? flip(activeTurn) : activeTurn
           const idle = shown.filter((trigger) => !isOfUse(trigger, living(side)))

@@ -22,9 +22,9 @@ import {
 import { reactingRowId, reinforcementsTrigger } from '../rules/rows/reminders'
 import { type Battle, isLinked } from './battle'
 import { forcesOf } from './forces'
-import { instancesOf } from './losses'
+import { unitInstancesOf } from './losses'
 import { reuseEqualRows } from './memo'
-import { turnViews } from './turns'
+import { turnQueries } from './turns'
 
 // The rules that both players can use, or must remember, in the phase.
 
@@ -33,7 +33,7 @@ const marksOf = ({ deadCpUnits }: BattleSession, side: Side) => deadCpUnits?.[si
 const optionsFor = (battle: Battle, side: Side): GatherOptions => {
   const { session } = battle
   return {
-    midRound: turnViews.midRound(battle),
+    midRound: turnQueries.midRound(battle),
     destroyed: marksOf(session, side),
     pointsLimit: session.pointsLimit,
     spent: { log: session.cpLog, side, round: session.round, turn: session.activeTurn },
@@ -56,7 +56,7 @@ const reactingForce = (battle: Battle): BattleForce | undefined =>
 const isTabled = (battle: Battle): boolean =>
   isKotcGame(battle.session) &&
   (['me', 'opponent'] as const).some((side) =>
-    everyUnitDead(marksOf(battle.session, side), instancesOf(battle, side)),
+    everyUnitDead(marksOf(battle.session, side), unitInstancesOf(battle, side)),
   )
 
 function coreRows(battle: Battle, { units, edition }: BattleForce, side: Side): PhaseTrigger[] {
@@ -87,7 +87,7 @@ const fightRows = (phase: PhaseId, force: BattleForce, session: BattleSession, s
 /** Leaves out rows that the player has dismissed, and rules that the side has used up or not picked. */
 function left(battle: Battle, rows: readonly PhaseTrigger[], side: Side): PhaseTrigger[] {
   const { session } = battle
-  const dismissed = turnViews.dismissedHere(battle)
+  const dismissed = turnQueries.dismissedHere(battle)
   return rows.filter((row) => {
     if (passedOver(session, side, row)) return false
     const limit = triggerUseLimit(row)
@@ -151,7 +151,7 @@ function opponentStratagems(battle: Battle): PhaseTrigger[] {
 
 const kept = (rows: (battle: Battle) => PhaseTrigger[]) => reuseEqualRows(rows, ({ id }) => id)
 
-export const phaseRowViews = {
+export const phaseRowQueries = {
   triggers: kept(triggers),
   quickStratagems: kept(quickStratagems),
   reactiveTriggers: kept(reactiveTriggers),

@@ -3,7 +3,7 @@ import { genId } from '@/basics/ids'
 import { type Phrase, phrase, say } from '@/i18n/phrase'
 import { tr } from '@/i18n/tr'
 import type { PhaseId } from '@/w40k/data/phases'
-import { linesForOther } from '../link/setupLines'
+import { setupChangeLines } from '../link/setupLines'
 import { setupToWire } from '../link/setupWire'
 import type { BattlePosition, BattleSession, SessionPatch, SetupAsk } from '../records'
 import { positionOf } from '../rules/positions'
@@ -13,27 +13,27 @@ import type { BattleChangeRequest, Verdict } from './link'
 import {
   SETUP_CHANGED,
   type SetupChange,
+  setupPatch,
   turnOrderEditable,
   turnOrderFollowable,
-  withSetup,
 } from './setupChange'
 import { moveNote, moveTo, phaseMove } from './turns'
 
 /** The result of a message or an answer: a change of the battle, and a notice for the player. */
-export interface Outcome {
+export interface LinkOutcome {
   patch?: SessionPatch
   notice?: { title: string; message: string }
 }
 
 /** A change that concerns both phones of a linked battle. If the other phone is connected, its player has to agree. */
-export interface Proposal {
+export interface ChangeProposal {
   request: BattleChangeRequest
   /** Stored with the battle until the answer arrives, even across a restart. */
   ask?: SetupAsk
   /** The request to send once the other phone is back, if it is away now. */
   late?: BattleChangeRequest
   /** The change on this phone. `verdict` is missing if there was nobody to ask. */
-  outcome(battle: Battle, verdict?: Verdict): Outcome
+  outcome(battle: Battle, verdict?: Verdict): LinkOutcome
 }
 
 type Said = NonNullable<BattleChangeRequest['said']>
@@ -63,7 +63,7 @@ function placeFor(session: BattleSession, position: BattlePosition): Phrase {
   return positionPhrase(position, false, isMine ? nameFor(session) : session.opponentName)
 }
 
-function phaseProposal(battle: Battle, phase: PhaseId): Proposal | undefined {
+function phaseProposal(battle: Battle, phase: PhaseId): ChangeProposal | undefined {
   const { session } = battle
   const move = phaseMove(battle, phase)
   if (!move) return undefined
@@ -133,24 +133,24 @@ const withAgreement = (
 })
 
 /** Changes who has the first turn only if both phones can still apply that. */
-export function setupOutcome(battle: Battle, asked: SetupChange, verdict?: Verdict): Outcome {
+export function setupOutcome(battle: Battle, asked: SetupChange, verdict?: Verdict): LinkOutcome {
   const change = withAgreement(asked, battle.session, verdict)
   const { firstTurn } = change
   const isAsked = firstTurn !== undefined && firstTurn !== battle.session.firstTurn
   const isGranted = verdict?.firstTurn === firstTurn && turnOrderFollowable(battle.session)
-  if (!isAsked || isGranted) return { patch: withSetup(battle, change) }
+  if (!isAsked || isGranted) return { patch: setupPatch(battle, change) }
   return {
-    patch: withSetup(battle, { ...change, firstTurn: undefined }),
+    patch: setupPatch(battle, { ...change, firstTurn: undefined }),
     notice: { title: tr('Turn order not changed'), message: whyKept(battle, verdict) },
   }
 }
 
 function setupRequest(battle: Battle, change: SetupChange): BattleChangeRequest {
-  const said: Said = { title: SETUP_CHANGED, lines: linesForOther(battle, change) }
+  const said: Said = { title: SETUP_CHANGED, lines: setupChangeLines(battle, change) }
   return requestOf(battle.session, said, { kind: 'setup', setup: setupToWire(battle, change) })
 }
 
-function setupProposal(battle: Battle, change: SetupChange): Proposal {
+function setupProposal(battle: Battle, change: SetupChange): ChangeProposal {
   const { session } = battle
   const request = setupRequest(battle, change)
   const { firstTurn } = change
@@ -168,7 +168,7 @@ function setupProposal(battle: Battle, change: SetupChange): Proposal {
 }
 
 /** The open request, without what this phone has changed by itself since: a late yes won't undo that. */
-export const remainingAsk = ({ setupAsk }: BattleSession, patch: SessionPatch): SetupAsk | undefined =>
+export const pendingSetupRequest = ({ setupAsk }: BattleSession, patch: SessionPatch): SetupAsk | undefined =>
   setupAsk && { ...setupAsk, fields: setupAsk.fields.filter(([name]) => !(name in patch)) }
 
 /** Proposals by the name of the operation that they replace in a linked battle. */

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { storage } from '@/platform/storage'
 import { NO_REMINDERS, normalizeReminders, reminderChoice, setReminder } from '../rules/rows/rowReminders'
-import { muteReminder, openMutes, setRowReminder } from './reminderStore'
+import { loadReminderMutes, muteReminder, setRowReminder } from './reminderStore'
 
 vi.mock('@/backend/client', () => ({ backend: {} }))
 
@@ -34,7 +34,7 @@ test('settings changed before the stored ones have been read are added to them',
     ),
   )
 
-  void openMutes('b1')
+  void loadReminderMutes('b1')
   await muteReminder(shock, 'opponent')
   expect(await storage.get(mutes)).toBe('["waaagh!|","opponent:battle-shock rolls|"]')
   await muteReminder(shock, 'opponent', false)

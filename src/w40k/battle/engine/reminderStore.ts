@@ -59,7 +59,7 @@ function readKeys(text: string | null): Keys {
   }
 }
 
-export async function openMutes(battle: string): Promise<void> {
+export async function loadReminderMutes(battle: string): Promise<void> {
   if (mutes.getState().battle === battle) return
   changes = []
   mutes.setState({ battle, keys: new Set(), isRead: false })
@@ -86,6 +86,6 @@ export function muteReminder(row: Row, seat: Side, muted = true): Promise<void> 
 
 /** Keys of the rows muted in the battle; undefined until they have been read. */
 export function useReminderMutes(battle: string): Keys | undefined {
-  useEffect(() => void openMutes(battle), [battle])
+  useEffect(() => void loadReminderMutes(battle), [battle])
   return useStore(mutes, (state) => (state.battle === battle && state.isRead ? state.keys : undefined))
 }

@@ -14,7 +14,7 @@ import {
   wholeRoundPatch,
   windowKey,
 } from '../rules/cards/primaryWindows'
-import { cardTurnKey, ticksWith } from '../rules/cards/scoringWindows'
+import { cardTurnKey, ticksAfterScoring } from '../rules/cards/scoringWindows'
 import {
   handPatch,
   heldBy,
@@ -32,7 +32,7 @@ import { secondaryCardMax } from '../rules/cards/secondaryRounds'
 import { missionLimits } from '../rules/formats/gameTypes'
 import { pushPrimary, pushSecondary } from '../rules/ledger'
 import { applySessionPatch } from '../rules/sessionPatch'
-import { type Battle, type Change, cardSide, isLinked } from './battle'
+import { type Battle, type BattleChange, cardSide, isLinked } from './battle'
 import { undiscard } from './discards'
 
 // How victory points are scored and cleared.
@@ -53,7 +53,7 @@ function scorePrimary(
   round = battle.session.round,
   side = actingSide(battle),
   { uncapRound = false, ticks }: WholeRound = {},
-): Change {
+): BattleChange {
   const { session } = battle
   const roundCap = uncapRound ? missionLimits(session).primary : primaryRoundMax(session, side)
   const ticked = ticks ?? (vp > 0 ? roundTicks(session, side, round) : {})
@@ -64,7 +64,7 @@ function scorePrimary(
 }
 
 /** Sets the points and the ticks of one scoring window. If it is scored again, the new points replace its old ones. */
-function scoreWindow({ session }: Battle, vp: number, at: ScoringWindow, counts: TickCounts): Change {
+function scoreWindow({ session }: Battle, vp: number, at: ScoringWindow, counts: TickCounts): BattleChange {
   const { round, side } = at
   const base = primaryBaseFor(session, at)
   const total = Math.max(base, Math.min(base + vp, primaryRoundLimit(session, at)))
@@ -146,7 +146,7 @@ function scoreSecondary(
   round = battle.session.round,
   askedSide?: Side,
   { ticks, ended }: CardScore = {},
-): Change {
+): BattleChange {
   const { session } = battle
   const side = cardSide(battle, askedSide)
   const mode = secondaryModeFor(session, side)
@@ -167,7 +167,7 @@ function scoreSecondary(
     (scoresOnce ? cards[0] : undefined)
   const card = { side, round, name }
   if (known?.roundScored === round && known.points === points)
-    return { ticks: ticksWith(session, card, ticks, ended) }
+    return { ticks: ticksAfterScoring(session, card, ticks, ended) }
   const before = known?.roundScored ?? round
   const score = { roundScored: round, points }
   const next = known
@@ -176,13 +176,15 @@ function scoreSecondary(
   const hand = withoutCard(heldBy(session, side), name)
   // Clears the ticks of the round from which the points have moved.
   const left =
-    before === round ? session : { ...session, ticks: ticksWith(session, { ...card, round: before }, {}) }
+    before === round
+      ? session
+      : { ...session, ticks: ticksAfterScoring(session, { ...card, round: before }, {}) }
   return {
     ...scoredPatch(session, side, next, [
       ...(before === round ? [] : [removal(name, before)]),
       { reason: name, vp: points, round },
     ]),
-    ticks: ticksWith(left, card, ticks, ended),
+    ticks: ticksAfterScoring(left, card, ticks, ended),
     ...(mode === 'tactical' && handPatch(side, hand)),
   }
 }
@@ -197,7 +199,7 @@ function unscoreSecondary(
   round = battle.session.round,
   askedSide?: Side,
   ended?: Side,
-): Change {
+): BattleChange {
   const { session } = battle
   const side = cardSide(battle, askedSide)
   const scored = session.secondaryEvents.find(
@@ -213,7 +215,7 @@ function unscoreSecondary(
   const card = { side, round, name }
   return {
     ...scoredPatch(session, side, events, [removal(name, round)]),
-    ticks: { ...ticksWith(session, card, {}), ...(ended && { [cardTurnKey(card, ended)]: {} }) },
+    ticks: { ...ticksAfterScoring(session, card, {}), ...(ended && { [cardTurnKey(card, ended)]: {} }) },
     ...(returns && handPatch(side, [...hand, name])),
   }
 }

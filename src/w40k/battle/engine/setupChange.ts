@@ -5,16 +5,16 @@ import { applyTwistToMissions } from '@/w40k/data/twists'
 import type { Roster } from '@/w40k/lists/records'
 import type { UnitMark } from '@/w40k/lists/unitMarks'
 import type { BattleSession, SessionPatch } from '../records'
-import { ticksOfMissions } from '../rules/cards/primaryWindows'
-import { dealAfterSwitch } from '../rules/cards/secondaryDeck'
+import { ticksAfterMissionChange } from '../rules/cards/primaryWindows'
+import { dealAfterPhysicalCards } from '../rules/cards/secondaryDeck'
 import { isPatrolGame } from '../rules/formats/gameTypes'
-import { type NewEntry, pushCp } from '../rules/ledger'
+import { type NewLedgerEntry, pushCp } from '../rules/ledger'
 import { carryMarks, sameArmyList } from '../rules/marks'
 import { highWaterOf } from '../rules/positions'
 import { applySessionPatch } from '../rules/sessionPatch'
-import { type Battle, type Change, isLinked } from './battle'
+import { type Battle, type BattleChange, isLinked } from './battle'
 import { pickOrderPatch } from './choices'
-import { destroyedRows, instancesOf } from './losses'
+import { destroyedRows, unitInstancesOf } from './losses'
 import { correctFirstTurn } from './opening'
 
 // Corrects the setup of a running battle. What has been played stays.
@@ -53,7 +53,7 @@ const changedArmies = (before: Battle, after: Battle, side: Side): [first: boole
 function marksAfter(before: Battle, after: Battle, side: Side): UnitMark[] {
   const [first, partner] = changedArmies(before, after, side)
   const armyOf = (battle: Battle, army: 0 | 1) =>
-    instancesOf(battle, side).filter((unit) => unit.army === army)
+    unitInstancesOf(battle, side).filter((unit) => unit.army === army)
   let marks = before.session.deadCpUnits?.[side] ?? []
   if (first)
     marks = carryMarks(marks, { from: armyOf(before, 0), to: armyOf(after, 0), other: armyOf(before, 1) })
@@ -76,7 +76,7 @@ function marksCarried(before: Battle, after: Battle): SessionPatch {
 }
 
 /** The missions that follow from both sides' dispositions and the twist. */
-export function missionsOf(session: BattleSession, shared = session.primaryMission): SessionPatch {
+export function missionsPatch(session: BattleSession, shared = session.primaryMission): SessionPatch {
   const { myDisposition, opponentDisposition, twist } = session
   const { myMission, oppMission } = applyTwistToMissions(
     twist,
@@ -93,17 +93,17 @@ function withMissions(session: BattleSession, patch: SessionPatch): SessionPatch
   const isOfMissions = 'myDisposition' in patch || 'opponentDisposition' in patch || 'twist' in patch
   // Combat Patrols have missions of their own.
   if (!isOfMissions || isPatrolGame(changed)) return patch
-  const missions = missionsOf(changed)
+  const missions = missionsPatch(changed)
   return missions.primaryMission ? { ...patch, ...missions } : patch
 }
 
-type Note = Pick<NewEntry, 'side' | 'reason' | 'said'>
+type Note = Pick<NewLedgerEntry, 'side' | 'reason' | 'said'>
 
 export const SETUP_CHANGED: Phrase = phrase('Battle setup changed mid-game')
 const OWN_NOTE: Note = { side: 'me', reason: sayEnglish(SETUP_CHANGED), said: SETUP_CHANGED }
 
 /** `firstTurn`: who has the first turn from now on. `note`: the ledger's note of who changed what. */
-export function withSetup(
+export function setupPatch(
   battle: Battle,
   { patch: asked, list, firstTurn }: SetupChange,
   note = OWN_NOTE,
@@ -115,8 +115,8 @@ export function withSetup(
   const whole: SessionPatch = {
     ...patch,
     cpLog,
-    ticks: ticksOfMissions(changed.session, session),
-    ...dealAfterSwitch(session, changed.session),
+    ticks: ticksAfterMissionChange(changed.session, session),
+    ...dealAfterPhysicalCards(session, changed.session),
     ...(session.deadCpUnits && marksCarried(battle, changed)),
     ...(patch.rosterId !== undefined && pickOrderPatch(changed)),
   }
@@ -125,9 +125,9 @@ export function withSetup(
   return { ...whole, ...correctFirstTurn(corrected, firstTurn, cpLog) }
 }
 
-function changeSetup(battle: Battle, change: SetupChange): Change {
+function changeSetup(battle: Battle, change: SetupChange): BattleChange {
   const mayTurn = !isLinked(battle.session) && turnOrderEditable(battle.session)
-  return withSetup(battle, mayTurn ? change : { ...change, firstTurn: undefined })
+  return setupPatch(battle, mayTurn ? change : { ...change, firstTurn: undefined })
 }
 
 export const setupOperations = { changeSetup }

@@ -10,7 +10,7 @@ import {
   type RowPriorities,
 } from '../rules/rows/rowPriorities'
 import { type Battle, NO_SESSION } from './battle'
-import { actingSide, phaseRowViews, reactingSide } from './phaseRows'
+import { actingSide, phaseRowQueries, reactingSide } from './phaseRows'
 
 // The rows of the phase in the player's own order, with hidden rows listed separately.
 
@@ -43,10 +43,10 @@ const shownRows = memoize((battle: Battle) => {
     const { shown, hidden } = prioritize(list, priorityOrder(battle), key)
     return { shown, hidden: hidden.map((row) => ({ row, list: key })) }
   }
-  const triggers = rank(phaseRowViews.triggers(battle), acting)
-  const quickStratagems = rank(phaseRowViews.quickStratagems(battle), acting)
-  const reactiveTriggers = rank(phaseRowViews.reactiveTriggers(battle), reacting)
-  const opponentStratagems = rank(phaseRowViews.opponentStratagems(battle), theirs)
+  const triggers = rank(phaseRowQueries.triggers(battle), acting)
+  const quickStratagems = rank(phaseRowQueries.quickStratagems(battle), acting)
+  const reactiveTriggers = rank(phaseRowQueries.reactiveTriggers(battle), reacting)
+  const opponentStratagems = rank(phaseRowQueries.opponentStratagems(battle), theirs)
   return {
     triggers: triggers.shown,
     quickStratagems: quickStratagems.shown,
@@ -59,7 +59,7 @@ const shownRows = memoize((battle: Battle) => {
   }
 })
 
-export const shownRowViews = {
+export const shownRowQueries = {
   triggers: (battle: Battle) => shownRows(battle).triggers,
   quickStratagems: (battle: Battle) => shownRows(battle).quickStratagems,
   reactiveTriggers: (battle: Battle) => shownRows(battle).reactiveTriggers,

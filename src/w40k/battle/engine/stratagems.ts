@@ -5,7 +5,7 @@ import { rosterEdition } from '@/w40k/data/registry'
 import { editionRules } from '@/w40k/lists/playRules'
 import type { PhaseTrigger } from '../force'
 import type { BattlePosition } from '../records'
-import { pushCp, STRATAGEM } from '../rules/ledger'
+import { pushCp, STRATAGEM_PREFIX } from '../rules/ledger'
 import { positionIndex, positionOf } from '../rules/positions'
 import { coreRulesOf } from '../rules/rows/coreByEdition'
 import { activeStratagems, reactiveStratagems } from '../rules/rows/gathering'
@@ -17,8 +17,8 @@ import {
   stratagemAvailability,
   stratagemRules,
 } from '../rules/rows/stratagemVerdicts'
-import { type Battle, type Change, isLinked, withTotals } from './battle'
-import { payerAt } from './commandPoints'
+import { type Battle, type BattleChange, isLinked, ledgerPatch } from './battle'
+import { payingSide } from './commandPoints'
 import { forcesOf } from './forces'
 
 // Pays for stratagems, including those entered late for an earlier phase.
@@ -48,23 +48,23 @@ function spendStratagem(
   unit?: string,
   by?: string,
   position: BattlePosition = battle.session,
-): Change {
+): BattleChange {
   const { session } = battle
   const { cpLog, firstTurn } = session
   const { round, activeTurn: turn, phase } = position
-  const side = payerAt(battle, reactive, position)
+  const side = payingSide(battle, reactive, position)
   const { limit = 'phase', fromRound = 1 } = rulesOf(battle, name) ?? {}
   if (cpHeld(cpLog, side) < cost || round < fromRound) return undefined
   if (spentLimit(limitsReached(cpLog, side, name, position), limit)) return undefined
   if (unit && unitTaken(battle, side, unit, position)) return undefined
   const isLate = positionIndex(position, firstTurn) !== positionIndex(session, firstTurn)
   const recordedIn = { round: session.round, turn: session.activeTurn, phase: session.phase }
-  return withTotals(
+  return ledgerPatch(
     battle,
     pushCp(cpLog, {
       side,
       delta: 0 - cost,
-      reason: STRATAGEM + name,
+      reason: STRATAGEM_PREFIX + name,
       kind: 'stratagem',
       round,
       turn,
@@ -87,7 +87,7 @@ const stratagemState =
   ): StratagemVerdict => {
     const { cpLog } = battle.session
     const side = asked && (isLinked(battle.session) ? 'me' : asked)
-    const payer = side ?? payerAt(battle, stratagem.turn === 'opponent', position)
+    const payer = side ?? payingSide(battle, stratagem.turn === 'opponent', position)
     return stratagemAvailability(stratagem, {
       ...positionOf(position),
       side,
@@ -119,11 +119,11 @@ const reachedBy = (
   name: string,
   reactive: boolean,
   position: BattlePosition = battle.session,
-) => limitsReached(battle.session.cpLog, payerAt(battle, reactive, position), name, position)
+) => limitsReached(battle.session.cpLog, payingSide(battle, reactive, position), name, position)
 
 export const stratagemOperations = { spendStratagem }
 
-export const stratagemViews = {
+export const stratagemQueries = {
   stratagemState,
   stratagemsAt,
   stratagemUsedThisPhase:
@@ -142,7 +142,7 @@ export const stratagemViews = {
   unitStratagemThisPhase:
     (battle: Battle) =>
     (unit: string, reactive = false, position: BattlePosition = battle.session): string | undefined =>
-      stratagemOnUnit(battle.session.cpLog, payerAt(battle, reactive, position), unit, position),
+      stratagemOnUnit(battle.session.cpLog, payingSide(battle, reactive, position), unit, position),
   stratagemUsedThisPhaseBy:
     ({ session }: Battle) =>
     (name: string, side: Side): boolean =>

@@ -3,11 +3,11 @@ import type { BattleSession } from '../records'
 import { applySessionPatch } from '../rules/sessionPatch'
 import { battle } from '../testing'
 import type { Battle } from './battle'
-import { OPERATIONS, VIEWS } from './features'
+import { BATTLE_OPERATIONS, BATTLE_QUERIES } from './features'
 import { IDLE_LINK } from './link'
 
-type Name = keyof typeof OPERATIONS
-type Args<N extends Name> = (typeof OPERATIONS)[N] extends (battle: never, ...args: infer A) => unknown
+type Name = keyof typeof BATTLE_OPERATIONS
+type Args<N extends Name> = (typeof BATTLE_OPERATIONS)[N] extends (battle: never, ...args: infer A) => unknown
   ? A
   : never
 
@@ -17,7 +17,10 @@ export function table(fields: Partial<BattleSession>, roster?: Roster) {
   const now = (): Battle => ({ session, roster, link: IDLE_LINK })
   return {
     play<N extends Name>(name: N, ...args: Args<N>) {
-      const operation = OPERATIONS[name] as (battle: Battle, ...args: unknown[]) => Partial<BattleSession>
+      const operation = BATTLE_OPERATIONS[name] as (
+        battle: Battle,
+        ...args: unknown[]
+      ) => Partial<BattleSession>
       session = applySessionPatch(session, operation(now(), ...args) ?? {})
       return session
     },
@@ -25,8 +28,8 @@ export function table(fields: Partial<BattleSession>, roster?: Roster) {
     does<N extends Name>(name: N, ...args: Args<N>): boolean {
       return session !== this.play(name, ...args)
     },
-    view<N extends keyof typeof VIEWS>(name: N) {
-      return VIEWS[name](now()) as ReturnType<(typeof VIEWS)[N]>
+    query<N extends keyof typeof BATTLE_QUERIES>(name: N) {
+      return BATTLE_QUERIES[name](now()) as ReturnType<(typeof BATTLE_QUERIES)[N]>
     },
     get session() {
       return session

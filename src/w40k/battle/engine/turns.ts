@@ -16,7 +16,7 @@ import {
   turnAfter,
 } from '../rules/positions'
 import { positionPhrase } from '../rules/rows/phaseTexts'
-import { asUnlinked, type Battle, type Change, isLinked, withTotals } from './battle'
+import { asUnlinked, type Battle, type BattleChange, isLinked, ledgerPatch } from './battle'
 import { ledgerWithTurnCp } from './commandPhase'
 
 // Moves a battle through its phases, turns and rounds.
@@ -47,12 +47,12 @@ function nextTurn(battle: Battle): SessionPatch {
     ...target,
     ...highWaterPatch(target),
     dismissedTriggers: [],
-    ...withTotals(unlinked, ledgerWithTurnCp(unlinked, target)),
+    ...ledgerPatch(unlinked, ledgerWithTurnCp(unlinked, target)),
     ...(deals && dealTurn(session, target.activeTurn, target.round)),
   }
 }
 
-function advancePhase(battle: Battle): Change {
+function advancePhase(battle: Battle): BattleChange {
   const { session } = battle
   if (!canAdvance(battle)) return undefined
   const phase = nextPhase(session.phase)
@@ -61,7 +61,7 @@ function advancePhase(battle: Battle): Change {
   return { phase, dismissedTriggers: [], ...(isBeyondHighWater(session, target) && highWaterPatch(target)) }
 }
 
-const endTurn = (battle: Battle): Change =>
+const endTurn = (battle: Battle): BattleChange =>
   canAdvance(battle) && !isLastTurn(battle) ? nextTurn(battle) : undefined
 
 const canReach = ({ session, link }: Battle, phase: PhaseId): boolean =>
@@ -99,7 +99,7 @@ export function phaseMove(battle: Battle, phase: PhaseId) {
 export const moveNote = (isBack: boolean, target: Phrase): Phrase =>
   isBack ? phrase('Went back to {target}', { target }) : phrase('Went on to {target}', { target })
 
-function goToPhase(battle: Battle, phase: PhaseId): Change {
+function goToPhase(battle: Battle, phase: PhaseId): BattleChange {
   const move = phaseMove(battle, phase)
   if (!move) return undefined
   const { target, isBack } = move
@@ -112,7 +112,7 @@ function goToPhase(battle: Battle, phase: PhaseId): Change {
 const rowKey = ({ session: { round, activeTurn, phase } }: Battle, id: string) =>
   [round, activeTurn, phase, id].join('-')
 
-const dismissTriggers = (battle: Battle, ids: readonly string[]): Change => ({
+const dismissTriggers = (battle: Battle, ids: readonly string[]): BattleChange => ({
   dismissedTriggers: ids.length
     ? [...battle.session.dismissedTriggers, ...ids.map((id) => rowKey(battle, id))]
     : battle.session.dismissedTriggers,
@@ -123,12 +123,12 @@ export const turnOperations = {
   endTurn,
   goToPhase,
   dismissTriggers,
-  dismissTrigger: (battle: Battle, id: string): Change => dismissTriggers(battle, [id]),
+  dismissTrigger: (battle: Battle, id: string): BattleChange => dismissTriggers(battle, [id]),
 }
 
 const isFirstTurnOfRound = ({ session }: Battle): boolean => session.activeTurn === session.firstTurn
 
-export const turnViews = {
+export const turnQueries = {
   isLastTurn,
   atLastPhase,
   canAdvance,

@@ -6,7 +6,7 @@ import { pushCp } from '../rules/ledger'
 import { hideRow, moveRow, NO_PRIORITIES, startOwnOrder } from '../rules/rows/rowPriorities'
 import { army, myList } from '../testing'
 import { IDLE_LINK } from './link'
-import { shownRowViews } from './shownRows'
+import { shownRowQueries } from './shownRows'
 import { table } from './testing'
 
 const points = (me: number, opponent: number) =>
@@ -26,7 +26,7 @@ const core = (name: string) => CORE_STRATAGEMS.find((stratagem) => stratagem.nam
 test('a stratagem that is barred in the first round can’t be paid for in it', () => {
   const opponentArmy = army('orks', [{ name: 'Boyz' }])
   const battle = game({ round: 1, phase: 'movement', opponentFactionId: 'orks', opponentArmy })
-  const ingress = battle.view('reactiveTriggers').find(({ name }) => name === 'Rapid Ingress')
+  const ingress = battle.query('reactiveTriggers').find(({ name }) => name === 'Rapid Ingress')
   expect(ingress?.rounds).toEqual([2, 3, 4, 5])
   expect(battle.does('spendStratagem', 'Rapid Ingress', 1, true)).toBe(false)
   for (let turn = 0; turn < 2; turn++) battle.play('endTurn')
@@ -44,15 +44,15 @@ test('a stratagem can be used once a phase, or once a turn if it says so, and ag
   expect(battle.does('spendStratagem', 'Explosives', 1)).toBe(true)
   battle.play('endTurn')
   expect(battle.does('spendStratagem', 'Vox-howl', 2, true)).toBe(true)
-  expect([cpOf(battle)[0], battle.view('stratagemUsedThisPhaseBy')('Vox-howl', 'me')]).toEqual([4, true])
+  expect([cpOf(battle)[0], battle.query('stratagemUsedThisPhaseBy')('Vox-howl', 'me')]).toEqual([4, true])
 })
 
 test('a unit can have one stratagem per phase, and nobody can spend points that they don’t have', () => {
   const battle = game({ cpLog: points(2, 0) })
   battle.play('spendStratagem', 'Explosives', 1, false, 'Karnivore')
   expect(battle.does('spendStratagem', 'Epic Challenge', 1, false, 'Karnivore')).toBe(false)
-  expect(battle.view('unitStratagemThisPhase')('Karnivore')).toBe('Explosives')
-  expect(battle.view('stratagemState')(core('Command Re-roll'), 'Karnivore').block).toBe('unit')
+  expect(battle.query('unitStratagemThisPhase')('Karnivore')).toBe('Explosives')
+  expect(battle.query('stratagemState')(core('Command Re-roll'), 'Karnivore').block).toBe('unit')
   expect(battle.does('spendStratagem', 'Epic Challenge', 2, false, 'Other')).toBe(false)
   expect(battle.does('spendStratagem', 'Smokescreen', 1, true)).toBe(false)
 })
@@ -60,7 +60,7 @@ test('a unit can have one stratagem per phase, and nobody can spend points that 
 test('in the 10th edition, a unit can have several stratagems in one phase', () => {
   const battle = game({ edition: '10e' })
   battle.play('spendStratagem', 'Grenade', 1, false, 'Karnivore')
-  expect(battle.view('stratagemState')(core('Command Re-roll'), 'Karnivore').block).toBeUndefined()
+  expect(battle.query('stratagemState')(core('Command Re-roll'), 'Karnivore').block).toBeUndefined()
   expect(battle.does('spendStratagem', 'Command Re-roll', 1, false, 'Karnivore')).toBe(true)
   expect(battle.does('spendStratagem', 'Grenade', 1, false, 'Karnivore')).toBe(false)
 })
@@ -73,9 +73,9 @@ test('a stratagem entered late counts for the phase of its use, and records when
     phase: 'shooting',
     recordedIn: { round: 2, turn: 'me', phase: 'fight' },
   })
-  const used = battle.view('stratagemUsedThisPhase')
+  const used = battle.query('stratagemUsedThisPhase')
   expect([used('Explosives'), used('Explosives', false, shooting)]).toEqual([false, true])
-  expect(battle.view('stratagemState')(core('Explosives'), undefined, shooting).block).toBe('used-phase')
+  expect(battle.query('stratagemState')(core('Explosives'), undefined, shooting).block).toBe('used-phase')
   const theirs = { round: 1, activeTurn: 'opponent', phase: 'fight' } as const
   battle.play('spendStratagem', 'Epic Challenge', 1, false, undefined, undefined, theirs)
   expect(cpOf(battle)).toEqual([8, 8])
@@ -84,12 +84,12 @@ test('a stratagem entered late counts for the phase of its use, and records when
 test('a reaction is paid for by the player whose turn it isn’t, and on a linked phone by its own player', () => {
   const smoke = core('Smokescreen')
   const mine = game({ cpLog: points(0, 1) })
-  expect(mine.view('stratagemState')(smoke, undefined, undefined, 'opponent')).toMatchObject({
+  expect(mine.query('stratagemState')(smoke, undefined, undefined, 'opponent')).toMatchObject({
     usable: true,
     reactive: true,
   })
   const linked = game({ cpLog: points(0, 1), roomCode: 'R', activeTurn: 'opponent' })
-  expect(linked.view('stratagemState')(smoke, undefined, undefined, 'opponent').block).toBe('cp')
+  expect(linked.query('stratagemState')(smoke, undefined, undefined, 'opponent').block).toBe('cp')
   expect(linked.does('adjustCp', 'opponent', 1)).toBe(false)
 })
 
@@ -140,7 +140,7 @@ const roar = (fields: Partial<PhaseTrigger> = {}): PhaseTrigger => ({
 test('a limited ability is spent only for the unit that used it, and the use can be undone', () => {
   const battle = game()
   const first = { uid: 'u1', name: 'Boyz' }
-  const isUsed = (uid: string) => battle.view('unitAbilityUsed')('me', uid, LIMITED.name, LIMITED.text)
+  const isUsed = (uid: string) => battle.query('unitAbilityUsed')('me', uid, LIMITED.name, LIMITED.text)
   battle.play('toggleUnitAbilityUsed', 'me', first, LIMITED)
   expect([isUsed('u1'), isUsed('u2')]).toEqual([true, false])
   battle.play('toggleUnitAbilityUsed', 'me', first, LIMITED)
@@ -179,7 +179,7 @@ test('a unit that gives command points is listed once, and a linked phone lists 
   ])
   const units = (fields: Partial<BattleSession>) =>
     game({ opponentArmy, ...fields }, roster)
-      .view('markableUnits')
+      .query('markableUnits')
       .map(({ label, what, dead }) => [label, what, ...(dead ? ['dead'] : [])].join(' '))
   const own = [
     'Imotekh the Stormlord +1 CP/ROUND',
@@ -194,11 +194,11 @@ test('rows are shown in the player’s order, or one against a faction, and hidd
   const roster = { ...myList('orks', [{ name: 'Boyz' }]), detachmentNames: ['War Horde'] }
   const { session } = game({ phase: 'fight', rosterId: roster.id, opponentFactionId: 'necrons' }, roster)
   const battle = { session, roster, link: IDLE_LINK }
-  const rows = shownRowViews.quickStratagems(battle)
+  const rows = shownRowQueries.quickStratagems(battle)
   const names = (priorities = NO_PRIORITIES) =>
-    shownRowViews.quickStratagems({ ...battle, priorities }).map(({ name }) => name)
+    shownRowQueries.quickStratagems({ ...battle, priorities }).map(({ name }) => name)
   const [first, second, ...others] = names() as [string, string, ...string[]]
-  const { acting } = shownRowViews.priorityList(battle)
+  const { acting } = shownRowQueries.priorityList(battle)
 
   const ordered = moveRow({ ...startOwnOrder(NO_PRIORITIES, 'orks'), on: true }, acting, rows, 1, 0)
   expect(names(ordered)).toEqual([second, first, ...others])
@@ -207,5 +207,7 @@ test('rows are shown in the player’s order, or one against a faction, and hidd
 
   const priorities = hideRow(ordered, acting, rows[0]!)
   expect(names(priorities)).toEqual([second, ...others])
-  expect(shownRowViews.hiddenRows({ ...battle, priorities }).active).toEqual([{ row: rows[0], list: acting }])
+  expect(shownRowQueries.hiddenRows({ ...battle, priorities }).active).toEqual([
+    { row: rows[0], list: acting },
+  ])
 })

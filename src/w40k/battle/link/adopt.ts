@@ -4,11 +4,11 @@ import { flip } from '@/battle/sides'
 import { isManualTracking } from '@/prefs/trackingMode'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import { markToken, type UnitMark } from '@/w40k/lists/unitMarks'
-import { type Battle, withTotals } from '../engine/battle'
+import { type Battle, ledgerPatch } from '../engine/battle'
 import { ledgerWithTurnCp } from '../engine/commandPhase'
 import { destroyedRows } from '../engine/losses'
 import { correctFirstTurn } from '../engine/opening'
-import { missionsOf } from '../engine/setupChange'
+import { missionsPatch } from '../engine/setupChange'
 import type {
   ArmyChoicePick,
   BattlePosition,
@@ -20,7 +20,7 @@ import type {
   SessionPatch,
 } from '../records'
 import { dealTurn, heldBy } from '../rules/cards/secondaryDeck'
-import { isActive } from '../rules/cards/secondaryEvents'
+import { isActiveCard } from '../rules/cards/secondaryEvents'
 import { sameLosses } from '../rules/modelLosses'
 import {
   earlierPositions,
@@ -32,7 +32,7 @@ import {
 import { applySessionPatch } from '../rules/sessionPatch'
 import type { CardAnswer, LiveState } from './messages'
 import { setupFromWire } from './setupWire'
-import { isCorrected, mayFollow } from './snapshot'
+import { canTakeTheirGame, isSetupCorrected } from './snapshot'
 import { battleKeyOf, isUnplayed, whoTracks } from './teamTracker'
 
 // Applies the other phone's state: its whole side replaces what this phone knows of the opponent, and if it is ahead,
@@ -73,7 +73,7 @@ export function withOpponentRows<R extends Row>(rows: readonly R[], received: re
   return next.length === rows.length && next.every((row, at) => row === rows[at]) ? (rows as R[]) : next
 }
 
-export const fromTheirSide = (entry: CpLogEntry): CpLogEntry =>
+export const asOpponentEntry = (entry: CpLogEntry): CpLogEntry =>
   withFields(entry, {
     side: 'opponent',
     turn: entry.turn && flip(entry.turn),
@@ -94,7 +94,7 @@ function takeSide({ session }: Battle, state: LiveState): SessionPatch {
   const [draws, ownDraws] = [state.setup?.manualDraws === true, session.manualDraws === true]
   return {
     opponent: kept(session.opponent, state.me),
-    cpLog: withOpponentRows(session.cpLog, state.log.map(fromTheirSide)),
+    cpLog: withOpponentRows(session.cpLog, state.log.map(asOpponentEntry)),
     secondaryEvents: withOpponentRows(
       session.secondaryEvents,
       state.secondaryEvents.map((event): SecondaryEvent => ({ ...event, side: 'opponent' })),
@@ -144,7 +144,7 @@ function takeOrder({ session }: Battle, { setup }: LiveState): SessionPatch {
  * longer follow keeps its game, otherwise they are ranked like two phones of a pair.
  */
 function givesWay(session: BattleSession, state: LiveState, begun: string): boolean {
-  if (!mayFollow(session) || isCorrected({ cpLog: state.log })) return false
+  if (!canTakeTheirGame(session) || isSetupCorrected({ cpLog: state.log })) return false
   if (!state.mayFollow) return true
   const tracker = whoTracks(session, state, begun)
   return tracker === 'both' ? begun < battleKeyOf(session) : tracker === 'partner'
@@ -161,7 +161,7 @@ function takeGame(battle: Battle, state: LiveState, begun: string | undefined): 
     twistRollOff: twistRollOff && flip(twistRollOff),
   }
   const changed = applySessionPatch(session, patch)
-  if (changed.twist !== session.twist) Object.assign(patch, missionsOf(changed, setup.twistMission))
+  if (changed.twist !== session.twist) Object.assign(patch, missionsPatch(changed, setup.twistMission))
   const firstTurn = flip(setup.firstTurn)
   if (firstTurn === session.firstTurn) return patch
   return { ...patch, ...correctFirstTurn({ ...battle, session: changed }, firstTurn) }
@@ -174,9 +174,13 @@ function takeGame(battle: Battle, state: LiveState, begun: string | undefined): 
  */
 function takeDisposition({ session }: Battle, { setup }: LiveState): SessionPatch {
   const opponentDisposition = setup?.disposition
-  if (!opponentDisposition || opponentDisposition === session.opponentDisposition || isCorrected(session))
+  if (
+    !opponentDisposition ||
+    opponentDisposition === session.opponentDisposition ||
+    isSetupCorrected(session)
+  )
     return {}
-  const missions = missionsOf({ ...session, opponentDisposition })
+  const missions = missionsPatch({ ...session, opponentDisposition })
   return missions.primaryMission ? { opponentDisposition, ...missions } : {}
 }
 
@@ -211,7 +215,7 @@ function takeChoices({ session }: Battle, { peerChoices = [] }: LiveState): Sess
   const answers = new Map(peerChoices.map((answer) => [answer.name, answer]))
   const secondaryEvents = session.secondaryEvents.map((card) => {
     const answer = answers.get(card.name)
-    if (card.side !== 'me' || !isActive(card) || hasHad(card, answer)) return card
+    if (card.side !== 'me' || !isActiveCard(card) || hasHad(card, answer)) return card
     const { choice: answered, at: answeredAt } = answer ?? {}
     return withFields(card, { answered, answeredAt, choice: answered ?? card.choice })
   })
@@ -226,7 +230,7 @@ function withoutAnswered(before: BattleSession, { session }: Battle): SessionPat
   const { peerChoices } = session
   if (!peerChoices?.length) return {}
   const held = ({ secondaryEvents }: BattleSession) =>
-    secondaryEvents.filter((event) => event.side === 'opponent' && isActive(event))
+    secondaryEvents.filter((event) => event.side === 'opponent' && isActiveCard(event))
   const now = held(session)
   const still = new Set(now.map(({ id }) => id))
   const gone = held(before).filter(({ id }) => !still.has(id))
@@ -270,7 +274,7 @@ export function isOpponentPastMyTurn(battle: Battle, state: LiveState): boolean 
 const turnOpened =
   (turn: BattlePosition) =>
   (battle: Battle): SessionPatch => ({
-    ...withTotals(battle, ledgerWithTurnCp(battle, turn)),
+    ...ledgerPatch(battle, ledgerWithTurnCp(battle, turn)),
     ...(turn.activeTurn === 'me' && dealTurn(battle.session, 'me', turn.round)),
   })
 

@@ -2,8 +2,8 @@ import { flip } from '@/battle/sides'
 import { phrase, sayEnglish } from '@/i18n/phrase'
 import type { Battle } from '../engine/battle'
 import type { BattleChangeRequest, Verdict } from '../engine/link'
-import type { Outcome } from '../engine/proposals'
-import { turnOrderEditable, withSetup } from '../engine/setupChange'
+import type { LinkOutcome } from '../engine/proposals'
+import { setupPatch, turnOrderEditable } from '../engine/setupChange'
 import { moveTo } from '../engine/turns'
 import type { SessionPatch } from '../records'
 import { highWaterOf, highWaterPatch, positionIndex } from '../rules/positions'
@@ -26,7 +26,7 @@ export function verdictOn(battle: Battle, request: BattleChangeRequest, approved
 }
 
 /** The changes that an approved request makes on this phone. */
-export function requestOutcome(battle: Battle, request: BattleChangeRequest): Outcome {
+export function requestOutcome(battle: Battle, request: BattleChangeRequest): LinkOutcome {
   const { session } = battle
   const { position, from, said, title } = request
   if (position) {
@@ -48,7 +48,7 @@ export function requestOutcome(battle: Battle, request: BattleChangeRequest): Ou
     list: battle.roster,
     firstTurn: newFirstTurn(battle, request),
   }
-  return { patch: withSetup(battle, change, note) }
+  return { patch: setupPatch(battle, change, note) }
 }
 
 /**

@@ -1,11 +1,11 @@
 import { expect, vi } from 'vitest'
 import { flip, type Side } from '@/battle/sides'
-import { FAIR_WEATHER, heardBehind, stormy } from '@/battle/testing/channels'
-import { type Chance, type Move, playRandomCourses } from '@/platform/testing/courses'
+import { RELIABLE_DELIVERY, receivedWithClockBehind, unreliableDelivery } from '@/battle/testing/channels'
+import { type Chance, type CourseMove, playRandomCourses } from '@/platform/testing/courses'
 import { appInTwoWindows, type InWindow } from '@/platform/testing/windows'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import type { BattleRecord, BattleSession } from '../records'
-import { createTable, lists, newList, type Phone, sideOf } from './testing'
+import { createLinkedPhones, lists, newList, type Phone, sideOf } from './testing'
 
 vi.mock('@/backend/client', () => ({ backend: {} }))
 vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {}, appActivity: () => 'active' }))
@@ -53,7 +53,7 @@ async function begin(chance: Chance) {
   // In some games, the phones may hear nothing of each other until one of them has ended the battle.
   const isSilent = chance.oneIn(5)
   const way = { ...chance.oneOf(WAYS), myBattleReady: true }
-  const { channels, ana, bo } = await createTable(wait, way, isSilent ? () => [] : FAIR_WEATHER)
+  const { channels, ana, bo } = await createLinkedPhones(wait, way, isSilent ? () => [] : RELIABLE_DELIVERY)
   // With manual tracking, only entries tell one battle from the next, so save one before the app can be killed.
   if (way.tracking) for (const phone of [ana, bo]) phone.now.adjustCp('me', 1)
   await Promise.all([ana, bo].map(({ store }) => store.saved()))
@@ -71,7 +71,7 @@ async function begin(chance: Chance) {
   }
   const players = [newPlayer('ana', anas), newPlayer('bo', [bo])]
   for (const player of players) for (const app of player.apps) app.setLists(player.lists)
-  channels.weather = stormy(chance)
+  channels.weather = unreliableDelivery(chance)
   return { channels, players }
 }
 
@@ -80,7 +80,7 @@ type Act = (player: Player, chance: Chance) => string | undefined | Promise<stri
 
 /** A move in which one of the players does something, and some time passes. */
 const byOne =
-  (act: Act): Move<Table> =>
+  (act: Act): CourseMove<Table> =>
   async ({ players }, chance) => {
     const player = chance.oneOf(players)
     const did = await act(player, chance)
@@ -267,7 +267,7 @@ const ends = inBattle(({ phone }, chance) => {
 })
 
 /** Nobody can concede once the other player has. */
-const concedes: Move<Table> = (table, chance) =>
+const concedes: CourseMove<Table> = (table, chance) =>
   table.players.some((player) => recordOf(player)?.conceded)
     ? undefined
     : inBattle(({ phone }) => {
@@ -308,7 +308,7 @@ async function expectOneBattle({ channels, players }: Table) {
   const [ana, bo] = players.map(({ phone }) => phone.session) as [BattleSession, BattleSession]
   const { ahead } = players[0]!.phone.device
   const told = (session: BattleSession, behind: number) =>
-    JSON.parse(heardBehind(JSON.stringify(sideOf(session, 'me')), behind))
+    JSON.parse(receivedWithClockBehind(JSON.stringify(sideOf(session, 'me')), behind))
   expect(sideOf(bo, 'opponent')).toEqual(told(ana, ahead))
   expect(sideOf(ana, 'opponent')).toEqual(told(bo, -ahead))
   const played = ({ name, units }: { name: string; units: readonly { uid?: string }[] }) =>
@@ -370,7 +370,7 @@ playRandomCourses('two linked phones show one battle, and both records say the s
   ],
   async end(table) {
     const { channels, players } = table
-    channels.weather = FAIR_WEATHER
+    channels.weather = RELIABLE_DELIVERY
     for (const app of players.flatMap(({ apps }) => apps)) app.online(true)
     await wait(60_000)
     if (players.every(({ phone }) => phone.session && phone.now.linked)) await expectOneBattle(table)

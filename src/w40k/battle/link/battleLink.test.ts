@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { FAIR_WEATHER } from '@/battle/testing/channels'
+import { RELIABLE_DELIVERY } from '@/battle/testing/channels'
 import { appInTwoWindows } from '@/platform/testing/windows'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { rosterToShared } from '@/w40k/sharing/sharedArmy'
@@ -10,7 +10,7 @@ import { parseUnitChoice } from '../rules/choices/cardChoices'
 import { choiceState } from '../rules/choices/offeredChoices'
 import { battle } from '../testing'
 import { teamActionPatch } from './teamActions'
-import { createPhone, createTable, lists, newList, type Phone, sideOf } from './testing'
+import { createLinkedPhones, createPhone, lists, newList, type Phone, sideOf } from './testing'
 
 vi.mock('@/backend/client', () => ({ backend: {} }))
 const activity = vi.hoisted(() => ({ now: 'active', listeners: [] as ((activity: string) => void)[] }))
@@ -38,7 +38,7 @@ afterEach(() => {
 const wait = (ms = 20) => vi.advanceTimersByTimeAsync(ms)
 
 async function table(fields?: Partial<BattleSession>) {
-  const made = await createTable(wait, fields)
+  const made = await createLinkedPhones(wait, fields)
   ends.push(made.ana.stop, made.bo.stop)
   expect([made.ana.now.connected, made.bo.now.connected]).toEqual([true, true])
   return made
@@ -491,7 +491,7 @@ test('once the first turn has moved on, a setup change no longer swaps who begin
   channels.weather = () => []
   ana.now.advancePhase()
   await wait()
-  channels.weather = FAIR_WEATHER
+  channels.weather = RELIABLE_DELIVERY
   bo.now.changeSetup({ ...otherBegins, list: lists.bo, firstTurn: 'me' })
   await wait()
   ana.now.answerRequest(true)
@@ -513,7 +513,7 @@ test.each<[string, (phones: { ana: Phone; bo: Phone }) => Promise<void>, RegExp 
   channels.weather = () => []
   ana.now.answerRequest(true)
   await wait()
-  channels.weather = FAIR_WEATHER
+  channels.weather = RELIABLE_DELIVERY
   ana.now.scorePrimary(3)
   await wait()
   expect([place(ana.session), place(bo.session)]).toEqual(['1 opponent command', '1 me command'])
@@ -561,7 +561,7 @@ test('if the message that a battle has ended is lost, it is sent again', async (
   channels.weather = () => []
   ana.now.endBattle()
   await wait(100)
-  channels.weather = FAIR_WEATHER
+  channels.weather = RELIABLE_DELIVERY
   await wait(20_000)
   expect(bo.notices).toEqual([expect.stringMatching(/^Battle ended/)])
 })
@@ -578,7 +578,7 @@ test('a second window of the device doesn’t take the first one’s messages fo
   channels.weather = () => (channels.sent.at(-1)?.event === 'end' ? [1] : [])
   ana.now.endBattle({ conceded: 'me' })
   await wait(20_000)
-  channels.weather = FAIR_WEATHER
+  channels.weather = RELIABLE_DELIVERY
   expect([window.notices, window.now.linked, window.session.conceded]).toEqual([[], true, undefined])
   bo.online(true)
   await wait(20_000)
@@ -654,7 +654,7 @@ test('an answer sent while the app was in the background arrives once it is back
   channels.weather = () => []
   bo.now.answerRequest(true)
   await wait()
-  channels.weather = FAIR_WEATHER
+  channels.weather = RELIABLE_DELIVERY
   for (const listener of activity.listeners.slice(others)) listener('active')
   await wait()
   expect([ana.now.outgoingRequest, place(ana.session)]).toEqual([undefined, '1 me command'])
@@ -703,7 +703,7 @@ test.each([
   channels.weather = () => []
   bo.now.endBattle({ complete: true })
   await wait(5000)
-  channels.weather = FAIR_WEATHER
+  channels.weather = RELIABLE_DELIVERY
   await wait(20_000)
   expect([outcome(recordOf(ana)), outcome(recordOf(bo))]).toEqual([
     ['win', 15, 14],
@@ -1056,7 +1056,7 @@ test.each([
   // The other phone never hears that the first answer is gone.
   channels.weather = () => []
   await wait(after)
-  channels.weather = FAIR_WEATHER
+  channels.weather = RELIABLE_DELIVERY
   ana.now.setSecondaryChoice(card, 'obj-1', 'opponent')
   await wait()
   expect(bo.session.secondaryEvents.find(({ name }) => name === card)?.choice).toBe('obj-1')

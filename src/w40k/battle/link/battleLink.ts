@@ -1,5 +1,5 @@
 import { createStore } from 'zustand/vanilla'
-import type { Channels } from '@/battle/channel'
+import type { ChannelClient } from '@/battle/channel'
 import { syncLog } from '@/battle/syncLog'
 import type { TextStore } from '@/platform/textStore'
 import { onForeground } from '@/sync/times'
@@ -15,12 +15,12 @@ import { createChangeRequests } from './changeRequests'
 import { createFarewell } from './farewell'
 import { createLiveSync } from './liveSync'
 import type { LiveState, TeamAction } from './messages'
-import { type Parting, partingOutcome } from './partings'
+import { partingOutcome, type WayOfLeaving } from './partings'
 import { gameNotice } from './setupLines'
 import { listTime, liveSnapshot } from './snapshot'
 import { teamActionPatch } from './teamActions'
 import { battleKeyOf, whoTracks } from './teamTracker'
-import { hasTheirList, takeArmy } from './theirArmy'
+import { editedArmyPatch, hasTheirList } from './theirArmy'
 import { followTurnOrder } from './turnOrder'
 
 /**
@@ -30,7 +30,7 @@ import { followTurnOrder } from './turnOrder'
 export function createBattleLink(
   store: BattleStore,
   engine: RunningEngine,
-  client: Channels,
+  client: ChannelClient,
   storage: TextStore,
 ) {
   /** The last state of the linked battle, kept for the farewell right after its end. */
@@ -57,7 +57,7 @@ export function createBattleLink(
       if (linked && list)
         sync.sendArmy(armyToSend({ session: linked, link: IDLE_LINK }, list), listTime(list))
     },
-    onArmy: (army) => store.updateSession((session) => takeArmy(session, army), false),
+    onArmy: (army) => store.updateSession((session) => editedArmyPatch(session, army), false),
     onTeamAction: recordOnce,
     onPartner,
     onEnd: (isAbandoned) => part(isAbandoned ? 'abandon' : 'end'),
@@ -93,7 +93,7 @@ export function createBattleLink(
   }
 
   /** Sends the last points, then the farewell. */
-  function leave(how: Parting): void {
+  function leave(how: WayOfLeaving): void {
     if (!linked) return
     tell()
     sync.part(how, farewell.say(linked, how), liveSnapshot(linked))
@@ -147,7 +147,7 @@ export function createBattleLink(
     if (tracker === 'me') tell(true)
   }
 
-  const part = (how: Parting) =>
+  const part = (how: WayOfLeaving) =>
     engine.carryOut((battle) => partingOutcome(battle, how, waiting && theirPosition(waiting)))
 
   /** Runs each teammate's action once. Ids are unique only per client: a reopened page counts from the start again. */

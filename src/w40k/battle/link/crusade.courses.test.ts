@@ -1,11 +1,11 @@
 import { expect, vi } from 'vitest'
-import { FAIR_WEATHER, stormy } from '@/battle/testing/channels'
-import { type Chance, type Move, playRandomCourses } from '@/platform/testing/courses'
+import { RELIABLE_DELIVERY, unreliableDelivery } from '@/battle/testing/channels'
+import { type Chance, type CourseMove, playRandomCourses } from '@/platform/testing/courses'
 import type { Roster } from '@/w40k/lists/records'
 import { crusadeForce } from '@/w40k/lists/testing'
 import { crusadeGameOf } from '../rules/formats/crusade'
 import { myList } from '../testing'
-import { createTable, type Phone } from './testing'
+import { createLinkedPhones, type Phone } from './testing'
 
 vi.mock('@/backend/client', () => ({ backend: {} }))
 vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {}, appActivity: () => 'active' }))
@@ -32,9 +32,9 @@ interface Player {
 }
 
 async function begin(chance: Chance) {
-  const { channels, ana, bo } = await createTable(wait, {}, FAIR_WEATHER, forces)
+  const { channels, ana, bo } = await createLinkedPhones(wait, {}, RELIABLE_DELIVERY, forces)
   const player = (phone: Phone, force: Roster): Player => ({ phone, force, fallen: new Set() })
-  channels.weather = stormy(chance)
+  channels.weather = unreliableDelivery(chance)
   return { channels, players: [player(ana, forces.ana), player(bo, forces.bo)] }
 }
 
@@ -43,7 +43,7 @@ type Table = Awaited<ReturnType<typeof begin>>
 type Act = (player: Player, chance: Chance) => string | undefined | Promise<string | undefined>
 
 const byOne =
-  (act: Act): Move<Table> =>
+  (act: Act): CourseMove<Table> =>
   async ({ players }, chance) => {
     const player = chance.oneOf(players)
     const did = await act(player, chance)
@@ -107,7 +107,7 @@ playRandomCourses('two linked Crusade players settle the same losses', {
     [3, goesOn],
   ],
   async end({ channels, players }) {
-    channels.weather = FAIR_WEATHER
+    channels.weather = RELIABLE_DELIVERY
     for (const { phone } of players) phone.online(true)
     await wait(60_000)
     for (const { phone } of players) {

@@ -1,15 +1,15 @@
 import { everyField } from '@/basics/fields'
 import { randomText } from '@/basics/ids'
 import { asRecord, asText, finite, keepOnly } from '@/basics/readers'
-import type { Channels } from '@/battle/channel'
+import type { ChannelClient } from '@/battle/channel'
 import { createRoomLink } from '@/battle/roomLink'
 import { createTextQueue } from '@/platform/textQueue'
 import type { TextStore } from '@/platform/textStore'
 import type { BattleSession } from '../records'
-import { gameChannel, isParting, partingMessage, WATCHING } from './liveSync'
-import type { Seat } from './messages'
-import type { Parting } from './partings'
-import { asSeat } from './readers'
+import { gameChannel, isWayOfLeaving, partingMessage, WATCHING_EVENT } from './liveSync'
+import type { RoomTeam } from './messages'
+import type { WayOfLeaving } from './partings'
+import { asRoomTeam } from './readers'
 import { liveSnapshot } from './snapshot'
 import { battleKeyOf } from './teamTracker'
 
@@ -22,13 +22,13 @@ const STAYS_MS = 4 * 60 * 60_000
 
 interface Farewell {
   room: string
-  seat?: Seat
+  seat?: RoomTeam
   /** Identifies the battle, so that other windows of this device recognise it as their own. */
   begun?: string
   /** The sender's side, in the form in which it is sent. */
   state: object
   /** Conceding also ends the battle, so there can be two. */
-  partings: Parting[]
+  partings: WayOfLeaving[]
   until: number
 }
 
@@ -39,10 +39,10 @@ function readFarewell(text: string | null | undefined): Farewell | undefined {
     if (!room || !state) return undefined
     return everyField<Farewell>({
       room,
-      seat: asSeat(stored.seat),
+      seat: asRoomTeam(stored.seat),
       begun: asText(stored.begun),
       state,
-      partings: keepOnly(stored.partings, isParting),
+      partings: keepOnly(stored.partings, isWayOfLeaving),
       until: finite(stored.until),
     })
   } catch {
@@ -50,7 +50,7 @@ function readFarewell(text: string | null | undefined): Farewell | undefined {
   }
 }
 
-export function createFarewell(storage: TextStore, client: Channels) {
+export function createFarewell(storage: TextStore, client: ChannelClient) {
   const clientId = randomText(10)
   const queue = createTextQueue(storage)
   let last: Farewell | undefined
@@ -67,7 +67,7 @@ export function createFarewell(storage: TextStore, client: Channels) {
       role !== 'watch' &&
       (team === undefined || team !== last?.seat) &&
       (begun === undefined || begun !== last?.begun),
-    handlers: { [WATCHING]: () => tell({ _left: true }) },
+    handlers: { [WATCHING_EVENT]: () => tell({ _left: true }) },
     onWant: () => {},
     // Others may have asked while this phone was away.
     onJoined: () => tell({ _left: true }),
@@ -115,7 +115,7 @@ export function createFarewell(storage: TextStore, client: Channels) {
 
   return {
     /** Records that this phone has left the battle. Returns every way in which it has left it so far. */
-    say(session: BattleSession, how: Parting): readonly Parting[] {
+    say(session: BattleSession, how: WayOfLeaving): readonly WayOfLeaving[] {
       const { roomCode, myRoomTeam: seat } = session
       if (roomCode === undefined) return [how]
       const partings = last?.room === roomCode ? [...last.partings, how] : [how]

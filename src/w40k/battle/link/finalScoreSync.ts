@@ -1,6 +1,6 @@
 import { everyField, isSameJson, withFields } from '@/basics/fields'
 import { randomText } from '@/basics/ids'
-import type { Channels } from '@/battle/channel'
+import type { ChannelClient } from '@/battle/channel'
 import { createRoomLink } from '@/battle/roomLink'
 import { flip } from '@/battle/sides'
 import { BATTLE_READY_VP } from '@/w40k/data/missions'
@@ -11,8 +11,8 @@ import { LAST_ROUND } from '../rules/positions'
 import { resultOf } from '../rules/results'
 import { MAX_LEDGER_ENTRIES } from '../store/battleRecord'
 import type { BattleStore } from '../store/battleStore'
-import { fromTheirSide, isOfThisBattle, isOwnState, withOpponentRows } from './adopt'
-import type { Ending } from './messages'
+import { asOpponentEntry, isOfThisBattle, isOwnState, withOpponentRows } from './adopt'
+import type { BattleEnding } from './messages'
 import { readEnding } from './readers'
 
 // Of two linked phones, one ends the battle first, so its record lacks what the other side scores after that. Each
@@ -31,7 +31,7 @@ function missionPoints(record: BattleRecord): number {
 }
 
 /** The rest of their score, such as for a painted army. */
-function otherPoints(record: BattleRecord, { battleReady }: Ending): number {
+function otherPoints(record: BattleRecord, { battleReady }: BattleEnding): number {
   if (battleReady === undefined) return record.opponentScore - missionPoints(record)
   return battleReady ? BATTLE_READY_VP : 0
 }
@@ -40,8 +40,8 @@ function otherPoints(record: BattleRecord, { battleReady }: Ending): number {
 const timeOf = ({ scoredAt, createdAt }: BattleRecord): string => scoredAt ?? createdAt
 
 /** This phone's own side, taken from its record. */
-export const endingOf = (record: BattleRecord): Ending =>
-  everyField<Ending>({
+export const endingOf = (record: BattleRecord): BattleEnding =>
+  everyField<BattleEnding>({
     log: (record.cpLog ?? []).filter(isMine),
     secondaryEvents: (record.secondaryEvents ?? []).filter(isMine),
     primaryRounds: record.primaryByRound?.me ?? [],
@@ -53,13 +53,13 @@ export const endingOf = (record: BattleRecord): Ending =>
     isSettled: !record.awaitsOpponent || undefined,
   })
 
-const hasRows = ({ log, secondaryEvents }: Ending): boolean => log.length + secondaryEvents.length > 0
+const hasRows = ({ log, secondaryEvents }: BattleEnding): boolean => log.length + secondaryEvents.length > 0
 
 /**
  * The changes that the other phone's ending makes to the record of a battle that ended here first. Points that the
  * other player scored alone after that don't count, but this phone may have missed the last rounds before it.
  */
-export function withEnding(record: BattleRecord, ending: Ending): Partial<BattleRecord> {
+export function withEnding(record: BattleRecord, ending: BattleEnding): Partial<BattleRecord> {
   const last = Math.max(record.roundsPlayed ?? LAST_ROUND, ending.rounds ?? 0)
   const { primaryByRound = { me: [], opponent: [] }, secondaryEvents = [], cpLog = [] } = record
   const rounds = ending.primaryRounds.slice(0, last)
@@ -72,7 +72,7 @@ export function withEnding(record: BattleRecord, ending: Ending): Partial<Battle
         ...(isLater && { roundScored: undefined, points: undefined }),
       })
     })
-  const entries = ending.log.filter(({ round }) => round <= last).map(fromTheirSide)
+  const entries = ending.log.filter(({ round }) => round <= last).map(asOpponentEntry)
   const lost = ending.destroyedLog
     ?.filter(({ round }) => round <= last)
     .map((row): DestroyedLogEntry => ({ ...row, side: 'opponent', turn: flip(row.turn) }))
@@ -100,7 +100,7 @@ export function withEnding(record: BattleRecord, ending: Ending): Partial<Battle
 const isChanged = (record: BattleRecord, next: Partial<BattleRecord>): boolean =>
   (Object.keys(next) as (keyof BattleRecord)[]).some((field) => !isSameJson(record[field], next[field]))
 
-export function createFinalScoreSync(store: BattleStore, client: Channels) {
+export function createFinalScoreSync(store: BattleStore, client: ChannelClient) {
   const clientId = randomText(10)
   /**
    * Times of the scores that the other phone has confirmed. A battle can have several, since it can be resumed and
@@ -152,7 +152,7 @@ export function createFinalScoreSync(store: BattleStore, client: Channels) {
     followNextRecord()
   }
 
-  function hear(ending: Ending): void {
+  function hear(ending: BattleEnding): void {
     if (!record || isOwnState(record, ending) || !isOfThisBattle(record, ending)) return
     // If neither side has any entries, this may be the player's own record from another window.
     if (!hasRows(ending) && !hasRows(endingOf(record))) return

@@ -3,7 +3,7 @@ import { resetPresenceGuard } from '@/battle/presenceGuard'
 import { createChannels } from '@/battle/testing/channels'
 import { battle } from '../testing'
 import { createLiveSync, type LiveSyncEvents } from './liveSync'
-import type { Seat } from './messages'
+import type { RoomTeam } from './messages'
 import { liveSnapshot } from './snapshot'
 
 const returns = vi.hoisted(() => new Set<() => void>())
@@ -37,7 +37,7 @@ afterEach(() => {
 
 const wait = (ms = 10) => vi.advanceTimersByTimeAsync(ms)
 
-function join(channels: ReturnType<typeof createChannels>, team?: Seat) {
+function join(channels: ReturnType<typeof createChannels>, team?: RoomTeam) {
   const heard: string[] = []
   const events = new Proxy({} as LiveSyncEvents, { get: (_, name) => () => heard.push(String(name)) })
   const client = channels.client()

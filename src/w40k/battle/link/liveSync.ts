@@ -1,16 +1,16 @@
 import { randomText } from '@/basics/ids'
 import { asRecord, asText, type Fields } from '@/basics/readers'
-import type { Channels } from '@/battle/channel'
+import type { ChannelClient } from '@/battle/channel'
 import { createRoomLink } from '@/battle/roomLink'
 import { logSync } from '@/battle/syncLog'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
-import { readArmy } from '@/w40k/sharing/sharedArmy'
+import { readSharedArmy } from '@/w40k/sharing/sharedArmy'
 import type { BattleChangeRequest, Verdict } from '../engine/link'
-import { type LiveState, type Seat, type TeamAction, wireRequest } from './messages'
-import type { Parting } from './partings'
+import { type LiveState, type RoomTeam, type TeamAction, wireRequest } from './messages'
+import type { WayOfLeaving } from './partings'
 import {
   acceptsTeamAction,
-  asSeat,
+  asRoomTeam,
   normalizeChangeRequest,
   normalizeLiveState,
   normalizeTeamAction,
@@ -23,17 +23,17 @@ import {
 export const gameChannel = (room: string): string => `quorvel-game-${room}`
 
 /** The messages with which a phone leaves the battle. */
-const PARTINGS: Record<Parting, { event: string; payload?: object }> = {
+const PARTINGS: Record<WayOfLeaving, { event: string; payload?: object }> = {
   end: { event: 'end' },
   abandon: { event: 'end', payload: { abandoned: true } },
   concede: { event: 'concede' },
   solo: { event: 'solo' },
 }
 
-export const isParting = (value: unknown) => typeof value === 'string' && Object.hasOwn(PARTINGS, value)
+export const isWayOfLeaving = (value: unknown) => typeof value === 'string' && Object.hasOwn(PARTINGS, value)
 
 /** The message for one way of leaving. Earlier messages may be lost, so it repeats the last points and a concession. */
-export function partingMessage(how: Parting, partings: readonly Parting[], last: object) {
+export function partingMessage(how: WayOfLeaving, partings: readonly WayOfLeaving[], last: object) {
   const { event, payload } = PARTINGS[how]
   return { event, payload: { ...payload, last, ...(partings.includes('concede') && { conceded: true }) } }
 }
@@ -41,7 +41,7 @@ export function partingMessage(how: Parting, partings: readonly Parting[], last:
 /**
  * Sent by a phone that only watches: asks phones that have left the battle for the farewell that it may have missed.
  */
-export const WATCHING = 'watching'
+export const WATCHING_EVENT = 'watching'
 
 export interface LiveSyncEvents {
   /** `begun` identifies their battle, see `battleKeyOf`. */
@@ -59,14 +59,14 @@ export interface LiveSyncEvents {
   onVerdict(verdict: Verdict): void
 }
 
-export function createLiveSync(client: Channels, events: LiveSyncEvents) {
+export function createLiveSync(client: ChannelClient, events: LiveSyncEvents) {
   const clientId = randomText(10)
   let room: string | undefined
-  let seat: Seat | undefined
+  let seat: RoomTeam | undefined
   /** Identifies this device's battle, see `battleKeyOf`. */
   let begun: string | undefined
   /** The pairs of other phones in doubles, by client id. */
-  const seats = new Map<string, Seat>()
+  const seats = new Map<string, RoomTeam>()
   /** Client ids of other windows on this device, which have the same battle. */
   const windows = new Set<string>()
 
@@ -77,7 +77,7 @@ export function createLiveSync(client: Channels, events: LiveSyncEvents) {
   function isOpposing(from: unknown, team?: unknown, battle?: unknown): boolean {
     if (from === clientId) return false
     const id = asText(from)
-    const stated = asSeat(team)
+    const stated = asRoomTeam(team)
     if (id && stated) seats.set(id, stated)
     if (id && begun !== undefined && battle === begun) windows.add(id)
     return !(id && windows.has(id)) && !isPartner(stated ?? (id && seats.get(id)))
@@ -125,7 +125,7 @@ export function createLiveSync(client: Channels, events: LiveSyncEvents) {
       if (isTheirs(payload)) deliver('onArmyRequest')
     },
     army(payload) {
-      const shared = isTheirs(payload) && readArmy(payload.army)
+      const shared = isTheirs(payload) && readSharedArmy(payload.army)
       if (shared) deliver('onArmy', { ...shared, editedAt: asText(payload.listAt) })
     },
     act(payload) {
@@ -187,7 +187,7 @@ export function createLiveSync(client: Channels, events: LiveSyncEvents) {
     /**
      * Joins the room of the running battle, or leaves it. `battle` identifies this phone's battle, see `battleKeyOf`.
      */
-    follow(code: string | undefined, team?: Seat, battle?: string): void {
+    follow(code: string | undefined, team?: RoomTeam, battle?: string): void {
       seat = team
       begun = battle
       if (code !== room) {
@@ -204,7 +204,7 @@ export function createLiveSync(client: Channels, events: LiveSyncEvents) {
     askForArmy: () => send('want-army'),
     sendArmy: (army: SharedArmy, listAt: string) => send('army', { army, listAt }),
     /** `partings`: every way in which this phone has left the battle. */
-    part(how: Parting, partings: readonly Parting[], state: LiveState): void {
+    part(how: WayOfLeaving, partings: readonly WayOfLeaving[], state: LiveState): void {
       const { event, payload } = partingMessage(how, partings, wireState(state))
       send(event, payload)
     },

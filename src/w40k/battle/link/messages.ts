@@ -17,8 +17,8 @@ import type {
 // Messages between the phones of one battle. "me" is always the player of the phone that sends.
 
 /** The pair that a phone belongs to in doubles. */
-export const SEATS = ['host', 'away'] as const
-export type Seat = (typeof SEATS)[number]
+export const ROOM_TEAMS = ['host', 'away'] as const
+export type RoomTeam = (typeof ROOM_TEAMS)[number]
 
 /** The sender's choice for one of the receiver's cards. */
 export interface CardAnswer {
@@ -81,7 +81,7 @@ export interface LiveSetup {
 }
 
 /** A player's final scores and log, sent by their phone once it has ended the battle. */
-export interface Ending {
+export interface BattleEnding {
   log: CpLogEntry[]
   secondaryEvents: SecondaryEvent[]
   primaryRounds: number[]

@@ -1,7 +1,7 @@
 import { tr } from '@/i18n/tr'
 import { type Battle, isLinked } from '../engine/battle'
 import { opponentAnsweredPatch, unlinkPatch } from '../engine/link'
-import type { Outcome } from '../engine/proposals'
+import type { LinkOutcome } from '../engine/proposals'
 import type { BattlePosition } from '../records'
 import { windowKey } from '../rules/cards/primaryWindows'
 import { isKotcGame } from '../rules/formats/gameTypes'
@@ -10,9 +10,9 @@ import { LAST_ROUND } from '../rules/positions'
 // When the other phone leaves the battle, this one tracks both players from then on.
 
 /** A player who ends or concedes has entered their last points; one who abandons the battle hasn't. */
-export type Parting = 'end' | 'abandon' | 'concede' | 'solo'
+export type WayOfLeaving = 'end' | 'abandon' | 'concede' | 'solo'
 
-function noticeOf(how: Parting, { session }: Battle): Outcome['notice'] {
+function noticeOf(how: WayOfLeaving, { session }: Battle): LinkOutcome['notice'] {
   switch (how) {
     case 'end':
     case 'abandon':
@@ -45,7 +45,7 @@ function noticeOf(how: Parting, { session }: Battle): Outcome['notice'] {
 }
 
 /** `reached`: where the other phone is, if it is ahead. */
-export function partingOutcome(battle: Battle, how: Parting, reached?: BattlePosition): Outcome {
+export function partingOutcome(battle: Battle, how: WayOfLeaving, reached?: BattlePosition): LinkOutcome {
   const { session } = battle
   if (!isLinked(session)) return {}
   const { ticks } = opponentAnsweredPatch(session, reached)

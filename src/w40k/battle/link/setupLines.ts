@@ -3,7 +3,7 @@ import { type Phrase, type PhraseValue, phrase, say } from '@/i18n/phrase'
 import { Factions } from '@/theme/factionThemes'
 import { BATTLE_READY_VP } from '@/w40k/data/missions'
 import type { Battle } from '../engine/battle'
-import type { Outcome } from '../engine/proposals'
+import type { LinkOutcome } from '../engine/proposals'
 import { SETUP_CHANGED, type SetupChange } from '../engine/setupChange'
 import type { BattleSession, SessionPatch } from '../records'
 import { manualDrawsFor } from '../rules/cards/secondaryDeck'
@@ -132,7 +132,7 @@ const LINES: readonly ((both: Both) => Phrase | undefined)[] = [
     phrase('{v} the first turn.', { v: firstTurn === 'me' ? phrase('They take') : phrase('You take') }),
 ]
 
-export function linesForOther({ session: before }: Battle, change: SetupChange): Phrase[] {
+export function setupChangeLines({ session: before }: Battle, change: SetupChange): Phrase[] {
   const { patch } = change
   const both: Both = { before, after: applySessionPatch(before, patch), patch, change }
   const lines = LINES.flatMap((tell) => tell(both) ?? [])
@@ -150,13 +150,13 @@ const GAME = [
 ] as const
 
 /** Tells a player who had begun a different game what has changed, as if the other player had corrected it. */
-export function gameNotice(battle: Battle, next: SessionPatch): Outcome['notice'] {
+export function gameNotice(battle: Battle, next: SessionPatch): LinkOutcome['notice'] {
   const changed = GAME.filter((field) => field in next && next[field] !== battle.session[field])
   if (!changed.length) return undefined
   const { defender, firstTurn, ...patch }: SessionPatch = Object.fromEntries(
     changed.map((field) => [field, next[field]]),
   )
-  const lines = linesForOther(battle, {
+  const lines = setupChangeLines(battle, {
     patch: { ...patch, defender: defender && flip(defender) },
     firstTurn: firstTurn && flip(firstTurn),
   })

@@ -36,12 +36,12 @@ export function wireSetup(session: BattleSession): LiveSetup | undefined {
 }
 
 /** Whether the setup was corrected after the battle began. The players have to agree on such changes. */
-export const isCorrected = ({ cpLog }: Pick<BattleSession, 'cpLog'>): boolean =>
+export const isSetupCorrected = ({ cpLog }: Pick<BattleSession, 'cpLog'>): boolean =>
   cpLog.some(({ kind }) => kind === 'change')
 
 /** Whether this phone can still take over the game that the other player has begun. */
-export const mayFollow = (session: BattleSession): boolean =>
-  turnOrderFollowable(session) && !isCorrected(session)
+export const canTakeTheirGame = (session: BattleSession): boolean =>
+  turnOrderFollowable(session) && !isSetupCorrected(session)
 
 /** When a list was last edited. It tells the other phone whether its copy is up to date. */
 export const listTime = ({ editedAt, updatedAt }: Roster): string => editedAt ?? updatedAt
@@ -65,7 +65,7 @@ export const liveSnapshot = (session: BattleSession, list?: Roster): LiveState =
     tracking: session.tracking,
     oppTracked: session.oppTracked,
     setup: wireSetup(session),
-    mayFollow: mayFollow(session) || undefined,
+    mayFollow: canTakeTheirGame(session) || undefined,
     // Left out for a list that the other player hasn't agreed to: their phone would request it and show it.
     listAt: list && list.id === (session.agreedList ?? list.id) ? listTime(list) : undefined,
     destroyed: session.deadCpUnits?.me ?? [],

@@ -1,22 +1,22 @@
 import { abilityOperations } from '../engine/abilities'
-import type { Battle, Change } from '../engine/battle'
+import type { Battle, BattleChange } from '../engine/battle'
 import { forcesOf } from '../engine/forces'
 import { stratagemOperations } from '../engine/stratagems'
-import { turnViews } from '../engine/turns'
+import { turnQueries } from '../engine/turns'
 import { activePhaseTriggers, reactiveAbilities } from '../rules/rows/gathering'
 import type { TeamAction } from './messages'
 
 /**
  * Records what a teammate uses from a phone that only follows the battle. In doubles, this phone tracks for the pair.
  */
-export function teamActionPatch(battle: Battle, action: TeamAction): Change {
+export function teamActionPatch(battle: Battle, action: TeamAction): BattleChange {
   const { kind, name, cost = 0, reactive, by, triggerId } = action
   const force = forcesOf(battle).me
   if (!force) return undefined
   if (kind === 'stratagem')
     return stratagemOperations.spendStratagem(battle, name, cost, reactive, undefined, by)
   const { phase } = battle.session
-  const options = { midRound: turnViews.midRound(battle) }
+  const options = { midRound: turnQueries.midRound(battle) }
   const rows = [...activePhaseTriggers(force, phase, options), ...reactiveAbilities(force, phase, options)]
   const row = rows.find(({ id }) => id === triggerId) ?? rows.find((other) => other.name === name)
   return row && abilityOperations.activateAbility(battle, row, by)

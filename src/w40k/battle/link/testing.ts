@@ -1,5 +1,5 @@
 import { flip, type Side } from '@/battle/sides'
-import { createChannels, FAIR_WEATHER } from '@/battle/testing/channels'
+import { createChannels, RELIABLE_DELIVERY } from '@/battle/testing/channels'
 import { createMemoryStore } from '@/platform/testing/memoryStore'
 import type { TextStore } from '@/platform/textStore'
 import { SECONDARY_MISSIONS } from '@/w40k/data/missions'
@@ -122,10 +122,10 @@ export const newList = {
 }
 
 /** Two linked phones in one room. Ana has the first turn. */
-export async function createTable(
+export async function createLinkedPhones(
   wait: Wait,
   fields: Partial<BattleSession> = {},
-  weather = FAIR_WEATHER,
+  weather = RELIABLE_DELIVERY,
   armies = lists,
 ) {
   const channels = createChannels()

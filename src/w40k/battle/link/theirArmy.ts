@@ -22,7 +22,7 @@ export const editedArmy = (
   { name, points, order, units, crusade, editedAt }: SharedArmy,
 ): SharedArmy => withFields(army, { name, points, order, units, crusade, editedAt })
 
-export function takeArmy(session: BattleSession, army: SharedArmy): SessionPatch {
+export function editedArmyPatch(session: BattleSession, army: SharedArmy): SessionPatch {
   const place = ARMIES.find((one) => session[one] && session[one].listId === army.listId)
   if (place) return { [place]: editedArmy(session[place]!, army) }
   // A phone that only watches a doubles game also sends its list, but not when it was edited.

@@ -4,7 +4,7 @@ import type { Roster } from '@/w40k/lists/records'
 import type { Battle } from '../engine/battle'
 import type { Verdict } from '../engine/link'
 import { correctFirstTurn } from '../engine/opening'
-import { type Outcome, setupOutcome } from '../engine/proposals'
+import { type LinkOutcome, setupOutcome } from '../engine/proposals'
 import { turnOrderFollowable } from '../engine/setupChange'
 import type { SessionPatch, SetupAsk } from '../records'
 import type { LiveState } from './messages'
@@ -15,7 +15,7 @@ import { gameNotice } from './setupLines'
 
 const nameOf = ({ session }: Battle) => session.opponentName || tr('Your opponent')
 
-const appliedNotice = (battle: Battle): Outcome['notice'] => ({
+const appliedNotice = (battle: Battle): LinkOutcome['notice'] => ({
   title: tr('Setup change applied'),
   message: tr(
     '{v} approved your change to who takes the first turn, so it has been applied on both devices.',
@@ -23,7 +23,7 @@ const appliedNotice = (battle: Battle): Outcome['notice'] => ({
   ),
 })
 
-const tooLateNotice = (battle: Battle): Outcome['notice'] => ({
+const tooLateNotice = (battle: Battle): LinkOutcome['notice'] => ({
   title: tr('Turn order not changed'),
   message: tr(
     '{who} approved your change to who takes the first turn only after your first turn was over, so it could not be applied here, and the two devices now disagree about who went first. Ask {v} to change it back on their Battle Setup, then approve it.',
@@ -35,7 +35,7 @@ const tooLateNotice = (battle: Battle): Outcome['notice'] => ({
  * Takes over a first turn that the other phone's state shows as agreed. `isWaiting`: the question is still on the
  * screen.
  */
-export function followTurnOrder(battle: Battle, { firstTurn }: LiveState, isWaiting: boolean): Outcome {
+export function followTurnOrder(battle: Battle, { firstTurn }: LiveState, isWaiting: boolean): LinkOutcome {
   const { session } = battle
   const asked = session.setupAsk?.firstTurn
   if (!asked || !firstTurn || flip(firstTurn) !== asked || session.firstTurn === asked) return {}
@@ -49,7 +49,7 @@ export function lateVerdict(
   { firstTurn, fields }: SetupAsk,
   verdict: Verdict,
   rosterOf: (id: string | undefined) => Roster | undefined,
-): Outcome {
+): LinkOutcome {
   if (!verdict.approved) return {}
   const { session } = battle
   const patch: SessionPatch = Object.fromEntries(fields.map(([name, value]) => [name, value ?? undefined]))

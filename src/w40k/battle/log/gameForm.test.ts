@@ -2,11 +2,11 @@ import { expect, test, vi } from 'vitest'
 import type { RosterUnit } from '@/w40k/lists/records'
 import { list } from '@/w40k/lists/testing'
 import {
-  emptyForm,
+  emptyGameForm,
   type GameForm,
   gameOf,
   recordOfForm,
-  withArmy,
+  withChosenList,
   withScore,
   withTournament,
 } from './gameForm'
@@ -14,7 +14,7 @@ import { runViews } from './tournamentRuns'
 
 const orks = list([], { id: 'orks', name: 'Da Ladz', factionId: 'orks', disposition: 'TAKE AND HOLD' })
 const surroundings = { edition: '11e', lists: [orks] } as const
-const form = (fields: Partial<GameForm> = {}): GameForm => ({ ...emptyForm(orks), ...fields })
+const form = (fields: Partial<GameForm> = {}): GameForm => ({ ...emptyGameForm(orks), ...fields })
 const saved = (fields: Partial<GameForm>) => recordOfForm(form(fields), surroundings)
 
 test('the scores decide the result until the player chooses one', () => {
@@ -39,7 +39,7 @@ test('two players on one side are named together, except in formats that are alw
 test('a game is logged by the rules of its list’s edition', () => {
   const old = list([], { id: 'old', factionId: 'orks', edition: '10e', detachmentNames: ['War Horde'] })
   const before = form({ opponentDisposition: 'TAKE AND HOLD', opponentDetachments: ['Of the 11th'] })
-  const chosen = withArmy(before, old)
+  const chosen = withChosenList(before, old)
   expect(gameOf(chosen, surroundings).edition).toBe('10e')
   const record = recordOfForm({ ...chosen, gameType: 'kotc' }, { ...surroundings, lists: [orks, old] })
   expect(record).toMatchObject({
@@ -69,7 +69,7 @@ test('a damaged list does not keep its game out of the log', () => {
 test('a Combat Patrol game is logged with its boxes, and needs a Combat Patrol list', () => {
   const patrol = list([], { id: 'box', factionId: 'orks', gameType: 'combat-patrol', patrolId: 'none' })
   const lists = [orks, patrol]
-  const chosen = withArmy(form({ doubles: true, opponentFactionId: 'orks' }), patrol)
+  const chosen = withChosenList(form({ doubles: true, opponentFactionId: 'orks' }), patrol)
   expect(chosen.doubles).toBe(false)
   const game = gameOf(chosen, { edition: '11e', lists })
   const [theirs] = game.boxes.offered
@@ -116,7 +116,7 @@ test.each([
       updatedAt: '',
     }))
     const [view] = runViews([run], games)
-    const filled = view && withTournament(emptyForm(undefined), view, asked, [orks])
+    const filled = view && withTournament(emptyGameForm(undefined), view, asked, [orks])
     expect(filled).toMatchObject({
       army: { id: 'orks' },
       pointsLimit: 1000,
@@ -124,7 +124,7 @@ test.each([
     })
     // The tournament's list has been deleted, and another one is active.
     const late =
-      view && withTournament(emptyForm({ ...orks, id: 'b', factionId: 'necrons' }), view, asked, [])
+      view && withTournament(emptyGameForm({ ...orks, id: 'b', factionId: 'necrons' }), view, asked, [])
     expect(late).toMatchObject({ army: { id: 'orks', factionId: 'orks' }, detachments: ['War Horde'] })
   },
 )

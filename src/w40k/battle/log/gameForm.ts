@@ -72,7 +72,7 @@ const armyOf = (list: Roster) => ({
 const typeOf = (list: Roster | undefined): GameType | undefined =>
   isKotc(list) ? 'kotc' : isPatrol(list) ? 'combat-patrol' : undefined
 
-export const emptyForm = (active: Roster | undefined): GameForm => ({
+export const emptyGameForm = (active: Roster | undefined): GameForm => ({
   date: todayISO(),
   result: 'win',
   army: active && armyOf(active),
@@ -101,7 +101,7 @@ export const emptyForm = (active: Roster | undefined): GameForm => ({
  * Chooses a list. Turns doubles off for a special format, which is one against one, and clears the opponent's
  * detachments if the edition changes.
  */
-export const withArmy = (form: GameForm, list: Roster): GameForm => ({
+export const withChosenList = (form: GameForm, list: Roster): GameForm => ({
   ...form,
   ...(form.army?.edition !== rosterEdition(list) && { opponentDetachments: [] }),
   doubles: form.doubles && !typeOf(list),
@@ -156,7 +156,7 @@ export function withTournament(
 
 // ---- What follows from the entries ----
 
-export interface FormGame {
+export interface EnteredGame {
   edition: EditionId
   /** The special format, if the edition has it. */
   format?: GameType
@@ -169,7 +169,7 @@ export interface FormGame {
   canSave: boolean
 }
 
-export function gameOf(form: GameForm, { lists, ...surroundings }: FormSurroundings): FormGame {
+export function gameOf(form: GameForm, { lists, ...surroundings }: FormSurroundings): EnteredGame {
   const { army, disposition, opponentDisposition } = form
   const edition = army?.edition ?? surroundings.edition
   const format = playRulesOf({ edition, gameType: form.gameType }).format && form.gameType

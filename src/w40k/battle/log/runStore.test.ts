@@ -2,9 +2,9 @@ import { expect, test, vi } from 'vitest'
 import { createMemoryStore } from '@/platform/testing/memoryStore'
 import type { NewRecord } from '../store/battleRecord'
 import { createBattleStore } from '../store/battleStore'
-import { createRunStore, type NewRun } from './runStore'
+import { createTournamentRunStore, type NewTournamentRun } from './runStore'
 
-const CUP: NewRun = {
+const CUP: NewTournamentRun = {
   name: 'Cup',
   date: '2026-03-10',
   armyId: 'a',
@@ -30,7 +30,7 @@ const KEY = 'quorvel.tournaments.v1:anon'
 
 async function opened(storage = createMemoryStore()) {
   const battles = createBattleStore(storage)
-  const runs = createRunStore(storage, battles)
+  const runs = createTournamentRunStore(storage, battles)
   const names = () => runs.data.getState().views.map(({ run }) => run.name)
   return { storage, battles, runs, names }
 }

@@ -3,7 +3,7 @@ import { withFields } from '@/basics/fields'
 import type { TextStore } from '@/platform/textStore'
 import { createDeviceStore, type StoreData } from '@/sync/deviceStore'
 import type { ItemKind } from '@/sync/itemKind'
-import { stampAfter } from '@/sync/times'
+import { editTimeAfter } from '@/sync/times'
 import { PRESENT_EDITION } from '@/w40k/data/editionIds'
 import type { TournamentRun } from '../records'
 import type { BattleStore } from '../store/battleStore'
@@ -21,13 +21,19 @@ const RUNS: ItemKind<TournamentRun, never> = {
 }
 
 /** The fields that a player enters to start a tournament. */
-export type NewRun = Omit<TournamentRun, 'id' | 'createdAt' | 'updatedAt' | 'finishedAt' | 'edition'>
+export type NewTournamentRun = Omit<
+  TournamentRun,
+  'id' | 'createdAt' | 'updatedAt' | 'finishedAt' | 'edition'
+>
 
 /** A store that the device couldn't read counts as loaded too, but holds only what was made since. */
 const isRead = ({ loaded, trouble }: Pick<StoreData<unknown, never>, 'loaded' | 'trouble'>): boolean =>
   loaded && trouble !== 'unread'
 
-export function createRunStore(storage: TextStore, log: Pick<BattleStore, 'data' | 'updateBattle'>) {
+export function createTournamentRunStore(
+  storage: TextStore,
+  log: Pick<BattleStore, 'data' | 'updateBattle'>,
+) {
   const device = createDeviceStore(storage, RUNS)
 
   const view = () => {
@@ -49,7 +55,7 @@ export function createRunStore(storage: TextStore, log: Pick<BattleStore, 'data'
   function change(id: string, fields: Partial<TournamentRun>): void {
     const run = data.getState().views.find((known) => known.run.id === id)?.run
     if (!run) return
-    const changed = withFields<TournamentRun>(run, { ...fields, updatedAt: stampAfter(run.updatedAt) })
+    const changed = withFields<TournamentRun>(run, { ...fields, updatedAt: editTimeAfter(run.updatedAt) })
     const others = device.data.getState().items.filter((other) => other.id !== id)
     device.change({ items: [changed, ...others] })
   }
@@ -72,7 +78,7 @@ export function createRunStore(storage: TextStore, log: Pick<BattleStore, 'data'
     follow: device.follow,
     saved: device.saved,
     answerOffer: device.answerOffer,
-    start(input: NewRun): string | undefined {
+    start(input: NewTournamentRun): string | undefined {
       if (!device.data.getState().identity) return undefined
       const now = new Date().toISOString()
       const run = withFields<TournamentRun>({

@@ -3,9 +3,9 @@ import { useShallow } from 'zustand/react/shallow'
 import { subscribeToAccount } from '@/account/identity'
 import { storage } from '@/platform/storage'
 import { battles } from '../BattlesProvider'
-import { createRunStore } from './runStore'
+import { createTournamentRunStore } from './runStore'
 
-export const tournamentRuns = createRunStore(storage, battles)
+export const tournamentRuns = createTournamentRunStore(storage, battles)
 subscribeToAccount(tournamentRuns.follow)
 
 type RunsState = ReturnType<typeof tournamentRuns.data.getState>

@@ -5,7 +5,7 @@ import { dataOf, recordOf } from '@/backend/rows'
 import { everyField, withFields } from '@/basics/fields'
 import { asRecord, asText, asTexts, finite } from '@/basics/readers'
 import { playerName } from '@/events/records'
-import { attempt, type EventResult } from '@/events/service/answers'
+import { attempt, type EventServiceResult } from '@/events/service/answers'
 import { Factions } from '@/theme/factionThemes'
 import { UNNAMED_EDITION } from '@/w40k/data/editionIds'
 import { type ArchivedList, archiveRoster } from '@/w40k/lists/archive'
@@ -153,7 +153,7 @@ export interface ArchiveOptions {
 }
 
 /** The newest first. */
-export const browseBattles = (options: ArchiveOptions = {}): Promise<EventResult<PublicBattle[]>> =>
+export const browseBattles = (options: ArchiveOptions = {}): Promise<EventServiceResult<PublicBattle[]>> =>
   attempt(async () => {
     const rows = await dataOf<Record<string, unknown>[] | null>(
       backend.rpc('browse_battles', {

@@ -8,7 +8,7 @@ import { entersPublicStats, toStatsRow } from './publicGame'
  * Reports the battles that the service has missed, once the log has been read. Battles that ended offline go first,
  * with their lists: the archive keeps a game as it was first sent.
  */
-export async function catchUp(
+export async function reportMissedBattles(
   storage: TextStore,
   identity: string | null,
   battles: readonly BattleRecord[],

@@ -3,7 +3,7 @@ import { resultFromScores } from '@/basics/gameResult'
 import { asRecord, type Fields, isListOf, isNumber, isText, rowOf } from '@/basics/readers'
 import type { BySide, Side } from '@/battle/sides'
 import type { ScoredSecondary } from '@/events/gameStats'
-import type { ClaimsRow } from '@/events/service/gameStats'
+import type { GameClaims } from '@/events/service/gameStats'
 import type { BattleRecord, BattleResult, SecondaryEvent } from '../records'
 import { isFreeSecondary } from '../rules/cards/secondaryEvents'
 import { isKotcGame } from '../rules/formats/gameTypes'
@@ -23,11 +23,11 @@ export interface GameClaim {
 const ASKED_FOR_MS = 30 * 24 * 60 * 60_000
 
 /** Whether the battle is recent enough to ask about. */
-export const isRecent = ({ startedOn, date }: BattleRecord, now = Date.now()): boolean =>
+export const isRecentBattle = ({ startedOn, date }: BattleRecord, now = Date.now()): boolean =>
   now - Date.parse(startedOn ?? date) < ASKED_FOR_MS
 
 export const canBeDisputed = (battle: BattleRecord, now?: number): boolean =>
-  battle.roomCode !== undefined && isRecent(battle, now)
+  battle.roomCode !== undefined && isRecentBattle(battle, now)
 
 const RESULTS = new Map<unknown, BattleResult>([
   ['a', 'loss'],
@@ -92,7 +92,7 @@ function readBreakdown(claim: Fields, own: readonly SecondaryEvent[] = []): Game
  * The opponent's claim, if it differs from the record. If both play the same faction, it can't be told from the
  * player's own.
  */
-export function pendingClaimFor(battle: BattleRecord, row: ClaimsRow | undefined): GameClaim | undefined {
+export function pendingClaimFor(battle: BattleRecord, row: GameClaims | undefined): GameClaim | undefined {
   const { myFactionId, opponentFactionId } = battle
   if (!row || battle.disputeDismissedAt || battle.organizerRuled || isKotcGame(battle)) return undefined
   if (!myFactionId || !opponentFactionId || myFactionId === opponentFactionId) return undefined
@@ -121,7 +121,7 @@ export function pendingClaimFor(battle: BattleRecord, row: ClaimsRow | undefined
   })
 }
 
-export function pendingClaims(battles: readonly BattleRecord[], rows: readonly ClaimsRow[]): GameClaim[] {
+export function pendingClaims(battles: readonly BattleRecord[], rows: readonly GameClaims[]): GameClaim[] {
   const byKey = new Map(rows.map((row) => [row.game_key, row]))
   return battles.flatMap((battle) => pendingClaimFor(battle, byKey.get(gameKeyFor(battle))) ?? [])
 }

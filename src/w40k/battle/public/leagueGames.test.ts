@@ -5,15 +5,15 @@ import { getEventBundle } from '@/events/service/reads'
 import { recordLeagueGame, reportLeagueGame, updatePairing } from '@/events/service/results'
 import { createRoundPairings, deleteOrganizerRound } from '@/events/service/rounds'
 import { reportGameByHand } from '@/events/service/sendReport'
-import { by, got, startPlayers } from '@/events/service/testing'
+import { asPlayer, got, signUpPlayers } from '@/events/service/testing'
 import { createMemoryStore } from '@/platform/testing/memoryStore'
 import type { BattleRecord } from '../records'
 import { createOutbox } from './outbox'
 
 vi.mock('@/backend/client', async () => (await import('@/events/service/testing')).backendOfPlayers)
 
-const { host, ann, bob } = startPlayers('host', 'ann', 'bob')
-const offline = <T>(operation: () => Promise<T>) => by(ann, operation, 'none')
+const { host, ann, bob } = signUpPlayers('host', 'ann', 'bob')
+const offline = <T>(operation: () => Promise<T>) => asPlayer(ann, operation, 'none')
 
 /** A running league of Ann and Bob, and Ann's phone with two battles against him that the service hasn't heard of. */
 async function playedOffline() {
@@ -55,16 +55,16 @@ test('league games that ended without a connection are reported later, each once
   const { battles, tell, tellAgain, games } = await playedOffline()
   for (const battle of battles) await offline(() => tell(battle))
   expect(await games()).toEqual([])
-  await by(ann, tellAgain)
-  await by(ann, tellAgain)
+  await asPlayer(ann, tellAgain)
+  await asPlayer(ann, tellAgain)
   expect(await games()).toEqual(['60:50', '70:50'])
 })
 
 test('a league game takes its latest scores, even if the answer to its first report got lost', async () => {
   const { battles, tell, games } = await playedOffline()
-  await by(ann, () => tell(battles[0]!), 'deaf')
+  await asPlayer(ann, () => tell(battles[0]!), 'deaf')
   expect(await games()).toEqual(['60:50'])
-  await by(ann, () => tell({ ...battles[0]!, myScore: 65 }))
+  await asPlayer(ann, () => tell({ ...battles[0]!, myScore: 65 }))
   expect(await games()).toEqual(['65:50'])
 })
 
@@ -73,10 +73,10 @@ test('a league game that the opponent has reported first still takes a correctio
   const [battle] = battles as [BattleRecord]
   const theirs = { ...battle, id: 'theirs', result: 'loss' as const }
   await got(bob, () => reportLeagueGame(eventId, player, 50, 60, 'theirs', theirs))
-  await by(ann, () => tell(battle))
+  await asPlayer(ann, () => tell(battle))
   battles[0] = { ...battle, myScore: 65 }
   await offline(() => tell(battles[0]!))
-  await by(ann, tellAgain)
+  await asPlayer(ann, tellAgain)
   const { pairings } = await got(host, () => getEventBundle(eventId))
   expect(pairings).toMatchObject([{ disputed: true, p2Report: { p1: 50, p2: 65 } }])
 })
@@ -88,11 +88,11 @@ test.each(['player', 'organizer'])(
     for (const battle of battles) await offline(() => tell(battle))
     const scores = { mine: 60, theirs: 50 }
     if (who === 'player')
-      await by(ann, () =>
+      await asPlayer(ann, () =>
         reportGameByHand({ eventId, player, opponent, scores, pairings: [], key: 'hand-1' }),
       )
-    else await by(host, () => recordLeagueGame(eventId, 1, [player, opponent], [60, 50]))
-    await by(ann, tellAgain)
+    else await asPlayer(host, () => recordLeagueGame(eventId, 1, [player, opponent], [60, 50]))
+    await asPlayer(ann, tellAgain)
     // The other one is still to be reported.
     expect(await games()).toEqual(['60:50', '70:50'])
   },
@@ -101,7 +101,7 @@ test.each(['player', 'organizer'])(
 test('a league game counts once, even if the clock of one phone was set back during the battle', async () => {
   const { eventId, player, battles, tell, games } = await playedOffline()
   const hoursAgo = (hours: number) => new Date(Date.now() - hours * 3_600_000).toISOString()
-  await by(ann, () => tell({ ...battles[0]!, startedAt: hoursAgo(-22) }))
+  await asPlayer(ann, () => tell({ ...battles[0]!, startedAt: hoursAgo(-22) }))
   const theirs = { ...battles[0]!, id: 'theirs', startedAt: hoursAgo(2), createdAt: hoursAgo(0.1) }
   await got(bob, () => reportLeagueGame(eventId, player, 50, 60, 'theirs', { ...theirs, result: 'loss' }))
   expect(await games()).toEqual(['60:50'])
@@ -113,7 +113,7 @@ test('a league game still counts if the organizer took back its round while it w
   const [round] = await got(host, () => createRoundPairings(eventId, 1, pairs))
   await got(host, () => deleteOrganizerRound(eventId, 1))
   for (const myScore of [60, 65])
-    await by(ann, () => tell({ ...battles[0]!, eventPairingId: round!.id, myScore }))
+    await asPlayer(ann, () => tell({ ...battles[0]!, eventPairingId: round!.id, myScore }))
   expect(await games()).toEqual(['65:50'])
 })
 
@@ -124,7 +124,7 @@ test('a late report is matched to the game that the opponent has reported and th
   const theirs = { ...battle, id: 'theirs', result: 'loss' as const }
   const game = await got(bob, () => reportLeagueGame(eventId, player, 50, 62, 'theirs', theirs))
   await got(host, () => updatePairing(game!, { p1Score: 50, p2Score: 61, result: 'p2' }))
-  await by(ann, tellAgain)
+  await asPlayer(ann, tellAgain)
   const { pairings } = await got(host, () => getEventBundle(eventId))
   expect(pairings).toMatchObject([{ p2Score: 61, organizerRuled: true, p2Report: { battleId: battle.id } }])
 })
@@ -134,9 +134,9 @@ test('two league games that an offline phone assigned to the same round count on
   const [round] = await got(host, () => createRoundPairings(eventId, 1, [{ p1: player, p2: opponent }]))
   battles.splice(0, 2, ...battles.map((battle) => ({ ...battle, eventPairingId: round!.id })))
   for (const battle of battles) await offline(() => tell(battle))
-  await by(ann, tellAgain)
+  await asPlayer(ann, tellAgain)
   expect(await games()).toEqual(['60:50', '70:50'])
-  await by(ann, () => tell({ ...battles[1]!, myScore: 75 }))
+  await asPlayer(ann, () => tell({ ...battles[1]!, myScore: 75 }))
   expect(await games()).toEqual(['60:50', '75:50'])
 })
 
@@ -145,14 +145,14 @@ test('a league game counts even if another phone of the player has already repor
   const next = { ...battles.pop()!, id: 'elsewhere' }
   await offline(() => tell(battles[0]!))
   await got(ann, () => reportLeagueGame(eventId, opponent, 70, 50, 'elsewhere', next))
-  await by(ann, tellAgain)
+  await asPlayer(ann, tellAgain)
   expect(await games()).toEqual(['60:50', '70:50'])
 })
 
 test('of two league games reported late, one is matched to the game that the organizer has entered with other scores', async () => {
   const { eventId, player, opponent, battles, tell, tellAgain, games } = await playedOffline()
   for (const battle of battles) await offline(() => tell(battle))
-  await by(host, () => recordLeagueGame(eventId, 1, [player, opponent], [65, 50]))
-  await by(ann, tellAgain)
+  await asPlayer(host, () => recordLeagueGame(eventId, 1, [player, opponent], [65, 50]))
+  await asPlayer(ann, tellAgain)
   expect(await games()).toEqual(['65:50', '70:50'])
 })

@@ -3,10 +3,10 @@ import { readAllPages } from '@/backend/readAllPages'
 import { dataOf, recordOf } from '@/backend/rows'
 import { groupBy } from '@/basics/grouping'
 import { asRecord, asTexts, finite } from '@/basics/readers'
-import { attempt, type EventResult } from '@/events/service/answers'
+import { attempt, type EventServiceResult } from '@/events/service/answers'
 import { decimalsLocal, tr } from '@/i18n/tr'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
-import { readArmy } from '@/w40k/sharing/sharedArmy'
+import { readSharedArmy } from '@/w40k/sharing/sharedArmy'
 import type { FactionStats } from '../log/publicStats'
 import { byWinRate } from '../log/stats'
 
@@ -119,8 +119,8 @@ export const dispositionStats = (rows: readonly MetaFactionRow[], factionId?: st
     .sort((a, b) => b.games - a.games)
 
 /**
- * Adds the mirrored weeks to the results of the app's own players. Average scores and breakdowns still cover only the
- * app's players.
+ * Adds the weekly tournament results from outside sources to the results of the app's own players. Average scores and
+ * breakdowns still cover only the app's players.
  */
 export function mergeMetaIntoFactions(
   factions: FactionStats[],
@@ -274,7 +274,7 @@ function toPlacing(row: Row): TourneyPlacing {
 const DAY_MS = 86_400_000
 
 /** The newest first. */
-export const recentEvents = (days = 30): Promise<EventResult<TourneyEvent[]>> =>
+export const recentEvents = (days = 30): Promise<EventServiceResult<TourneyEvent[]>> =>
   attempt(async () => {
     const since = new Date(Date.now() - days * DAY_MS).toISOString().slice(0, 10)
     const columns = `id,name,event_date,rounds,player_count,source_url,tourney_placings(${PLACING_COLUMNS})`
@@ -297,14 +297,14 @@ export const recentEvents = (days = 30): Promise<EventResult<TourneyEvent[]>> =>
 const placingArgs = (eventId: string, slot: number) => ({ p_event_id: eventId, p_slot: slot })
 
 /** The placing's list with its units, as far as they were recognised. */
-export const placingList = (eventId: string, slot: number): Promise<EventResult<SharedArmy | null>> =>
+export const placingList = (eventId: string, slot: number): Promise<EventServiceResult<SharedArmy | null>> =>
   attempt(async () => {
     const rows = await dataOf<Row | Row[] | null>(backend.rpc('tourney_list', placingArgs(eventId, slot)))
-    return readArmy([rows].flat()[0]?.list_shared)
+    return readSharedArmy([rows].flat()[0]?.list_shared)
   })
 
 /** The list as it was submitted. */
-export const placingListRaw = (eventId: string, slot: number): Promise<EventResult<string | null>> =>
+export const placingListRaw = (eventId: string, slot: number): Promise<EventServiceResult<string | null>> =>
   attempt(async () => {
     const text = await dataOf(backend.rpc('tourney_list_raw', placingArgs(eventId, slot)))
     return typeof text === 'string' ? text : null

@@ -10,7 +10,7 @@ import { connect, signUp } from '../../../../server/testing'
 import type { BattleRecord } from '../records'
 import { createBattleStore } from '../store/battleStore'
 import { browseBattles, browseBattlesSummary, publishList } from './archive'
-import { catchUp, sendOlderGames } from './backfill'
+import { reportMissedBattles, sendOlderGames } from './backfill'
 import { createClaimStore } from './claimStore'
 import { fetchMetaFactionStats } from './mirror'
 import { createOutbox } from './outbox'
@@ -396,8 +396,8 @@ test('a first battle that ended offline enters the archive with its list', async
   const teller = createOutbox(storage, () => [battle])
   session.client = unreachable
   await teller.tell(battle)
-  await catchUp(storage, 'anon', [battle], teller)
+  await reportMissedBattles(storage, 'anon', [battle], teller)
   session.client = connect(server)
-  await catchUp(storage, 'anon', [battle], teller)
+  await reportMissedBattles(storage, 'anon', [battle], teller)
   expect((await browseBattles()).data).toMatchObject([{ scoreA: 60, listA: { faction: 'orks' } }])
 })

@@ -1,4 +1,4 @@
-import { notReachedText } from '@/events/service/answers'
+import { serviceUnreachableText } from '@/events/service/answers'
 import { postGameClaim, submitGameStats } from '@/events/service/gameStats'
 import { reportLeagueGame, reportPairingResult } from '@/events/service/results'
 import { createSerialQueue } from '@/platform/serialQueue'
@@ -29,7 +29,7 @@ async function reportEventResult(battle: BattleRecord): Promise<boolean> {
       : paired
   const error = free?.error
   if (error) console.warn('The event did not take the result; its organizer can enter it:', error)
-  return error !== notReachedText()
+  return error !== serviceUnreachableText()
 }
 
 const inTurn = createSerialQueue()

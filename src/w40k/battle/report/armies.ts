@@ -34,7 +34,7 @@ function copyOf(
 }
 
 /** `current`: the player's list as it is now, if it still exists. */
-export function myArmy(
+export function myPlayedArmy(
   battle: BattleRecord,
   current: Roster | undefined,
 ): { army?: PlayedArmy; note?: string } {

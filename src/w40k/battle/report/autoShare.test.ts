@@ -3,7 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { account } from '@/account/identity'
 import { createMemoryStore } from '@/platform/testing/memoryStore'
 import type { BattleRecord } from '../records'
-import { createSharer, pendingAutoShare } from './autoShare'
+import { createAutoSharer, pendingAutoShare } from './autoShare'
 
 const service = vi.hoisted(() => ({
   shareEachGameOn: vi.fn(async (): Promise<boolean | undefined> => true),
@@ -21,7 +21,7 @@ beforeEach(() => {
 })
 
 const battle = (id: string) => ({ id, eventId: 'e', myScore: 84 }) as BattleRecord
-const sharer = (...log: BattleRecord[]) => createSharer(createMemoryStore(), () => log)
+const sharer = (...log: BattleRecord[]) => createAutoSharer(createMemoryStore(), () => log)
 
 test('a finished game is shared with friends, and its summary waits for that', async () => {
   sharer().shareFinished(battle('g'))

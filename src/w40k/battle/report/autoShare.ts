@@ -1,7 +1,7 @@
 import { account } from '@/account/identity'
 import { listMyShares, shareGame } from '@/community/service/feed'
 import { shareEachGameOn } from '@/community/service/profiles'
-import { notReachedText } from '@/events/service/answers'
+import { serviceUnreachableText } from '@/events/service/answers'
 import type { TextStore } from '@/platform/textStore'
 import { createOutbox } from '../public/outbox'
 import type { BattleRecord } from '../records'
@@ -19,7 +19,7 @@ async function share(battle: BattleRecord, userId: string): Promise<boolean> {
   if (!shares || shares.has(battle.id)) return shares !== null
   const { id: gameKey, venueId, eventId } = battle
   const card = { gameKey, visibility: 'friends', payload: gamePayloadFor(battle), venueId, eventId } as const
-  return (await shareGame(card)).error !== notReachedText()
+  return (await shareGame(card)).error !== serviceUnreachableText()
 }
 
 /** Updates the card of a game whose scores have changed. A card that the player has removed isn't made again. */
@@ -30,14 +30,14 @@ async function updateCard(battle: BattleRecord, userId: string): Promise<boolean
   const { id: gameKey, venueId, eventId } = battle
   const { visibility, clubId } = share
   const card = { gameKey, visibility, clubId, payload: gamePayloadFor(battle), venueId, eventId }
-  return (await shareGame(card)).error !== notReachedText()
+  return (await shareGame(card)).error !== serviceUnreachableText()
 }
 
 /**
  * Shares finished games and updates their cards; without a connection, later. Other failures aren't shown: the game can
  * be shared from its summary.
  */
-export function createSharer(storage: TextStore, log: () => readonly BattleRecord[]) {
+export function createAutoSharer(storage: TextStore, log: () => readonly BattleRecord[]) {
   const sender = (work: typeof share, key: string) =>
     createOutbox(
       storage,

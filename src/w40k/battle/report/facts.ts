@@ -28,7 +28,7 @@ export const playerNames = (battle: BattleRecord): BySide<string> => ({
   opponent: battle.opponentName || factionName(battle.opponentFactionId) || sideName('opponent'),
 })
 
-export function wtcLine(battle: BattleRecord): string | undefined {
+export function battlePointsLine(battle: BattleRecord): string | undefined {
   const points = recordBattlePoints(battle)
   return points && tr('WTC {me} to {opponent}', { ...points })
 }
@@ -45,7 +45,7 @@ export function outcomeLines(battle: BattleRecord, isDisputed = false): string[]
     lines.push(tr('Result disputed: {oppName} reported a different final score.', { oppName }))
   else if (reconciledAt && !isDisputed)
     lines.push(tr('Result confirmed: you accepted {oppName}’s final tally.', { oppName }))
-  lines.push(wtcLine(battle))
+  lines.push(battlePointsLine(battle))
   return lines.filter((line) => line !== undefined)
 }
 
@@ -81,7 +81,7 @@ export function gameFacts(battle: BattleRecord): GameFact[] {
   if (defender) add(tr('Defender'), sideName(defender), { side: defender })
   if (firstTurn) add(tr('First turn'), sideName(firstTurn), { side: firstTurn })
   if (terrainLayout && !kotc && !patrol) add(tr('Terrain layout'), tr('Layout {v}', { v: terrainLayout }))
-  for (const { label, name, side } of primaryMissions(battle, sideName('opponent')))
+  for (const { label, name, side } of primaryMissionRows(battle, sideName('opponent')))
     add(label, name, { side })
   if (twist) add(tr('Twist'), tg(twist), { sub: twistReasonText(battle, sideName('opponent')) })
   else if (kotc) add(tr('Twist'), tr('No Twist'))
@@ -91,7 +91,7 @@ export function gameFacts(battle: BattleRecord): GameFact[] {
 }
 
 /** One mission for both sides, or each side's own. */
-export function primaryMissions(
+export function primaryMissionRows(
   { primaryMission, opponentPrimaryMission }: BattleRecord,
   oppName: string,
 ): { side: Side; label: string; name: string }[] {

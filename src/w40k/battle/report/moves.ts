@@ -11,7 +11,7 @@ import { outOfPhaseNote, phaseTitle } from '../rules/rows/phaseTexts'
 
 // A battle move by move, from the logs in its record. Texts are made only when a row is shown.
 
-export const MOST_ROUNDS = 8
+export const MAX_LOGGED_ROUNDS = 8
 
 type Source =
   | { kind: 'cp'; entry: CpLogEntry }
@@ -43,8 +43,8 @@ export interface FullReport {
 }
 
 const sideOf = (value: unknown): Side => (value === 'opponent' ? 'opponent' : 'me')
-export const textOf = (value: unknown): string => (typeof value === 'string' ? value : '')
-const roundOf = (value: unknown): number => within(value, 1, MOST_ROUNDS)
+export const textOrEmpty = (value: unknown): string => (typeof value === 'string' ? value : '')
+const roundOf = (value: unknown): number => within(value, 1, MAX_LOGGED_ROUNDS)
 
 const isScore = ({ kind }: CpLogEntry): boolean => kind === 'primary' || kind === 'secondary'
 
@@ -66,7 +66,7 @@ const placeOf = (source: Source): ReportMove['place'] =>
 
 const inTime = <T>(items: readonly T[], entryOf: (item: T) => { at?: unknown }): T[] =>
   items
-    .map((item) => ({ item, at: textOf(entryOf(item).at) }))
+    .map((item) => ({ item, at: textOrEmpty(entryOf(item).at) }))
     .sort((a, b) => (a.at === b.at ? 0 : a.at < b.at ? -1 : 1))
     .map(({ item }) => item)
 
@@ -149,9 +149,10 @@ export function groupTitle({ place }: ReportGroup, seats: Partial<BySide<string>
 }
 
 export function moveText(move: ReportMove): string {
-  if (move.kind === 'cp') return cpEntryText({ ...move.entry, reason: textOf(move.entry.reason) })
-  if (move.kind === 'choice') return joinWithColon(tg(textOf(move.entry.rule)), tg(textOf(move.entry.option)))
-  const unit = tg(textOf(move.entry.name))
+  if (move.kind === 'cp') return cpEntryText({ ...move.entry, reason: textOrEmpty(move.entry.reason) })
+  if (move.kind === 'choice')
+    return joinWithColon(tg(textOrEmpty(move.entry.rule)), tg(textOrEmpty(move.entry.option)))
+  const unit = tg(textOrEmpty(move.entry.name))
   return move.entry.dead === true ? tr('{unit} destroyed', { unit }) : tr('{unit} back in play', { unit })
 }
 
@@ -159,9 +160,11 @@ export function moveDetail(move: ReportMove): string {
   if (move.kind === 'destroyed')
     return move.entry.dead === true ? tr('Unit destroyed') : tr('Mark taken back')
   if (move.kind === 'choice')
-    return [tr('Army rule choice'), textOf(move.entry.owner ?? move.entry.by)].filter(Boolean).join(' · ')
+    return [tr('Army rule choice'), textOrEmpty(move.entry.owner ?? move.entry.by)]
+      .filter(Boolean)
+      .join(' · ')
   const { entry } = move
-  return [cpKindLabel(entry.kind), tg(textOf(entry.unit)), textOf(entry.by), outOfPhaseNote(entry)]
+  return [cpKindLabel(entry.kind), tg(textOrEmpty(entry.unit)), textOrEmpty(entry.by), outOfPhaseNote(entry)]
     .filter(Boolean)
     .join(' · ')
 }

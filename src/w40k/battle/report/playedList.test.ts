@@ -10,7 +10,7 @@ import { entry, list } from '@/w40k/lists/testing'
 import type { BattleRecord } from '../records'
 import { listAsPlayed, recordFromSession } from '../store/battleRecord'
 import { battle } from '../testing'
-import { loadoutNamed, playedList } from './playedList'
+import { loadoutFromNames, playedList } from './playedList'
 
 const NOW = '2026-03-01T10:00:00.000Z'
 const logged = (fields: Partial<BattleRecord>): BattleRecord => ({
@@ -34,7 +34,7 @@ function army(): Roster {
   const other = options.at(-1)!
   const nobz = {
     ...unit('nobz', 'Nobz'),
-    comp: loadoutNamed(composition!, size, new Set([other.key ?? other.name])),
+    comp: loadoutFromNames(composition!, size, new Set([other.key ?? other.name])),
   }
   return list([nobz, { ...unit('boss', 'Warboss'), attachedToUid: 'nobz', warlord: true }], {
     factionId: 'orks',

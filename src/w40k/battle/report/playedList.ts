@@ -65,7 +65,7 @@ function loadoutOf(unit: ArchivedUnit, list: ArchivedList): UnitComp | undefined
   const { unitId = '', alliedFactionId, tierIndex, wargear } = unit
   const datasheet = getUnit(rosterEdition(list), alliedFactionId ?? list.faction, unitId)
   const { composition, size } = rosterShape(datasheet, tierIndex, Boolean(alliedFactionId))
-  return composition && wargear ? loadoutNamed(composition, size, new Set(wargear)) : undefined
+  return composition && wargear ? loadoutFromNames(composition, size, new Set(wargear)) : undefined
 }
 
 const keysOf = ({ weaponGroups }: CompModel) => weaponGroups.flatMap(({ options }) => options.map(optKey))
@@ -74,7 +74,11 @@ const keysOf = ({ weaponGroups }: CompModel) => weaponGroups.flatMap(({ options 
  * A loadout with just these options. How many models had each isn't known: a weapon other than the usual one goes to
  * one model, or to all if the usual one isn't named.
  */
-export function loadoutNamed(composition: Composition, size: number, names: ReadonlySet<string>): UnitComp {
+export function loadoutFromNames(
+  composition: Composition,
+  size: number,
+  names: ReadonlySet<string>,
+): UnitComp {
   const counts = { ...defaultComp(composition, size).counts }
   const isFielded = ({ name }: CompModel) => (counts[name] ?? 0) > 0
   for (const model of composition.models) {

@@ -5,7 +5,7 @@ import { tr } from '@/i18n/tr'
 import { BATTLE_READY_VP } from '@/w40k/data/missions'
 import type { BattleRecord, SecondaryEvent } from '../records'
 import { editionOfRecord, missionLimits } from '../rules/formats/gameTypes'
-import { MOST_ROUNDS, textOf } from './moves'
+import { MAX_LOGGED_ROUNDS, textOrEmpty } from './moves'
 
 export interface SideRoundScore {
   primary: number
@@ -32,10 +32,10 @@ const sum = (numbers: readonly number[]): number => numbers.reduce((total, n) =>
 const isKnown = (round: unknown): boolean => round !== undefined && round !== null
 
 export const scoresByRound = memoize((battle: BattleRecord): ScoreBreakdown => {
-  const primary = (side: Side) => (battle.primaryByRound?.[side] ?? []).slice(0, MOST_ROUNDS)
+  const primary = (side: Side) => (battle.primaryByRound?.[side] ?? []).slice(0, MAX_LOGGED_ROUNDS)
   const scored = (battle.secondaryEvents ?? []).flatMap(({ side, name, points, roundScored, discarded }) =>
     isKnown(roundScored) && !discarded
-      ? [{ side, name: textOf(name), points: finite(points), round: Math.round(finite(roundScored)) }]
+      ? [{ side, name: textOrEmpty(name), points: finite(points), round: Math.round(finite(roundScored)) }]
       : [],
   )
   const last = Math.max(
@@ -54,7 +54,7 @@ export const scoresByRound = memoize((battle: BattleRecord): ScoreBreakdown => {
       total: points + sum(secondaries.map((event) => event.points)),
     }
   }
-  const rounds = Array.from({ length: Math.min(MOST_ROUNDS, last) }, (_, at) => ({
+  const rounds = Array.from({ length: Math.min(MAX_LOGGED_ROUNDS, last) }, (_, at) => ({
     round: at + 1,
     me: sideInRound('me', at + 1),
     opponent: sideInRound('opponent', at + 1),
@@ -91,7 +91,7 @@ export const secondariesOf = (battle: BattleRecord, side: Side): SecondaryEvent[
     .map((event, at) => ({
       ...event,
       id: String(at),
-      name: textOf(event.name),
+      name: textOrEmpty(event.name),
       points: finite(event.points),
     }))
 

@@ -1,6 +1,6 @@
 import { withFields } from '@/basics/fields'
 import { asGameResult, resultFromScores } from '@/basics/gameResult'
-import { asRecord, type Check, type Fields, finite, within } from '@/basics/readers'
+import { asRecord, type Fields, finite, type ValueCheck, within } from '@/basics/readers'
 import type { BySide, Side } from '@/battle/sides'
 import { playerLabel } from '@/community/labels'
 import type { FeedItem } from '@/community/records'
@@ -111,7 +111,7 @@ function readSecondaries(value: unknown): SecondaryEvent[] | undefined {
   })
 }
 
-const rows = <T>(value: unknown, check: Check, most: number): T[] | undefined =>
+const rows = <T>(value: unknown, check: ValueCheck, most: number): T[] | undefined =>
   Array.isArray(value) ? (value.filter(check).slice(0, most) as T[]) : undefined
 
 const score = (value: unknown) => (Number.isFinite(value) ? readScore(value) : undefined)

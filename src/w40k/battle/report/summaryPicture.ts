@@ -1,12 +1,12 @@
-import { fitted, textWidth } from '@/battle/pictureText'
+import { fittedText, textWidth } from '@/battle/pictureText'
 import type { BySide, Side } from '@/battle/sides'
 import {
   BAND_HEIGHT,
   CELL_HEIGHT,
   drawCell,
   drawHead,
-  EDGES,
   finished,
+  PICTURE_EDGES,
   type PictureDraft,
   SMALL_LINE,
   type SummaryPicture,
@@ -22,7 +22,7 @@ import { playsInArena } from '../rules/formats/kotcBattle'
 import { patrolLayoutText } from '../rules/formats/patrolBattle'
 import { twistReasonText } from '../rules/formats/twistBattle'
 import { RESULT_META } from '../rules/results'
-import { factionName, myFactionName, playerNames, primaryMissions, wtcLine } from './facts'
+import { battlePointsLine, factionName, myFactionName, playerNames, primaryMissionRows } from './facts'
 import { bonusLabel, type SideRoundScore, type SideTotals, scoresByRound } from './scores'
 
 // Lays out the picture of a battle that a player can share. It is dark in every mode.
@@ -72,7 +72,14 @@ function drawBand(draft: Draft): void {
     date: battle.date,
     size: battleSizeText(battle),
     result: { word: tr(RESULT_META[result].label), colour: RESULT_COLOURS[result] },
-    counted: { text: wtcLine(battle), y: 284, size: 16, weight: 600, spacing: 1, colour: textSecondary },
+    counted: {
+      text: battlePointsLine(battle),
+      y: 284,
+      size: 16,
+      weight: 600,
+      spacing: 1,
+      colour: textSecondary,
+    },
     sides: {
       me: { name: names.me, army: factions.me, score: myScore },
       opponent: { name: names.opponent, army: factions.opponent, score: opponentScore },
@@ -116,7 +123,7 @@ function drawLines(draft: Draft, lines: BySide<ScoreLine[]>, first: number): num
       const room = COLUMN_WIDTH - textWidth(String(value), size, { bold: true }) - 14
       const labelColour = quiet ? textMuted : textSecondary
       const colour = quiet && value === 0 ? textMuted : draft.accents[side]
-      write(draft, fitted(label, room, labelSize, { spacing }), x, y, {
+      write(draft, fittedText(label, room, labelSize, { spacing }), x, y, {
         size: labelSize,
         spacing,
         colour: labelColour,
@@ -134,12 +141,12 @@ function drawScores(draft: Draft, top: number): number {
   if (!rounds.length) return top
   rules.push({ y: top, colour: STRONG })
   const heading = { size: 14, spacing: 2, colour: textMuted }
-  write(draft, tr('Scores by Round').toUpperCase(), EDGES.me, top + 32, heading)
+  write(draft, tr('Scores by Round').toUpperCase(), PICTURE_EDGES.me, top + 32, heading)
 
   const head = { size: 13, spacing: 1 }
-  write(draft, tr('RND'), EDGES.me, top + 62, { ...head, colour: textMuted })
+  write(draft, tr('RND'), PICTURE_EDGES.me, top + 62, { ...head, colour: textMuted })
   for (const side of SIDES) {
-    const name = fitted(names[side].toUpperCase(), COLUMN_WIDTH, 13, { bold: true, spacing: 1 })
+    const name = fittedText(names[side].toUpperCase(), COLUMN_WIDTH, 13, { bold: true, spacing: 1 })
     write(draft, name, COLUMNS[side], top + 62, { ...head, weight: 600, colour: accents[side] })
   }
 
@@ -152,7 +159,7 @@ function drawScores(draft: Draft, top: number): number {
   }
 
   rules.push({ y, colour: STRONG })
-  write(draft, tr('TOT'), EDGES.me, y + 26, { ...head, colour: textMuted })
+  write(draft, tr('TOT'), PICTURE_EDGES.me, y + 26, { ...head, colour: textMuted })
   const lines = {
     me: totalLines(totals.me, withSecondaries),
     opponent: totalLines(totals.opponent, withSecondaries),
@@ -165,7 +172,7 @@ function drawScores(draft: Draft, top: number): number {
 function drawMissions(draft: Draft, top: number): number {
   const { battle, names, accents, rules } = draft
   const kotc = isKotcGame(battle)
-  const primaries = primaryMissions(battle, names.opponent)
+  const primaries = primaryMissionRows(battle, names.opponent)
   const layout = isPatrolGame(battle) ? patrolLayoutText(battle) : undefined
   if (!primaries.length && !battle.twist && !kotc && !layout) return top
   rules.push({ y: top, colour: STRONG })

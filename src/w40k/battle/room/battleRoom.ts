@@ -3,14 +3,14 @@ import { createStore } from 'zustand/vanilla'
 import { everyField, isSameJson, withFields } from '@/basics/fields'
 import { randomText } from '@/basics/ids'
 import { asRecord, asText, type Fields } from '@/basics/readers'
-import { type Channels, freshChannel, leaveChannel, listen, retryDelay } from '@/battle/channel'
+import { type ChannelClient, freshChannel, leaveChannel, listen, retryDelay } from '@/battle/channel'
 import { genRoomCode, tidyRoomCode } from '@/battle/roomCode'
 import type { Side } from '@/battle/sides'
 import { onOtherWindow, tellOtherWindows } from '@/platform/windows'
 import { onForeground } from '@/sync/times'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
-import type { Seat } from '../link/messages'
-import { asSeat } from '../link/readers'
+import type { RoomTeam } from '../link/messages'
+import { asRoomTeam } from '../link/readers'
 import type { GameType } from '../records'
 import { statedSide } from '../rules/sides'
 import type { TableChoices } from '../setup/setup'
@@ -52,7 +52,7 @@ export interface RoomState {
   /** The last try to reach the room has failed. */
   failing: boolean
   /** "host" is the pair of whoever created the room. */
-  myTeam: Seat
+  myTeam: RoomTeam
   /** The other phones of a doubles battle, in the same order everywhere. */
   seats: readonly RoomSeat[]
   seatSizes: ReadonlyMap<string, GameSize>
@@ -79,7 +79,7 @@ const NOTHING_HEARD = {
 
 export type BattleRoom = ReturnType<typeof createBattleRoom>
 
-export function createBattleRoom(client: Channels, events: RoomEvents) {
+export function createBattleRoom(client: ChannelClient, events: RoomEvents) {
   const clientId = randomText(10)
   const data = createStore<RoomState>(() => ({
     phase: 'idle',
@@ -262,7 +262,8 @@ export function createBattleRoom(client: Channels, events: RoomEvents) {
     began(payload) {
       const from = asText(payload.from)
       const { code, myTeam } = data.getState()
-      if (isDoubles && from && from !== clientId && asSeat(payload.team) === myTeam) events.onTeamBegan(code)
+      if (isDoubles && from && from !== clientId && asRoomTeam(payload.team) === myTeam)
+        events.onTeamBegan(code)
     },
     beginReq(payload) {
       const proposal = readProposal(payload)
@@ -354,7 +355,7 @@ export function createBattleRoom(client: Channels, events: RoomEvents) {
     data.setState({ failing: true })
   }
 
-  function enter(code: string, myTeam: Seat): void {
+  function enter(code: string, myTeam: RoomTeam): void {
     failures = 0
     tellOtherWindows({ battleRoom: code }, true)
     data.setState({ myTeam, failing: false })
@@ -384,7 +385,7 @@ export function createBattleRoom(client: Channels, events: RoomEvents) {
       enter(code, 'host')
       return code
     },
-    join: (code: string, team: Seat = 'away'): void => enter(tidyRoomCode(code), team),
+    join: (code: string, team: RoomTeam = 'away'): void => enter(tidyRoomCode(code), team),
     reset(): void {
       failures = 0
       leave()

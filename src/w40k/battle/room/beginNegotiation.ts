@@ -8,15 +8,15 @@ import type { Setup } from '../setup/setup'
 import type { SetupStore } from '../setup/setupStore'
 import type { StepKey } from '../setup/steps'
 import type { BattleRoom } from './battleRoom'
-import type { Tracker } from './liveWatch'
+import type { TrackingPhone } from './liveWatch'
 import type { BeginProposal, IncomingProposal } from './messages'
 import {
   buildProposal,
-  lateOffer,
+  lateJoinOffer,
   SEEN_HEARTBEAT_MS,
   setupAnswersProposal,
-  withProposalOf,
-  withTerms,
+  withProposedGame,
+  withSharedTerms,
   withTheirDisposition,
 } from './proposals'
 
@@ -65,7 +65,7 @@ export function createBeginNegotiation(setup: SetupStore, room: BattleRoom, begi
   function beginAsProposed(disposition?: string, terms = proposal): void {
     if (hasBegun || !terms || isRunning()) return
     setup.change(({ choices, list }) => ({
-      ...withTheirDisposition({ choices: withTerms(choices, terms), list }, disposition),
+      ...withTheirDisposition({ choices: withSharedTerms(choices, terms), list }, disposition),
       proposer: room.clientId,
     }))
     begin()
@@ -84,7 +84,7 @@ export function createBeginNegotiation(setup: SetupStore, room: BattleRoom, begi
   function offerLate({ setup: theirs }: LiveState, code: string, from?: string): void {
     if (!theirs || data.getState().trackedIn || offeredFor === code || isRunning()) return
     offeredFor = code
-    show(lateOffer(setup.data.getState(), theirs, from))
+    show(lateJoinOffer(setup.data.getState(), theirs, from))
   }
 
   return {
@@ -150,7 +150,7 @@ export function createBeginNegotiation(setup: SetupStore, room: BattleRoom, begi
       const { incoming } = data.getState()
       if (!incoming) return
       const proposer = incoming.late ? undefined : incoming.from
-      setup.change((now: Setup) => ({ ...withProposalOf(now, incoming), proposer }))
+      setup.change((now: Setup) => ({ ...withProposedGame(now, incoming), proposer }))
       room.answerBegin(incoming, true, myDisposition(setup.data.getState()))
       show(undefined)
       stopWaiting()
@@ -183,7 +183,12 @@ export function createBeginNegotiation(setup: SetupStore, room: BattleRoom, begi
      * Call when somebody already plays in this setup's room. Heartbeats come without a state, which is enough only from
      * a teammate.
      */
-    hearTracker(state: LiveState | undefined, tracker: Tracker, code: string, mySeat: Tracker['team']): void {
+    hearTracker(
+      state: LiveState | undefined,
+      tracker: TrackingPhone,
+      code: string,
+      mySeat: TrackingPhone['team'],
+    ): void {
       const isTeammate = tracker.team === (mySeat ?? 'host')
       if (!state && !isTeammate) return
       logSync(

@@ -1,7 +1,7 @@
 import { isSameJson } from '@/basics/fields'
 import { isWithin } from '@/basics/isWithin'
 import { asText } from '@/basics/readers'
-import type { Seat } from '../link/messages'
+import type { RoomTeam } from '../link/messages'
 import { type Handshake, REPLY_INTERVAL_MS, type RoomServices } from './handshake'
 import type { RoomSeat } from './messages'
 import { readSeat } from './readers'
@@ -10,12 +10,12 @@ import { readSeat } from './readers'
 const SEAT_CHECK_MS = 4000
 
 /** How many other phones each team should have. */
-export function teamRoomCaps(seats: readonly RoomSeat[], myTeam: Seat, solo: boolean) {
+export function teamRoomCaps(seats: readonly RoomSeat[], myTeam: RoomTeam, solo: boolean) {
   const isAlone = seats.some((seat) => seat.team !== myTeam && seat.solo)
   return { mine: solo ? 0 : 1, theirs: isAlone ? 1 : 2 }
 }
 
-export function teamRoomDone(seats: readonly RoomSeat[], myTeam: Seat, solo: boolean): boolean {
+export function teamRoomDone(seats: readonly RoomSeat[], myTeam: RoomTeam, solo: boolean): boolean {
   const caps = teamRoomCaps(seats, myTeam, solo)
   const mine = seats.filter(({ team }) => team === myTeam).length
   const hasAll = seats.every(({ army, ackedMine }) => army && ackedMine)
@@ -48,7 +48,7 @@ export function createDoublesHandshake(room: RoomServices, publish: (seats: Room
     sendArmy()
   }
 
-  function excessIn(team: Seat): number {
+  function excessIn(team: RoomTeam): number {
     const { mine, theirs } = teamRoomCaps(all(), room.myTeam(), room.own().solo)
     const limit = team === room.myTeam() ? mine : theirs
     return all().filter((seat) => seat.team === team).length - limit

@@ -1,6 +1,6 @@
 import type { Fields } from '@/basics/readers'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
-import type { Seat } from '../link/messages'
+import type { RoomTeam } from '../link/messages'
 
 // Armies are exchanged in one way between two phones, and in another in doubles. This is what a room offers to both.
 
@@ -18,7 +18,7 @@ export interface OwnSide {
 export interface RoomServices {
   clientId: string
   own(): OwnSide
-  myTeam(): Seat
+  myTeam(): RoomTeam
   send(event: string, payload: object): void
   /** Records that a message from a phone has arrived. */
   hear(from?: string): void

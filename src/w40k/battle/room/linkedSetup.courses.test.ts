@@ -1,12 +1,12 @@
 import { expect, vi } from 'vitest'
 import { flip } from '@/battle/sides'
-import { FAIR_WEATHER, stormy } from '@/battle/testing/channels'
-import { type Chance, type Move, playRandomCourses } from '@/platform/testing/courses'
+import { RELIABLE_DELIVERY, unreliableDelivery } from '@/battle/testing/channels'
+import { type Chance, type CourseMove, playRandomCourses } from '@/platform/testing/courses'
 import type { BattleSession } from '../records'
-import { armyFromTyped } from '../setup/typedArmy'
+import { armyFromManualEntry } from '../setup/manualArmyEntry'
 import { myList } from '../testing'
 import { ANSWER_WAIT_MS, beginAnywayOffered } from './proposals'
-import { createFour, createPair, listOf, type SetupPhone } from './testing'
+import { createFourPhones, createTwoPhones, listOf, type SetupPhone } from './testing'
 
 vi.mock('@/backend/client', () => ({ backend: {} }))
 vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {}, appActivity: () => 'active' }))
@@ -16,7 +16,7 @@ vi.spyOn(console, 'log').mockReturnValue()
 const wait = (ms: number) => vi.advanceTimersByTimeAsync(ms)
 
 interface Table {
-  channels: Awaited<ReturnType<typeof createPair>>['channels']
+  channels: Awaited<ReturnType<typeof createTwoPhones>>['channels']
   phones: SetupPhone[]
 }
 
@@ -27,7 +27,7 @@ type Act = (phone: SetupPhone, chance: Chance, table: Table) => string | undefin
  * answer.
  */
 const byOne =
-  (act: Act): Move<Table> =>
+  (act: Act): CourseMove<Table> =>
   async (table, chance) => {
     const phone = chance.oneOf(table.phones)
     const did = act(phone, chance, table)
@@ -143,14 +143,14 @@ const scores = byOne(({ phone, session }, chance) => {
 })
 
 /** Stays within the turn with which the battle has begun. */
-const playsFirstTurn: Move<Table> = (table, chance) =>
+const playsFirstTurn: CourseMove<Table> = (table, chance) =>
   table.phones.some(({ session }) => session?.phase === 'end') ? undefined : playsOn(table, chance)
 
 // ---- Checks ----
 
 /** Restores the network, and lets everyone who isn't playing yet begin. */
 async function letBegin({ channels, phones }: Table, waiting: () => SetupPhone[]) {
-  channels.weather = FAIR_WEATHER
+  channels.weather = RELIABLE_DELIVERY
   for (const { phone } of phones) phone.online(true)
   await wait(30_000)
   for (let tries = 0; tries < 10 && waiting().length; tries++) {
@@ -212,7 +212,7 @@ const MOVES = [
 
 /** Makes messages get lost from now on, and gives each phone its own idea of the time. */
 function tableOf(channels: Table['channels'], phones: SetupPhone[], chance: Chance): Table {
-  channels.weather = stormy(chance)
+  channels.weather = unreliableDelivery(chance)
   for (const phone of phones) phone.setClock(`2026-03-01T10:${10 + chance.below(50)}:00.000Z`)
   return { channels, phones }
 }
@@ -225,7 +225,7 @@ playRandomCourses('two linked phones begin one game', {
   times: 25,
   length: 40,
   async begin(chance) {
-    const { channels, ana, bo } = await createPair(wait)
+    const { channels, ana, bo } = await createTwoPhones(wait)
     return tableOf(channels, [ana, bo], chance)
   },
   moves: [...MOVES, [4, picksList], [4, beginsAnyway]],
@@ -242,7 +242,7 @@ playRandomCourses('two linked phones that both begin without an answer play one 
   times: 15,
   length: 20,
   async begin(chance) {
-    const { channels, ana, bo } = await createPair(wait)
+    const { channels, ana, bo } = await createTwoPhones(wait)
     const table = tableOf(channels, [ana, bo], chance)
     for (const { phone } of table.phones) phone.online(false)
     for (let choices = 0; choices < 6; choices++) await choosesGame(table, chance)
@@ -271,7 +271,7 @@ playRandomCourses('of four phones at a doubles game one tracks for each pair, an
   times: 6,
   length: 40,
   async begin(chance) {
-    const { channels, ana, ash, bo, bea, code } = await createFour(wait)
+    const { channels, ana, ash, bo, bea, code } = await createFourPhones(wait)
     // Imotekh gives a command point in each of their turns.
     const { units } = myList('necrons', [{ name: 'Imotekh the Stormlord' }])
     ana.setList(listOf('Ana', 'necrons', { units }))
@@ -306,7 +306,7 @@ interface Late extends Table {
 const joins = ({ phones, code }: Late, at: number) =>
   phones[at]!.linked.room.join(code, at < 2 ? 'host' : 'away')
 
-const comesOrLeaves: Move<Late> = async (table, chance) => {
+const comesOrLeaves: CourseMove<Late> = async (table, chance) => {
   const at = 1 + chance.below(3)
   const { linked, room, setup } = table.phones[at]!
   // Without a connection, nobody would hear of it.
@@ -318,13 +318,13 @@ const comesOrLeaves: Move<Late> = async (table, chance) => {
   return `${setup.myName} ${isHere ? 'leaves' : 'comes'}`
 }
 
-const clocksAreSet: Move<Late> = (_, chance) => {
+const clocksAreSet: CourseMove<Late> = (_, chance) => {
   vi.setSystemTime(Date.now() + chance.oneOf([-2, 2]) * 3_600_000)
   return 'the clocks are set'
 }
 
 /** Possible only while the room's sheet is open. */
-const ticksSolo: Move<Late> = async ({ phones: [ana] }, chance) => {
+const ticksSolo: CourseMove<Late> = async ({ phones: [ana] }, chance) => {
   if (ana!.room.phase !== 'waiting') return undefined
   const soloTeam = ana!.choices.soloTeam ? undefined : true
   ana!.choose({ soloTeam })
@@ -333,7 +333,7 @@ const ticksSolo: Move<Late> = async ({ phones: [ana] }, chance) => {
 }
 
 /** Restarts a phone once the messages on their way have arrived. */
-const comesBack: Move<Late> = async (table, chance) => {
+const comesBack: CourseMove<Late> = async (table, chance) => {
   const at = chance.below(4)
   const phone = table.phones[at]!
   const { phase } = phone.room
@@ -352,9 +352,9 @@ playRandomCourses('a teammate comes late or has no phone, and all phones know wh
   times: 15,
   length: 20,
   async begin(chance): Promise<Late> {
-    const { channels, ana, ash, bo, bea, code } = await createFour(wait)
+    const { channels, ana, ash, bo, bea, code } = await createFourPhones(wait)
     const typed = chance.oneIn(2)
-      ? armyFromTyped(
+      ? armyFromManualEntry(
           { playerName: 'Ash', armyName: '', faction: 'orks', detachments: [], disposition: '' },
           '11e',
         )

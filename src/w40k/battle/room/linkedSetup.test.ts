@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Side } from '@/battle/sides'
 import { getSyncLog } from '@/battle/syncLog'
-import { createChannels, FAIR_WEATHER } from '@/battle/testing/channels'
+import { createChannels, RELIABLE_DELIVERY } from '@/battle/testing/channels'
 import { storage } from '@/platform/testing/storage'
 import { Factions } from '@/theme/factionThemes'
 import { TWISTS } from '@/w40k/data/twists'
@@ -9,26 +9,26 @@ import type { Roster } from '@/w40k/lists/records'
 import { liveSnapshot } from '../link/snapshot'
 import type { BattleSession } from '../records'
 import { armyFromShared, buildForce } from '../rules/forces'
-import { pushCp, STRATAGEM } from '../rules/ledger'
+import { pushCp, STRATAGEM_PREFIX } from '../rules/ledger'
 import { finalScores } from '../rules/results'
 import { correctionOf } from '../setup/correction'
-import { armyFromTyped } from '../setup/typedArmy'
-import { endWatched, getSetupDraft, loadSetupDraft } from '../store/setupDraft'
+import { armyFromManualEntry } from '../setup/manualArmyEntry'
+import { endWatchedBattle, getSetupDraft, loadSetupDraft } from '../store/setupDraft'
 import { army, battle, myList } from '../testing'
 import { createBattleRoom } from './battleRoom'
 import { createLiveWatch } from './liveWatch'
 import { needBeforeConfirming, SEEN_FRESH_MS } from './proposals'
 import { tableNotes } from './table'
-import { createFour, createPair, createSetupPhone, listOf, type SetupPhone } from './testing'
+import { createFourPhones, createSetupPhone, createTwoPhones, listOf, type SetupPhone } from './testing'
 import { proposalWarnings } from './warnings'
 import {
   playedArmy,
-  playsOf,
   positionOfWatched,
   teamActionFor,
-  type Watched,
-  withArmy,
-  withHeard,
+  usableRowsOf,
+  type WatchedBattle,
+  withEditedArmy,
+  withReceivedState,
 } from './watching'
 
 vi.mock('@/backend/client', () => ({ backend: {} }))
@@ -72,7 +72,7 @@ async function sit(channels: ReturnType<typeof createChannels>, name: string, ow
 }
 
 async function pair(anas?: Roster) {
-  const table = await createPair(wait, anas)
+  const table = await createTwoPhones(wait, anas)
   ends.push(table.ana.stop, table.bo.stop)
   return table
 }
@@ -98,7 +98,7 @@ test('two phones get each other’s army in the first exchange, and store the ro
   expect(channels.sent.length).toBe(before)
 })
 
-test('an opponent without a name keeps the one typed here, or else goes by their list', async () => {
+test('an opponent without a name is shown by the name typed here, or else by their list’s name', async () => {
   const channels = createChannels()
   const ana = await sit(channels, 'Ana', listOf('Ana'))
   const bo = await sit(channels, '', listOf('Bo', 'adeptus-custodes'))
@@ -213,7 +213,7 @@ test('once the other player confirms, both play the game exactly as it was propo
   ana.choose({ pointsLimit: 3000, defender: 'opponent' })
   channels.weather = () => []
   ana.linked.beginnings.propose()
-  channels.weather = FAIR_WEATHER
+  channels.weather = RELIABLE_DELIVERY
   bo.linked.beginnings.accept()
   await wait(200)
   expect(ana.session).toMatchObject({ roomCode: code, pointsLimit: 1000, firstTurn: 'me', defender: 'me' })
@@ -271,7 +271,7 @@ test('a withdrawn proposal no longer holds back the other player’s, even if th
     // The refusal gets lost.
     channels.weather = () => []
     to.linked.beginnings.refuse()
-    channels.weather = FAIR_WEATHER
+    channels.weather = RELIABLE_DELIVERY
     vi.setSystemTime(Date.now() - 3_600_000)
   }
 })
@@ -307,7 +307,7 @@ test('a player who refuses one proposal can still confirm the next', async () =>
   channels.weather = () => [400]
   ana.choose({ pointsLimit: 1000 })
   ana.linked.beginnings.propose()
-  channels.weather = FAIR_WEATHER
+  channels.weather = RELIABLE_DELIVERY
   bo.linked.beginnings.refuse()
   await wait(1000)
   expect(ana.beginning).toMatchObject({ declined: false, askedAt: expect.any(Number) })
@@ -323,7 +323,7 @@ test('if the answer gets lost, the other phone’s battle counts as a yes', asyn
   await wait()
   channels.weather = () => []
   bo.linked.beginnings.accept()
-  channels.weather = FAIR_WEATHER
+  channels.weather = RELIABLE_DELIVERY
   await wait(5000)
   expect([ana.begun, ana.session?.firstTurn, bo.session?.firstTurn]).toEqual([1, 'me', 'opponent'])
 })
@@ -343,7 +343,7 @@ test('if both players begin different games without an answer, one game is playe
     phone.now.scorePrimary(5)
   }
   await wait()
-  channels.weather = FAIR_WEATHER
+  channels.weather = RELIABLE_DELIVERY
   await wait(20_000)
   const games = [ana, bo].map(({ session }) => [
     session?.pointsLimit,
@@ -371,7 +371,7 @@ test('if two Colosseum games began without an answer, both phones agree on who w
   await wait(25_000)
   for (const { linked } of [ana, bo]) linked.beginnings.beginAnyway()
   await wait()
-  channels.weather = FAIR_WEATHER
+  channels.weather = RELIABLE_DELIVERY
   await wait(20_000)
   expect([ana, bo].map(({ session }) => session?.twistRollOff)).toEqual(['me', 'opponent'])
 })
@@ -382,7 +382,7 @@ test('a phone that comes late joins the battle at its current position', async (
   channels.weather = () => []
   ana.linked.beginnings.propose()
   await wait(25_000)
-  channels.weather = FAIR_WEATHER
+  channels.weather = RELIABLE_DELIVERY
   ana.linked.beginnings.beginAnyway()
   await wait()
   ana.phone.now.advancePhase()
@@ -512,7 +512,7 @@ test('a phone that rejoins gets the other’s army, even if the first one sent i
   bo.restart()
   await wait(500)
   expect([ana.room.phase, bo.room.phase]).toEqual(['connected', 'waiting'])
-  channels.weather = FAIR_WEATHER
+  channels.weather = RELIABLE_DELIVERY
   await wait(3000)
   expect([ana.room.phase, bo.room.phase]).toEqual(['connected', 'connected'])
 })
@@ -666,7 +666,7 @@ test('a message whose handler throws leaves the room open', async () => {
   expect(getSyncLog().at(-1)).toContain('room onBeginAns threw: Error: No')
 })
 
-test('a phone without a network shows that until it has reached its room', async () => {
+test('a phone without a network says so until it has reached its room', async () => {
   const channels = createChannels()
   const client = channels.client()
   const room = createBattleRoom(client, {} as Parameters<typeof createBattleRoom>[1])
@@ -683,7 +683,7 @@ test('a phone without a network shows that until it has reached its room', async
 // ---- Doubles ----
 
 async function four() {
-  const table = await createFour(wait)
+  const table = await createFourPhones(wait)
   for (const { stop } of [table.ana, table.ash, table.bo, table.bea]) ends.push(stop)
   return table
 }
@@ -746,7 +746,7 @@ test('a phone that rejoins a doubles table gets the others’ armies, even if on
   }
   await wait(3000)
   expect(ash.room.phase).toBe('waiting')
-  channels.weather = FAIR_WEATHER
+  channels.weather = RELIABLE_DELIVERY
   await wait(3000)
   expect(ash.room.phase).toBe('connected')
 })
@@ -945,7 +945,7 @@ test('if a teammate’s phone dies at the complete table, “Just me on this tea
 
 test('what was entered for a teammate without a phone reaches all phones', async () => {
   const { ana, bo, bea, code } = await four()
-  const typed = armyFromTyped(
+  const typed = armyFromManualEntry(
     { playerName: 'Ash', armyName: '', faction: 'space-marines', detachments: [], disposition: '' },
     '11e',
   )
@@ -1013,7 +1013,7 @@ test.each([
   await wait(5000)
   expect(ash.beginning.trackedIn).toBe(code)
   if (onPage) {
-    const page = createLiveWatch(ash.phone.client, { onState() {}, onEnd: () => endWatched(code) })
+    const page = createLiveWatch(ash.phone.client, { onState() {}, onEnd: () => endWatchedBattle(code) })
     ends.push(() => page.follow(undefined))
     page.follow(code)
     ash.linked.setInFront(false)
@@ -1071,11 +1071,11 @@ test('a watching player sees the lists as they are edited, including edits from 
   await wait(5000)
   edit(ana)
   await wait(5000)
-  let watched: Watched = { ended: false }
+  let watched: WatchedBattle = { ended: false }
   const page = createLiveWatch(ash.phone.client, {
     onState() {},
     onArmy(army) {
-      watched = withArmy(watched, army)
+      watched = withEditedArmy(watched, army)
     },
   })
   ends.push(() => page.follow(undefined))
@@ -1173,10 +1173,10 @@ test('a teammate can follow the battle live and use a stratagem, which then coun
   const { channels, ana, ash, bo, code } = await threePlay()
   await wait(1000)
 
-  let watched: Watched = { ended: false }
+  let watched: WatchedBattle = { ended: false }
   const watch = createLiveWatch(channels.client(), {
     onState: (state, { team }) => {
-      watched = withHeard(watched, state, team, 'host')
+      watched = withReceivedState(watched, state, team, 'host')
     },
   })
   ends.push(() => watch.follow(undefined))
@@ -1190,7 +1190,7 @@ test('a teammate can follow the battle live and use a stratagem, which then coun
     const position = positionOfWatched(watched)!
     return {
       position,
-      play: playsOf(force, watched.mine!, position).find(({ kind }) => kind === 'stratagem')!,
+      play: usableRowsOf(force, watched.mine!, position).find(({ kind }) => kind === 'stratagem')!,
     }
   }
   const { position, play } = look()
@@ -1204,7 +1204,13 @@ test('a teammate can follow the battle live and use a stratagem, which then coun
 
 const EARLIER = { round: 1, turn: 'me', phase: 'command' } as const
 const spent = (name: string): Partial<BattleSession> => ({
-  cpLog: pushCp([], { ...EARLIER, side: 'me', delta: -1, reason: STRATAGEM + name, kind: 'stratagem' }),
+  cpLog: pushCp([], {
+    ...EARLIER,
+    side: 'me',
+    delta: -1,
+    reason: STRATAGEM_PREFIX + name,
+    kind: 'stratagem',
+  }),
 })
 const called = (side: Side): Partial<BattleSession> => ({
   armyChoices: [{ ...EARLIER, side, rule: 'Waaagh!', option: 'War Cry', at: '' }],
@@ -1220,7 +1226,7 @@ test.each([
   (_, fields, used) => {
     const mine = liveSnapshot(battle({ round: 3, ...fields }))
     const force = buildForce(armyFromShared(army('orks', [{ name: 'Boyz' }])))!
-    const plays = playsOf(force, mine, positionOfWatched({ mine, ended: false })!)
+    const plays = usableRowsOf(force, mine, positionOfWatched({ mine, ended: false })!)
     expect(plays.flatMap(({ row, isUsed }) => (isUsed ? row.name : []))).toEqual(used)
   },
 )
@@ -1229,7 +1235,7 @@ test('in the opponent’s turn, a watching teammate sees only the rules that can
   const force = buildForce(armyFromShared(army('orks', [{ name: 'Warboss' }, { name: 'Boyz' }])))!
   const names = (activeTurn: Side) => {
     const mine = liveSnapshot(battle({ activeTurn }))
-    return playsOf(force, mine, positionOfWatched({ mine, ended: false })!).map(({ row }) => row.name)
+    return usableRowsOf(force, mine, positionOfWatched({ mine, ended: false })!).map(({ row }) => row.name)
   }
   expect(names('me')).toEqual(expect.arrayContaining(['Waaagh!', 'Da Boss']))
   expect(names('opponent')).toEqual(['Waaagh!'])

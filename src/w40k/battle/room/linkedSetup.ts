@@ -1,6 +1,6 @@
 import { createStore } from 'zustand/vanilla'
 import { isSameJson, withFields } from '@/basics/fields'
-import type { Channels } from '@/battle/channel'
+import type { ChannelClient } from '@/battle/channel'
 import { logSync } from '@/battle/syncLog'
 import { onForeground } from '@/sync/times'
 import { dataVersion } from '@/w40k/data/registry'
@@ -16,13 +16,13 @@ import {
   getSetupDraft,
   onSetupDraftChangedElsewhere,
   onSetupDraftLoaded,
-  onWatchedEnd,
+  onWatchedBattleEnd,
   type SetupDraft,
 } from '../store/setupDraft'
 import { createBattleRoom } from './battleRoom'
 import { createBeginNegotiation } from './beginNegotiation'
 import { createSeatedArmies, teammatesArmy } from './seatedArmies'
-import { tableOf } from './table'
+import { tableChoicesOf } from './table'
 import { createTrackedBattle } from './trackedBattle'
 
 // Keeps a setup in sync with the other phones at the table, and brings in their armies.
@@ -73,7 +73,7 @@ function createOwnArmy() {
   }
 }
 
-export function createLinkedSetup(setup: SetupStore, client: Channels, beginBattle: () => void) {
+export function createLinkedSetup(setup: SetupStore, client: ChannelClient, beginBattle: () => void) {
   const now = () => setup.data.getState()
   const rememberedArmy = createOwnArmy()
   const myArmy = () => rememberedArmy(now())
@@ -120,7 +120,7 @@ export function createLinkedSetup(setup: SetupStore, client: Channels, beginBatt
     if (!choices.doubles || battle?.roomCode || !seats.length) return
     const hasTeammateCome = teammatesArmy(seats, myTeam) && !teammatesArmy(before.seats, myTeam)
     if (hasTeammateCome && choices.soloTeam && choices.linkedCode === code) {
-      // The table was complete without the teammate, who has joined now.
+      // A teammate has joined, so the player is no longer alone on the team.
       setup.change({ soloTeam: undefined })
       return
     }
@@ -163,7 +163,7 @@ export function createLinkedSetup(setup: SetupStore, client: Channels, beginBatt
     const { phase, code } = room.data.getState()
     if (phase === 'idle') return
     room.announceGameSize(choices.pointsLimit, playedGameType(now()))
-    room.announceTable(tableOf(now()))
+    room.announceTable(tableChoicesOf(now()))
     if (choices.linkedCode) {
       const ticked = preBattleMoves(now()).filter(
         (move) => canTick(now(), move) && choices.prepDone?.includes(move.id),
@@ -269,7 +269,7 @@ export function createLinkedSetup(setup: SetupStore, client: Channels, beginBatt
         }),
         // Another window may have joined a room in the meantime.
         onForeground(restoreLink),
-        onWatchedEnd(tracked.end),
+        onWatchedBattleEnd(tracked.end),
       ]
       settle()
       restoreLink()

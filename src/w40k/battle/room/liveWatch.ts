@@ -3,38 +3,38 @@ import { createStore } from 'zustand/vanilla'
 import { withFields } from '@/basics/fields'
 import { randomText } from '@/basics/ids'
 import { asText, type Fields } from '@/basics/readers'
-import { type Channels, freshChannel, leaveChannel, listen, retryDelay } from '@/battle/channel'
+import { type ChannelClient, freshChannel, leaveChannel, listen, retryDelay } from '@/battle/channel'
 import { livePeers, PEER_TTL_MS } from '@/battle/presenceGuard'
 import { logSync } from '@/battle/syncLog'
 import { onForeground } from '@/sync/times'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
-import { readArmy } from '@/w40k/sharing/sharedArmy'
-import { WATCHING } from '../link/liveSync'
-import type { LiveState, Seat, TeamAction } from '../link/messages'
-import { asSeat, normalizeLiveState, sentByMe } from '../link/readers'
+import { readSharedArmy } from '@/w40k/sharing/sharedArmy'
+import { WATCHING_EVENT } from '../link/liveSync'
+import type { LiveState, RoomTeam, TeamAction } from '../link/messages'
+import { asRoomTeam, normalizeLiveState, sentByMe } from '../link/readers'
 
 // Follows a battle that other phones track, without counting as one of them.
 
 const TICK_MS = 5000
 
-export interface Tracker {
-  team?: Seat
+export interface TrackingPhone {
+  team?: RoomTeam
   from?: string
   /** Set if that phone has left the battle, and only repeats its last state for latecomers. */
   hasLeft?: true
 }
 
 export interface LiveWatchEvents {
-  onState(state: LiveState, tracker: Tracker): void
+  onState(state: LiveState, tracker: TrackingPhone): void
   /** A tracker's heartbeat. It is repeated, unlike a state, which can get lost. */
-  onHere?(tracker: Tracker): void
+  onHere?(tracker: TrackingPhone): void
   /** Another player's army as it is now: lists can be edited during the battle. */
   onArmy?(army: SharedArmy): void
   /** `isSolo`: the tracker goes on alone, and sends nothing more. */
   onEnd?(isSolo: boolean): void
 }
 
-export function createLiveWatch(client: Channels, events: LiveWatchEvents) {
+export function createLiveWatch(client: ChannelClient, events: LiveWatchEvents) {
   const clientId = randomText(10)
   const data = createStore(() => ({ trackers: 0, channelUp: false }))
   let code: string | undefined
@@ -83,16 +83,16 @@ export function createLiveWatch(client: Channels, events: LiveWatchEvents) {
       const hasLeft = payload._left === true || undefined
       if (!hasLeft) hear(payload._from)
       const state = normalizeLiveState(payload)
-      const tracker = { team: asSeat(payload._team), from: asText(payload._from), hasLeft }
-      if (state) events.onState(state, withFields<Tracker>(tracker))
+      const tracker = { team: asRoomTeam(payload._team), from: asText(payload._from), hasLeft }
+      if (state) events.onState(state, withFields<TrackingPhone>(tracker))
     },
     here({ from, role, team }) {
       if (role === 'watch') return
       hear(from)
-      events.onHere?.(withFields<Tracker>({ team: asSeat(team), from: asText(from) }))
+      events.onHere?.(withFields<TrackingPhone>({ team: asRoomTeam(team), from: asText(from) }))
     },
     army(payload) {
-      const shared = readArmy(payload.army)
+      const shared = readSharedArmy(payload.army)
       if (shared) events.onArmy?.(shared)
     },
     // A phone has joined, and may have missed this player's army.
@@ -137,7 +137,7 @@ export function createLiveWatch(client: Channels, events: LiveWatchEvents) {
       if (status === 'SUBSCRIBED') {
         failures = 0
         askForState()
-        send(WATCHING, { from: clientId })
+        send(WATCHING_EVENT, { from: clientId })
         tellArmy()
         return
       }
@@ -174,7 +174,7 @@ export function createLiveWatch(client: Channels, events: LiveWatchEvents) {
     /** Asks the trackers for the state of the battle. */
     askForState,
     /** Asks the tracker of this phone's pair to use a stratagem or ability. Returns whether the message was sent. */
-    sendTeamAction(action: TeamAction, team: Seat): boolean {
+    sendTeamAction(action: TeamAction, team: RoomTeam): boolean {
       const isSent = send('act', { ...action, _team: team, _from: clientId })
       logSync(`send act ${action.kind} ${action.name}${isSent ? '' : ' failed: no channel'}`)
       return isSent

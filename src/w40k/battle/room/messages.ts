@@ -1,13 +1,13 @@
 import type { PhraseValue } from '@/i18n/phrase'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
-import type { LiveSetup, Seat } from '../link/messages'
+import type { LiveSetup, RoomTeam } from '../link/messages'
 
 // Messages between the phones at one table before the battle. "me" is always the player of the phone that sends.
 
 /** Another phone of a doubles battle. Its `team` is the creator's pair or the other one. */
 export interface RoomSeat {
   id: string
-  team: Seat
+  team: RoomTeam
   name?: string
   army?: SharedArmy
   /** It has this phone's army. */

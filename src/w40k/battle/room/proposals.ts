@@ -5,10 +5,10 @@ import type { LiveSetup } from '../link/messages'
 import type { SetupChoices } from '../setup/choices'
 import { myDisposition } from '../setup/missions'
 import { opponentDispositionChoices } from '../setup/opponent'
-import { type BeginNeed, needExceptMoves } from '../setup/readiness'
-import { playedGameType, playedLayout, playedTwist, realCardsSwitch, type Setup } from '../setup/setup'
+import { type BeginNeed, beginNeedExceptMoves } from '../setup/readiness'
+import { playedGameType, playedLayout, playedTwist, realCardsSetting, type Setup } from '../setup/setup'
 import type { BeginProposal, IncomingProposal } from './messages'
-import { lateSummary, proposalSummary } from './summary'
+import { lateJoinSummary, proposalSummary } from './summary'
 
 // Builds the proposal to begin a battle, and applies it on either phone.
 
@@ -37,7 +37,7 @@ export function buildProposal(setup: Setup): BeginProposal | undefined {
     kotcTable: isKotc ? choices.kotcTable : undefined,
     doubles: choices.doubles === true,
     mode: choices.mode,
-    manualDraws: realCardsSwitch(setup, 'me') || undefined,
+    manualDraws: realCardsSetting(setup, 'me') || undefined,
     fixed: choices.fixed,
     twist: playedTwist(setup),
     twistMission: choices.twistMission || undefined,
@@ -50,11 +50,11 @@ export function buildProposal(setup: Setup): BeginProposal | undefined {
 }
 
 /** The offer to join a battle that has begun without this phone. */
-export function lateOffer(setup: Setup, theirs: LiveSetup, from = 'late'): IncomingProposal {
+export function lateJoinOffer(setup: Setup, theirs: LiveSetup, from = 'late'): IncomingProposal {
   const { opponentName, opponentArmy } = setup.choices
   const typed = opponentName.trim() || opponentArmy?.displayName || opponentArmy?.name
   const name = theirs.name || typed || tr('Your opponent')
-  return { ...theirs, name, from, late: true, summary: lateSummary(setup, theirs, name) }
+  return { ...theirs, name, from, late: true, summary: lateJoinSummary(setup, theirs, name) }
 }
 
 /** The other player's setup with the sides as seen from this phone. */
@@ -66,7 +66,7 @@ const fromHere = (theirs: LiveSetup): LiveSetup => ({
 })
 
 /** Takes over the terms that both players share. Each keeps their own army and secondary missions. */
-export const withTerms = (choices: SetupChoices, terms: LiveSetup): SetupChoices => ({
+export const withSharedTerms = (choices: SetupChoices, terms: LiveSetup): SetupChoices => ({
   ...choices,
   pointsLimit: terms.pointsLimit,
   gameType: terms.gameType,
@@ -87,17 +87,17 @@ export function withTheirDisposition(setup: Pick<Setup, 'choices' | 'list'>, sai
   return opponentDisposition ? { ...setup.choices, opponentDisposition } : setup.choices
 }
 
-export const withProposalOf = ({ choices, list }: Setup, theirs: LiveSetup): SetupChoices =>
-  withTheirDisposition({ choices: withTerms(choices, fromHere(theirs)), list }, theirs.disposition)
+export const withProposedGame = ({ choices, list }: Setup, theirs: LiveSetup): SetupChoices =>
+  withTheirDisposition({ choices: withSharedTerms(choices, fromHere(theirs)), list }, theirs.disposition)
 
 /**
  * The first thing that this player still has to set before confirming. Pre-battle moves don't count: they are ticked
  * beside the proposal.
  */
 export const needBeforeConfirming = (setup: Setup, theirs: LiveSetup): BeginNeed | undefined =>
-  needExceptMoves({
+  beginNeedExceptMoves({
     ...setup,
-    choices: withProposalOf(setup, theirs),
+    choices: withProposedGame(setup, theirs),
     room: { ...setup.room, theirFirstTurn: undefined },
   })
 

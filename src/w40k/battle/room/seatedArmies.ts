@@ -1,5 +1,5 @@
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
-import type { Seat } from '../link/messages'
+import type { RoomTeam } from '../link/messages'
 import { isSameSharedList, type OpposingSlot, routeOpposingSeats } from '../rules/formats/doubles'
 import type { SetupChoices } from '../setup/choices'
 import { teamRoomCaps } from './doublesHandshake'
@@ -10,7 +10,7 @@ import type { RoomSeat } from './messages'
 type TableArmies = Pick<SetupChoices, 'opponentArmy' | 'myPartnerArmy' | 'opponentPartnerArmy'>
 
 /** The army from the teammate's phone, once that has joined. */
-export const teammatesArmy = (seats: readonly RoomSeat[], myTeam: Seat): SharedArmy | undefined =>
+export const teammatesArmy = (seats: readonly RoomSeat[], myTeam: RoomTeam): SharedArmy | undefined =>
   seats.find(({ team, army }) => team === myTeam && army)?.army
 
 const byHand = (army: SharedArmy | undefined): OpposingSlot | undefined => army && { army }
@@ -40,7 +40,7 @@ export function createSeatedArmies() {
 
   return {
     /** The other players' armies, given those that the setup has now. */
-    take(seats: readonly RoomSeat[], myTeam: Seat, choices: SetupChoices): TableArmies {
+    take(seats: readonly RoomSeat[], myTeam: RoomTeam, choices: SetupChoices): TableArmies {
       const { myPartnerArmy, soloTeam = false } = choices
       const { theirs } = teamRoomCaps(seats, myTeam, soloTeam)
       const others = seats.filter(({ team }) => team !== myTeam)

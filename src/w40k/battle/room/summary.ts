@@ -116,7 +116,7 @@ export function proposalSummary(setup: Setup, proposed: LiveSetup): SummaryRow[]
 }
 
 /** Summary of a battle that another player has already begun. */
-export const lateSummary = (setup: Setup, theirs: LiveSetup, who: string): SummaryRow[] => [
+export const lateJoinSummary = (setup: Setup, theirs: LiveSetup, who: string): SummaryRow[] => [
   row(
     phrase('Already under way'),
     phrase('{who} began without you. Confirm to join at the table’s position.', { who }),

@@ -29,7 +29,7 @@ export function twistDifference(setup: Setup, twist: string | undefined): Differ
   return (mine ?? '') === (twist ?? '') ? undefined : { mine: nameOf(mine), theirs: nameOf(twist) }
 }
 
-export const tableOf = (setup: Setup): TableChoices => ({
+export const tableChoicesOf = (setup: Setup): TableChoices => ({
   terrainLayout: setup.choices.terrainLayout,
   twist: playedTwist(setup),
   defender: setup.choices.defender,

@@ -3,7 +3,7 @@ import type { Roster } from '@/w40k/lists/records'
 import { createPhone, type Wait } from '../link/testing'
 import { battleFromSetup } from '../setup/begin'
 import type { SetupChoices } from '../setup/choices'
-import { createSetupStore, type Surroundings } from '../setup/setupStore'
+import { createSetupStore, type SetupInputs } from '../setup/setupStore'
 import { clearSetupDraft, type SetupDraft, setSetupDraft } from '../store/setupDraft'
 import { myList } from '../testing'
 import { createLinkedSetup } from './linkedSetup'
@@ -24,7 +24,7 @@ export async function createSetupPhone(
     // In a test, all phones share one storage for the setup draft.
     clearSetupDraft()
     if (draft) setSetupDraft(draft)
-    const around = (): Surroundings => ({
+    const around = (): SetupInputs => ({
       battle: phone.store.data.getState().session,
       lists: { active: lists[0] ?? null, getRoster: (id) => lists.find((one) => one.id === id) },
       myName,
@@ -123,7 +123,7 @@ export const listOf = (id: string, factionId = 'orks', more: Partial<Roster> = {
 })
 
 /** Ana has created a room, and Bo has typed its code. */
-export async function createPair(wait: Wait, anas: Roster | undefined = listOf('Ana')) {
+export async function createTwoPhones(wait: Wait, anas: Roster | undefined = listOf('Ana')) {
   const channels = createChannels()
   const ana = await createSetupPhone(channels, anas, wait, 'Ana')
   const bo = await createSetupPhone(channels, listOf('Bo', 'adeptus-custodes'), wait, 'Bo')
@@ -135,7 +135,7 @@ export async function createPair(wait: Wait, anas: Roster | undefined = listOf('
 }
 
 /** Four phones set to doubles. Ana has created a room, and nobody has joined yet. */
-export async function createFour(wait: Wait) {
+export async function createFourPhones(wait: Wait) {
   const channels = createChannels()
   const sit = async (name: string, factionId: string) => {
     const phone = await createSetupPhone(channels, listOf(name, factionId), wait, name)

@@ -1,15 +1,15 @@
-import type { Channels } from '@/battle/channel'
+import type { ChannelClient } from '@/battle/channel'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
-import type { LiveState, Seat } from '../link/messages'
+import type { LiveState, RoomTeam } from '../link/messages'
 import type { SetupChoices } from '../setup/choices'
 import type { SetupStore } from '../setup/setupStore'
 import type { BattleRoom } from './battleRoom'
 import type { BeginNegotiation } from './beginNegotiation'
-import { createLiveWatch, type Tracker } from './liveWatch'
+import { createLiveWatch, type TrackingPhone } from './liveWatch'
 
 // Lets the setup notice battles that already run in its room, and follows the one that a teammate tracks.
 
-export const linkedSeat = ({ doubles, myRoomTeam }: SetupChoices): Seat | undefined =>
+export const linkedRoomTeam = ({ doubles, myRoomTeam }: SetupChoices): RoomTeam | undefined =>
   doubles ? myRoomTeam : undefined
 
 interface Table {
@@ -21,7 +21,10 @@ interface Table {
   onEnd: () => void
 }
 
-export function createTrackedBattle(client: Channels, { setup, room, beginnings, myArmy, onEnd }: Table) {
+export function createTrackedBattle(
+  client: ChannelClient,
+  { setup, room, beginnings, myArmy, onEnd }: Table,
+) {
   const now = () => setup.data.getState()
   const trackedIn = () => beginnings.data.getState().trackedIn
   let isInFront = true
@@ -41,12 +44,12 @@ export function createTrackedBattle(client: Channels, { setup, room, beginnings,
     return (doubles && room.data.getState().code) || linkedCode
   }
 
-  function hear(state: LiveState | undefined, tracker: Tracker): void {
+  function hear(state: LiveState | undefined, tracker: TrackingPhone): void {
     const { choices } = now()
     const code = tableCode()
     // Ignore farewells from the last battle in a room where this phone still waits for the next one.
     if (!code || trackedIn() || (tracker.hasLeft && code !== choices.linkedCode)) return
-    beginnings.hearTracker(state, tracker, code, linkedSeat(choices))
+    beginnings.hearTracker(state, tracker, code, linkedRoomTeam(choices))
   }
 
   /**

@@ -1,6 +1,6 @@
 import { isWithin } from '@/basics/isWithin'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
-import { readArmy } from '@/w40k/sharing/sharedArmy'
+import { readSharedArmy } from '@/w40k/sharing/sharedArmy'
 import { type Handshake, REPLY_INTERVAL_MS, type RoomServices } from './handshake'
 
 /** Exchanges armies between two phones. Their messages name no sender: whoever answers is the other phone. */
@@ -17,7 +17,7 @@ export function createTwoPhoneHandshake(room: RoomServices, onArmy: (army: Share
   return {
     handlers: {
       army(payload) {
-        const army = readArmy(payload)
+        const army = readSharedArmy(payload)
         // Among phones set to doubles, another one that is still set to 1v1 may be the teammate's.
         if (!army || room.isAmongOthers()) return
         room.hear()

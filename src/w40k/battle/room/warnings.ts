@@ -2,7 +2,7 @@ import { tr } from '@/i18n/tr'
 import { playedGameType, playedTwist, type Setup, setupPlayRules } from '../setup/setup'
 import { gameSizeText } from './gameSizes'
 import type { IncomingProposal } from './messages'
-import { withProposalOf } from './proposals'
+import { withProposedGame } from './proposals'
 import { layoutDifference, twistDifference } from './table'
 
 // Warns the player about what confirming a proposal would change on this phone, or leave as it is.
@@ -22,7 +22,7 @@ export function proposalWarnings(setup: Setup, proposal: IncomingProposal): Warn
   const other = proposal.name ?? tr('your opponent')
   const ownMode = choices.mode === 'fixed' ? tr('Fixed') : tr('Tactical')
 
-  const proposed = withProposalOf(setup, proposal)
+  const proposed = withProposedGame(setup, proposal)
   const layouts = layoutDifference(setup, proposed)
   const twists = twistDifference(setup, playedTwist({ ...setup, choices: proposed }))
   const willPlay = (names: typeof layouts) =>

@@ -1,7 +1,7 @@
 import type { Side } from '@/battle/sides'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import type { BattleForce, PhaseTrigger } from '../force'
-import type { LiveState, Seat, TeamAction } from '../link/messages'
+import type { LiveState, RoomTeam, TeamAction } from '../link/messages'
 import { editedArmy } from '../link/theirArmy'
 import { hasUsedOncePerBattle } from '../rules/choices/armyChoicePicks'
 import { type WatchedPosition, watchedPosition } from '../rules/formats/doubles'
@@ -15,7 +15,7 @@ import {
 import { limitsReached, spentLimit } from '../rules/rows/stratagemUses'
 
 /** A doubles battle as seen by a player whose teammate tracks it. */
-export interface Watched {
+export interface WatchedBattle {
   mine?: LiveState
   theirs?: LiveState
   heardLast?: 'mine' | 'theirs'
@@ -27,27 +27,32 @@ export interface Watched {
 }
 
 /** Ignores a tracker without a team, which belongs to another kind of game. */
-export function withHeard(watched: Watched, state: LiveState, team: Seat | undefined, seat: Seat): Watched {
+export function withReceivedState(
+  watched: WatchedBattle,
+  state: LiveState,
+  team: RoomTeam | undefined,
+  seat: RoomTeam,
+): WatchedBattle {
   if (!team) return watched
   const heardLast = team === seat ? 'mine' : 'theirs'
   return { ...watched, [heardLast]: state, heardLast }
 }
 
-export const withArmy = (watched: Watched, army: SharedArmy): Watched => ({
+export const withEditedArmy = (watched: WatchedBattle, army: SharedArmy): WatchedBattle => ({
   ...watched,
   armies: [army, ...(watched.armies ?? []).filter(({ listId }) => listId !== army.listId)],
 })
 
 /** An army of the setup with its latest edits. One typed by hand has no id, so it has none. */
-export function playedArmy(army: SharedArmy, armies: Watched['armies']): SharedArmy {
+export function playedArmy(army: SharedArmy, armies: WatchedBattle['armies']): SharedArmy {
   const edited = armies?.find(({ listId }) => listId !== undefined && listId === army.listId)
   return edited ? editedArmy(army, edited) : army
 }
 
-export const positionOfWatched = ({ mine, theirs, heardLast }: Watched): WatchedPosition | undefined =>
+export const positionOfWatched = ({ mine, theirs, heardLast }: WatchedBattle): WatchedPosition | undefined =>
   watchedPosition(mine, theirs, heardLast)
 
-export interface Play {
+export interface UsableRow {
   row: PhaseTrigger
   kind: TeamAction['kind']
   isUsed: boolean
@@ -58,7 +63,7 @@ export interface Play {
 }
 
 /** The rows that the pair can use now: its stratagems, and rules as reminders. */
-export function playsOf(force: BattleForce, state: LiveState, position: WatchedPosition): Play[] {
+export function usableRowsOf(force: BattleForce, state: LiveState, position: WatchedPosition): UsableRow[] {
   const { round, phase, ourTurn, firstTurnOurs } = position
   const turn: Side = ourTurn ? 'me' : 'opponent'
   const at = { round, activeTurn: turn, phase }
@@ -71,7 +76,7 @@ export function playsOf(force: BattleForce, state: LiveState, position: WatchedP
   const stratagems = gatherStratagems(force, phase)
     .filter(({ rounds }) => rounds?.includes(round) ?? true)
     .map(
-      (row): Play => ({
+      (row): UsableRow => ({
         row,
         kind: 'stratagem',
         isUsed: spentLimit(limitsReached(log, 'me', row.name, at), row.limit ?? 'phase') !== undefined,
@@ -80,7 +85,7 @@ export function playsOf(force: BattleForce, state: LiveState, position: WatchedP
       }),
     )
   const reminders = gatherAbilities(force, phase, { midRound: isFirstTurnOfRound, destroyed }).map(
-    (row): Play => {
+    (row): UsableRow => {
       const isShared = row.source === 'army' || row.source === 'detachment'
       const limit = (isShared && activationKindOf(row.text)) || undefined
       const isUsed =
@@ -94,9 +99,9 @@ export function playsOf(force: BattleForce, state: LiveState, position: WatchedP
 
 /** The message that asks the tracker to use something. `count` tells two requests for the same thing apart. */
 export function teamActionFor(
-  play: Play,
+  play: UsableRow,
   position: WatchedPosition,
-  seat: Seat,
+  seat: RoomTeam,
   count: number,
   by?: string,
 ): TeamAction {

@@ -3,7 +3,7 @@ import { army, battle, myList } from '../testing'
 import { armyFromRoster, armyFromShared, buildForce, mergeForces, opponentSlotFor } from './forces'
 import { activePhaseTriggers } from './rows/gathering'
 import { phaseTriggers } from './rows/phaseTriggers'
-import { abilitiesOf, stratagemsOf } from './rows/usableRules'
+import { usableAbilitiesOf, usableStratagemsOf } from './rows/usableRules'
 
 test('a unit received from another phone is kept even if it has no datasheet', () => {
   const force = buildForce(armyFromShared(army('orks', [{ name: 'Constructor' }, { name: 'boyz' }])))!
@@ -11,7 +11,7 @@ test('a unit received from another phone is kept even if it has no datasheet', (
     ['opp-0', false],
     ['opp-1', true],
   ])
-  expect(abilitiesOf(force).filter(({ row }) => row.unit === 'Constructor')).toEqual([])
+  expect(usableAbilitiesOf(force).filter(({ row }) => row.unit === 'Constructor')).toEqual([])
   expect(phaseTriggers('11e', 'constructor')).toBeUndefined()
 })
 
@@ -31,14 +31,14 @@ test('an ally brings the rules of its own faction', () => {
     ),
   )!
   expect(force.units[0]?.keywords).toContain('Imperial Agents')
-  expect(abilitiesOf(force).map(({ row }) => row.unit)).toContain('Culexus Assassin')
+  expect(usableAbilitiesOf(force).map(({ row }) => row.unit)).toContain('Culexus Assassin')
 })
 
 test('a stratagem that needs a legion unit besides daemons can’t be used with daemons alone', () => {
   const slaughterFor = (...names: string[]) => {
     const units = names.map((name) => ({ name, unitId: name.toLowerCase().replace(' ', '-') }))
     const roster = { ...myList('emperors-children', units), detachmentNames: ['Carnival of Excess'] }
-    const rules = stratagemsOf(buildForce(armyFromRoster(roster))!)
+    const rules = usableStratagemsOf(buildForce(armyFromRoster(roster))!)
     return rules.find(({ row }) => row.name === 'Ecstatic Slaughter')?.needs.every((units) => units.length)
   }
   expect([slaughterFor('Fiends', 'Noise Marines'), slaughterFor('Fiends', 'Seekers')]).toEqual([true, false])

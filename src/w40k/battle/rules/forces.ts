@@ -19,7 +19,7 @@ import { companionsOf, squadOf } from '@/w40k/lists/rules/attachment/attachment'
 import { donorAsEquipped, familyKeywordConferrals } from '@/w40k/lists/rules/grants/leaderGrants'
 import { musteredKeywords } from '@/w40k/lists/rules/muster'
 import { crusadeUnitWindows } from '@/w40k/lists/stats/crusadeEffects'
-import { asDonor } from '@/w40k/lists/stats/family'
+import { asGrantingCharacter } from '@/w40k/lists/stats/family'
 import { unitData } from '@/w40k/lists/unitData'
 import type { BattleArmy, BattleForce, ForceReach, ForceStratagem, ForceUnit } from '../force'
 import type { BattleSession, CpClaim } from '../records'
@@ -37,12 +37,14 @@ const factionOf = (roster: Roster, unit: RosterUnit) => unit.alliedFactionId ?? 
 /** The keywords that characters give to the unit that they are attached to, and so to each other. */
 export function familyKeywordGains(roster: Roster, unit: RosterUnit): string[] {
   const host = squadOf(roster, unit)
-  const donors = companionsOf(roster, host).flatMap((ru) => {
+  const characters = companionsOf(roster, host).flatMap((ru) => {
     const datasheet = unitData(roster, ru)
-    return datasheet ? [asDonor(roster, { ru, unit: datasheet, factionId: factionOf(roster, ru) })] : []
+    return datasheet
+      ? [asGrantingCharacter(roster, { ru, unit: datasheet, factionId: factionOf(roster, ru) })]
+      : []
   })
-  return donors.length
-    ? familyKeywordConferrals(donors, unitData(roster, host)).map(({ keyword }) => keyword)
+  return characters.length
+    ? familyKeywordConferrals(characters, unitData(roster, host)).map(({ keyword }) => keyword)
     : []
 }
 

@@ -7,7 +7,7 @@ import {
   cpTakeBack,
   cpTotal,
   type Ledger,
-  type NewEntry,
+  type NewLedgerEntry,
   pushCp,
   pushPrimary,
   undoEntry,
@@ -62,7 +62,14 @@ test('lowering a counter undoes manual adjustments before anything else', () => 
 })
 
 test('a round has one entry for its primary mission', () => {
-  const primary: NewEntry = { side: 'me', kind: 'primary', delta: 0, round: 2, reason: 'Disruption', vp: 5 }
+  const primary: NewLedgerEntry = {
+    side: 'me',
+    kind: 'primary',
+    delta: 0,
+    round: 2,
+    reason: 'Disruption',
+    vp: 5,
+  }
   const first = pushPrimary([], primary)
   expect(pushPrimary(first, primary)).toBe(first)
   expect(pushPrimary(first, { ...primary, vp: 8 })).toMatchObject([{ id: first[0]!.id, vp: 8 }])

@@ -9,12 +9,12 @@ import type { CpLogEntry } from '../records'
  */
 export type Ledger = readonly CpLogEntry[]
 
-export type NewEntry = Omit<CpLogEntry, 'id' | 'at' | 'undone'>
+export type NewLedgerEntry = Omit<CpLogEntry, 'id' | 'at' | 'undone'>
 
 let made = 0
 const newId = () => `cp-${Date.now().toString(36)}-${(made++).toString(36)}-${randomText(4)}`
 
-export const pushCp = (ledger: Ledger, entry: NewEntry): CpLogEntry[] => [
+export const pushCp = (ledger: Ledger, entry: NewLedgerEntry): CpLogEntry[] => [
   ...ledger,
   { ...entry, id: newId(), at: new Date().toISOString(), undone: false },
 ]
@@ -122,7 +122,7 @@ export function cpTakeBack(ledger: Ledger, side: Side, round: number, sign: 1 | 
 // ---- Other entries ----
 
 /** Writes the points of a round's primary mission; a round has one such entry. */
-export function pushPrimary(ledger: CpLogEntry[], entry: NewEntry): CpLogEntry[] {
+export function pushPrimary(ledger: CpLogEntry[], entry: NewLedgerEntry): CpLogEntry[] {
   const known = ledger.findLast(
     ({ kind, side, round, undone }) =>
       kind === 'primary' && side === entry.side && round === entry.round && !undone,
@@ -134,7 +134,7 @@ export function pushPrimary(ledger: CpLogEntry[], entry: NewEntry): CpLogEntry[]
 }
 
 /** Records a card's points. Changing them several times in a row makes only one entry. */
-export function pushSecondary(ledger: Ledger, entry: NewEntry): CpLogEntry[] {
+export function pushSecondary(ledger: Ledger, entry: NewLedgerEntry): CpLogEntry[] {
   const last = ledger.at(-1)
   const isCounting =
     last?.kind === 'secondary' &&
@@ -145,6 +145,6 @@ export function pushSecondary(ledger: Ledger, entry: NewEntry): CpLogEntry[] {
     : pushCp(ledger, entry)
 }
 
-export const STRATAGEM = 'Stratagem: '
+export const STRATAGEM_PREFIX = 'Stratagem: '
 
-export const stratagemNameOf = ({ reason }: CpLogEntry): string => reason.slice(STRATAGEM.length)
+export const stratagemNameOf = ({ reason }: CpLogEntry): string => reason.slice(STRATAGEM_PREFIX.length)

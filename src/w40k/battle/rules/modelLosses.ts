@@ -64,7 +64,7 @@ export function lossRows(loadouts: readonly ModelLoadout[], size: number): LossR
   return size > 0 ? [{ key: '', count: size }] : []
 }
 
-export interface Standing {
+export interface ModelsLeft {
   rows: (LossRow & { lost: number; left: number })[]
   total: number
   left: number
@@ -75,7 +75,7 @@ export function standing(
   unit: MarkedUnit,
   rows: readonly LossRow[],
   destroyed: boolean,
-): Standing {
+): ModelsLeft {
   const standingRows = rows.map((row) => {
     const lost = destroyed ? row.count : Math.min(row.count, lostOf(losses, unit, row.key))
     return { ...row, lost, left: row.count - lost }
@@ -146,14 +146,14 @@ const carriedBy = memoize(({ ranged, melee }: ModelLoadout): ReadonlyMap<string,
   return copies
 })
 
-const lostIn = (loadout: ModelLoadout, rows: Standing['rows']): number =>
+const lostIn = (loadout: ModelLoadout, rows: ModelsLeft['rows']): number =>
   rows.find(({ key }) => key === loadoutKey(loadout))?.lost ?? 0
 
 export function weaponsLeft(
   copies: number,
   weapon: string,
   loadouts: readonly ModelLoadout[],
-  rows: Standing['rows'],
+  rows: ModelsLeft['rows'],
 ): number {
   const gone = loadouts.map(
     (loadout) => lostIn(loadout, rows) * (carriedCountFor(carriedBy(loadout), weapon) ?? 0),
@@ -168,7 +168,7 @@ export function weaponsLeft(
 export function modelsLeftByBlock(
   blocks: readonly Pick<StatBlock, 'models' | 'stats'>[],
   groups: readonly ModelGroup[],
-  rows: Standing['rows'],
+  rows: ModelsLeft['rows'],
 ): number[] {
   const left = blocks.map(({ models }) => ({ ...models }))
   groups.forEach(({ inst: { model, wounds } }, at) => {

@@ -5,12 +5,12 @@ import { trackingForSession } from '@/prefs/trackingMode'
 import { isBattleReady, SECONDARY_MISSIONS } from '@/w40k/data/missions'
 import { rosterEdition } from '@/w40k/data/registry'
 import { rosterPatrol } from '@/w40k/lists/formats/patrolLists'
-import { UNPLAYED } from '../engine/battle'
+import { UNPLAYED_FIELDS } from '../engine/battle'
 import { openBattle } from '../engine/opening'
 import type { BattleSession } from '../records'
 import { newSecondaryEvent, openingHand } from '../rules/cards/secondaryDeck'
 import { myDisposition, primaryMissions } from './missions'
-import { opponentArmyAtBegin, opponentBox, opponentDisposition } from './opponent'
+import { opponentArmyAtBegin, opponentDisposition, opponentPatrolBox } from './opponent'
 import {
   drawsRealCards,
   fixedMissionsOf,
@@ -64,7 +64,7 @@ function formatFields(setup: Setup): Partial<BattleSession> {
   if (gameType === 'kotc')
     return { gameType, twistRollOff, kotcTable: kotcTable === 'other' ? 'other' : undefined }
   if (!gameType) return {}
-  const boxes = { me: setup.list && rosterPatrol(setup.list)?.id, opponent: opponentBox(setup)?.id }
+  const boxes = { me: setup.list && rosterPatrol(setup.list)?.id, opponent: opponentPatrolBox(setup)?.id }
   return { gameType, layoutRoll, patrols: withFields<Partial<BySide<string>>>(boxes) }
 }
 
@@ -126,7 +126,7 @@ export function battleFromSetup(setup: Setup, startedAt: string): BattleSession 
     ...formatFields(setup),
     ...doublesFields(setup),
 
-    ...UNPLAYED,
+    ...UNPLAYED_FIELDS,
     activeTurn: firstTurn,
     firstTurn,
     defender,

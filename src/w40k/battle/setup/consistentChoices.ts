@@ -12,7 +12,7 @@ import { detachmentsOfEdition, opponentDispositionChoices } from './opponent'
 import { playedGameType, type Setup } from './setup'
 
 /** The player's lists, once they have been read. */
-export interface Lists {
+export interface PlayerLists {
   getRoster(id: string): Roster | undefined
   active: Roster | null
 }
@@ -20,7 +20,7 @@ export interface Lists {
 /** Replaces a chosen list that no longer exists with the active one. */
 export function withListThatExists(
   choices: SetupChoices,
-  { getRoster, active }: Lists,
+  { getRoster, active }: PlayerLists,
   battle: BattleSession | null,
 ): SetupChoices {
   const exists = (id: string | undefined) => id !== undefined && getRoster(id) !== undefined

@@ -11,8 +11,8 @@ import { battleFromSetup } from './begin'
 import { initialChoices, type SetupChoices, withoutOpponent } from './choices'
 import { correctionOf } from './correction'
 import { takeBattleSetup } from './followBattle'
+import { armyFromManualEntry } from './manualArmyEntry'
 import { IDLE_ROOM, type Setup } from './setup'
-import { armyFromTyped } from './typedArmy'
 
 const mine = list([entry('a', { name: 'Boyz' }), entry('b', { name: 'Nobz' })], {
   id: 'mine',
@@ -22,7 +22,7 @@ const mine = list([entry('a', { name: 'Boyz' }), entry('b', { name: 'Nobz' })], 
 const other: Roster = { ...mine, id: 'other', name: 'Other', units: [entry('c', { name: 'Nobz' })] }
 
 const typedPartner = (disposition: string, faction = 'orks') =>
-  armyFromTyped({ playerName: 'Bo', armyName: '', faction, detachments: [], disposition }, '11e')
+  armyFromManualEntry({ playerName: 'Bo', armyName: '', faction, detachments: [], disposition }, '11e')
 
 /** The setup as it opens during the battle that was begun with it. */
 function running(choices: Partial<SetupChoices> = {}, more: Partial<BattleSession> = {}): Setup {

@@ -15,8 +15,8 @@ import { asGameType } from '../rules/formats/gameTypes'
 import { kotcTableOf } from '../rules/formats/kotcBattle'
 import { sameArmyList } from '../rules/marks'
 import { myDisposition, primaryMissions } from './missions'
-import { opponentArmyAtBegin, opponentBox, opponentDetachments, opponentDisposition } from './opponent'
-import { playedGameType, playedTwist, realCardsSwitch, type Setup } from './setup'
+import { opponentArmyAtBegin, opponentDetachments, opponentDisposition, opponentPatrolBox } from './opponent'
+import { playedGameType, playedTwist, realCardsSetting, type Setup } from './setup'
 
 // Finds where the setup differs from the running battle.
 
@@ -238,7 +238,7 @@ function realCards({ setup, session }: Both): Part | undefined {
     const old = manualDrawsFor(session, side)
     const chosen =
       secondaryModeFor(session, side) === 'tactical' && !(side === 'opponent' && session.roomCode)
-    return { old, now: chosen ? realCardsSwitch(setup, side) : old }
+    return { old, now: chosen ? realCardsSetting(setup, side) : old }
   }
   const [mine, theirs] = [drawn('me'), drawn('opponent')]
   if (mine.now === mine.old && theirs.now === theirs.old) return undefined
@@ -300,7 +300,7 @@ const patrolsOf = (setup: Setup, list: Roster): SessionPatch =>
     ? {
         patrols: {
           ...(rosterPatrol(list) && { me: rosterPatrol(list)!.id }),
-          ...(opponentBox(setup) && { opponent: opponentBox(setup)!.id }),
+          ...(opponentPatrolBox(setup) && { opponent: opponentPatrolBox(setup)!.id }),
         },
       }
     : {}

@@ -10,7 +10,7 @@ import {
 } from '../rules/formats/crusade'
 import { clearSetupDraft } from '../store/setupDraft'
 import { army } from '../testing'
-import { createSetupStore, type Surroundings } from './setupStore'
+import { createSetupStore, type SetupInputs } from './setupStore'
 
 /** Two forces, an army mustered from the first one, and a list without a Crusade. */
 const FORCE_OF: Record<string, string | undefined> = { orks: 'orks', mob: 'orks', swarm: 'swarm' }
@@ -33,7 +33,7 @@ interface Table {
   set?: number
 }
 
-const around = ({ honours }: Pick<Table, 'honours'>): Surroundings => {
+const around = ({ honours }: Pick<Table, 'honours'>): SetupInputs => {
   const lists = LISTS.map((id) => listWith(id, honours[id]!))
   return {
     battle: null,

@@ -3,7 +3,7 @@ import { getFactionData } from '@/w40k/data/registry'
 import { entry, list } from '@/w40k/lists/testing'
 import { layoutShown, layoutsToChoose } from './battlefield'
 import { initialChoices, type SetupChoices } from './choices'
-import { FIXED_MISSIONS, withDoubles, withFixedToggled } from './details'
+import { FIXED_MISSIONS, withDoubles, withFixedMissionToggled } from './details'
 import { primaryMissions, twistChooserOf } from './missions'
 import { IDLE_ROOM, type Setup } from './setup'
 
@@ -28,9 +28,9 @@ test('doubles have twice the game size, unless the size was set by hand', () => 
 test('a side can have two Fixed missions, and a third one is ignored', () => {
   const [first, second, third] = FIXED_MISSIONS as [string, string, string]
   const full = { oppFixed: [first, second] }
-  expect(withFixedToggled(setup(full), 'opponent', third).oppFixed).toEqual([first, second])
-  expect(withFixedToggled(setup(full), 'opponent', first).oppFixed).toEqual([second])
-  expect(withFixedToggled(setup(full), 'me', third).fixed).toEqual([third])
+  expect(withFixedMissionToggled(setup(full), 'opponent', third).oppFixed).toEqual([first, second])
+  expect(withFixedMissionToggled(setup(full), 'opponent', first).oppFixed).toEqual([second])
+  expect(withFixedMissionToggled(setup(full), 'me', third).fixed).toEqual([third])
 })
 
 test('the side with the cheaper detachments chooses the twist, and a roll-off decides if they are equal', () => {

@@ -21,7 +21,7 @@ export const FIXED_MISSIONS: readonly string[] = SECONDARY_MISSIONS.filter(
 )
 
 /** Adds or removes a Fixed mission. A third one is ignored. */
-export function withFixedToggled({ choices }: Setup, side: Side, name: string): SetupChoices {
+export function withFixedMissionToggled({ choices }: Setup, side: Side, name: string): SetupChoices {
   const field = side === 'me' ? 'fixed' : 'oppFixed'
   const chosen = choices[field]
   if (chosen.includes(name)) return { ...choices, [field]: chosen.filter((other) => other !== name) }

@@ -17,8 +17,8 @@ import { validateRoster } from '@/w40k/lists/rules/validate'
 import type { GameType } from '../records'
 import { PATROL_SETUP_LINES } from '../rules/formats/patrolBattle'
 import { doublesMusterIssues } from '../rules/formats/teamMuster'
-import { opponentBox, opponentDetachments, opponentDisposition } from './opponent'
-import { pairOf } from './pairs'
+import { opponentDetachments, opponentDisposition, opponentPatrolBox } from './opponent'
+import { armiesOfSide } from './pairs'
 import { playedGameType, type Setup } from './setup'
 
 // Whether armies are legal for the game that is set up.
@@ -156,7 +156,9 @@ export function armyLegality(setup: Setup, side: Side): ArmyLegality {
   return {
     ...head,
     // A Combat Patrol that was picked is always legal.
-    ...(army ? sharedLegality(army, limit, game) : { ...UNKNOWN, known: opponentBox(setup) !== undefined }),
+    ...(army
+      ? sharedLegality(army, limit, game)
+      : { ...UNKNOWN, known: opponentPatrolBox(setup) !== undefined }),
     who: tr('{v}’s army', { v }),
     listName: army?.name ?? '',
   }
@@ -166,7 +168,7 @@ export function armyLegality(setup: Setup, side: Side): ArmyLegality {
 function pairLegality(setup: Setup, side: Side): ArmyLegality {
   const { choices } = setup
   const { pointsLimit: limit } = choices
-  const [own, partner] = pairOf(setup, side)
+  const [own, partner] = armiesOfSide(setup, side)
   const armies = [side === 'me' ? own : opponentArmyPlayed(setup), partner].flatMap((army) => army ?? [])
   const checks = armies.map((army) => sharedLegality(army, Math.round(limit / 2)))
   const named = (findings: 'errors' | 'warnings') =>

@@ -7,7 +7,7 @@ import { rosterPatrol } from '@/w40k/lists/formats/patrolLists'
 import { twistStillOwed } from '../rules/formats/kotcBattle'
 import { type TwistChooser, twistChooser } from '../rules/formats/twistBattle'
 import { detachmentPoints } from '../rules/formats/twistPoints'
-import { opponentBox, opponentDetachments, opponentDisposition } from './opponent'
+import { opponentDetachments, opponentDisposition, opponentPatrolBox } from './opponent'
 import { playedGameType, playedTwist, type Setup } from './setup'
 
 // Works out the primary missions from what both sides bring.
@@ -30,7 +30,7 @@ export function primaryMissions(setup: Setup): BySide<string> {
   if (playedGameType(setup) === 'combat-patrol')
     return {
       me: (list && rosterPatrol(list)?.mission.name) ?? '',
-      opponent: opponentBox(setup)?.mission.name ?? '',
+      opponent: opponentPatrolBox(setup)?.mission.name ?? '',
     }
   const [mine, theirs] = [myDisposition(setup), opponentDisposition(choices)]
   const { myMission, oppMission } = applyTwistToMissions(
@@ -43,7 +43,7 @@ export function primaryMissions(setup: Setup): BySide<string> {
 }
 
 /** Whether the twist gives both players the same mission, which hasn't been picked yet. */
-export const owesSharedMission = (setup: Setup): boolean =>
+export const needsSharedMission = (setup: Setup): boolean =>
   twistByName(playedTwist(setup))?.affectsPrimary === 'mirror' && !setup.choices.twistMission
 
 /**
@@ -55,7 +55,7 @@ export const playsWithoutTwist = (setup: Setup): boolean =>
   !setup.choices.twist &&
   (setup.choices.noTwist === true || setup.battle !== null)
 
-export const owesTwist = (setup: Setup): boolean =>
+export const needsTwist = (setup: Setup): boolean =>
   twistStillOwed(playedGameType(setup) === 'kotc', setup.choices.twist, playsWithoutTwist(setup))
 
 /** Who chooses the twist in King of the Colosseum. */

@@ -7,8 +7,8 @@ import {
   givesInfiltrators,
   lendsScouts,
   redeployTiming,
-  unitInfiltrates,
-  unitScouts,
+  unitInfiltratorsAbility,
+  unitScoutsAbility,
 } from './moveTexts'
 
 // Moves are found by fixed phrases in the texts of rules, so a reworded text could lose its move unnoticed.
@@ -33,9 +33,9 @@ const kindsOf = (text: string) => [
   ...(actsInFormations(text) ? ['formations'] : []),
   ...(redeployTiming(text) ? [`redeploy ${redeployTiming(text)}`] : []),
   ...(givesInfiltrators(text) ? ['infiltrators'] : []),
-  ...(unitInfiltrates(text) ? ['whole unit infiltrates'] : []),
+  ...(unitInfiltratorsAbility(text) ? ['whole unit infiltrates'] : []),
   ...(lendsScouts(text) ? ['lends Scouts'] : []),
-  ...(unitScouts(text) ? [`whole unit has ${unitScouts(text)}`] : []),
+  ...(unitScoutsAbility(text) ? [`whole unit has ${unitScoutsAbility(text)}`] : []),
 ]
 
 test('every text that allows a move before the battle is found', async () => {

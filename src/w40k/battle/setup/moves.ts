@@ -102,7 +102,7 @@ export function moveOrders(setup: Setup): MoveOrders {
 export const canTick = ({ choices, list }: Setup, move: PreBattleMove): boolean =>
   !choices.linkedCode || (move.side === 'me' && (choices.soloTeam === true || move.list === list?.id))
 
-export const isTicked = ({ choices, room }: Setup, id: string): boolean =>
+export const isMoveTicked = ({ choices, room }: Setup, id: string): boolean =>
   choices.prepDone?.includes(id) === true ||
   (choices.linkedCode !== undefined && room.peerDone?.has(id) === true)
 

@@ -37,14 +37,14 @@ export function opponentDispositionChoices(setup: ListAndChoices): Disposition[]
 }
 
 /** The Combat Patrol box that the opponent plays: their army's, the picked one, or the first of their faction. */
-export function opponentBox(setup: Setup): CombatPatrol | undefined {
+export function opponentPatrolBox(setup: Setup): CombatPatrol | undefined {
   const { opponentArmy, opponentFactionId, patrols } = setup.choices
-  const boxes = opponentBoxes(setup)
+  const boxes = opponentPatrolBoxes(setup)
   const id = opponentArmy ? opponentArmy.patrolId : patrols?.opponent
   return boxes.find((box) => box.id === id) ?? (opponentFactionId ? boxes[0] : undefined)
 }
 
-export const opponentBoxes = (setup: Setup): CombatPatrol[] =>
+export const opponentPatrolBoxes = (setup: Setup): CombatPatrol[] =>
   playedGameType(setup) === 'combat-patrol' && setup.choices.opponentFactionId
     ? patrolsFor(PATROL.edition, setup.choices.opponentFactionId)
     : []
@@ -62,7 +62,7 @@ export function opponentArmyAtBegin(setup: Setup): SharedArmy | undefined {
     const typed = choices.linkedCode ? {} : { displayName, battleReady }
     return withFields(opponentArmy, { detachments, disposition, ...typed })
   }
-  const box = opponentBox(setup)
+  const box = opponentPatrolBox(setup)
   if (box) return { ...patrolSharedArmy(box, displayName), name: displayName ?? tg(box.name), battleReady }
   if (!faction) return undefined
   const factionName = Factions[faction]?.name
@@ -82,7 +82,9 @@ export function opponentArmyAtBegin(setup: Setup): SharedArmy | undefined {
   })
 }
 
-/** An army of another edition than the player's list. Armies entered by hand have no units and fit any. */
+/**
+ * An army from a different edition than the player's list. Armies entered by hand have no units and fit any edition.
+ */
 export function armyOfOtherEdition({ choices, list }: ListAndChoices): SharedArmy | undefined {
   const { doubles, opponentArmy, opponentPartnerArmy, myPartnerArmy } = choices
   const others = doubles ? [opponentArmy, opponentPartnerArmy, myPartnerArmy] : [opponentArmy]
@@ -136,5 +138,5 @@ export function withDetachmentToggled(
   return single ? [name] : [...chosen, name]
 }
 
-export const toggledDetachment = (setup: Setup, name: string): string[] =>
+export const toggledOpponentDetachments = (setup: Setup, name: string): string[] =>
   withDetachmentToggled(setup.choices.opponentDetachments, name, setupPlayRules(setup).detachments)

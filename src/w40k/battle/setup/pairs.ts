@@ -25,7 +25,7 @@ const armyOfList = memoByRecord((list: NonNullable<Setup['list']>): SharedArmy =
 const armyOfOpponent = memoByRecord(opponentArmyAtBegin)
 const warlordsIn = memoByRecord((army: SharedArmy) => teamWarlordOptions([army]))
 
-export function pairOf(setup: Setup, side: Side): SharedArmy[] {
+export function armiesOfSide(setup: Setup, side: Side): SharedArmy[] {
   const { choices, list } = setup
   const main = side === 'me' ? list && armyOfList(list) : (choices.opponentArmy ?? armyOfOpponent(setup))
   const partner = side === 'me' ? choices.myPartnerArmy : choices.opponentPartnerArmy

@@ -2,9 +2,9 @@ import type { Side } from '@/battle/sides'
 import { trk } from '@/i18n/tr'
 import { isPatrol, rosterPatrol } from '@/w40k/lists/formats/patrolLists'
 import { playsInArena } from './battlefield'
-import { myDisposition, owesSharedMission, owesTwist, primaryMissions } from './missions'
+import { myDisposition, needsSharedMission, needsTwist, primaryMissions } from './missions'
 import { hasMovesLeft } from './moves'
-import { armyOfOtherEdition, opponentBox, opponentDetachments, opponentDisposition } from './opponent'
+import { armyOfOtherEdition, opponentDetachments, opponentDisposition, opponentPatrolBox } from './opponent'
 import {
   fixedMissionsOf,
   playedFirstTurn,
@@ -19,13 +19,13 @@ type Test = (setup: Setup) => boolean
 
 const isPatrolGame: Test = (setup) => playedGameType(setup) === 'combat-patrol'
 
-/** A test that applies only if the app has mission cards for the game. */
+/** A check that applies only if the app has mission cards for the game. */
 const withCards =
   (test: Test): Test =>
   (setup) =>
     setupPlayRules(setup).missionCards && test(setup)
 
-/** A test that applies only outside Combat Patrol games, where both sides have detachments and a disposition. */
+/** A check that Combat Patrol games skip: detachments and a disposition are only chosen in other games. */
 const outsidePatrols =
   (test: Test): Test =>
   (setup) =>
@@ -61,7 +61,7 @@ const OPPONENT_LACKS = [
   },
   {
     label: trk('Pick an army with a Combat Patrol'),
-    missing: (setup: Setup) => isPatrolGame(setup) && !opponentBox(setup),
+    missing: (setup: Setup) => isPatrolGame(setup) && !opponentPatrolBox(setup),
   },
   {
     word: trk('detachment(s)'),
@@ -103,8 +103,8 @@ const NEEDS: readonly (BeginNeed & { missing: Test })[] = [
     missing: ({ choices }) => !choices.firstTurn,
   },
   { label: trk('Pick the defender'), step: 'attacker', missing: ({ choices }) => !choices.defender },
-  { label: trk('Pick the shared mission'), step: 'mission', missing: owesSharedMission },
-  { label: trk('Choose the Twist'), step: 'mission', missing: owesTwist },
+  { label: trk('Pick the shared mission'), step: 'mission', missing: needsSharedMission },
+  { label: trk('Choose the Twist'), step: 'mission', missing: needsTwist },
   { label: trk('Pick a secondary'), step: 'secondaries', missing: lacksSecondaries },
   { label: trk('Tick off the moves before the first turn'), step: 'first-turn', missing: hasMovesLeft },
 ]
@@ -112,17 +112,17 @@ const NEEDS: readonly (BeginNeed & { missing: Test })[] = [
 /** Undefined once the battle can begin. */
 export const beginNeed = (setup: Setup): BeginNeed | undefined => NEEDS.find(({ missing }) => missing(setup))
 
-export const needExceptMoves = (setup: Setup): BeginNeed | undefined =>
+export const beginNeedExceptMoves = (setup: Setup): BeginNeed | undefined =>
   NEEDS.find(({ missing }) => missing !== hasMovesLeft && missing(setup))
 
 /** The details missing in the chosen list itself, as texts for `tr`. */
-export const listLacks = (setup: Setup): string[] => [
+export const missingListDetails = (setup: Setup): string[] => [
   ...(lacksDetachment(setup) ? [trk('detachment')] : []),
   ...(lacksDisposition(setup) ? [trk('disposition')] : []),
 ]
 
 /** The opponent's missing details, as texts for `tr`. */
-export const opponentLacks = (setup: Setup): string[] =>
+export const missingOpponentDetails = (setup: Setup): string[] =>
   OPPONENT_LACKS.flatMap((row) => ('word' in row && row.missing(setup) ? row.word : []))
 
 // ---- Steps that are done ----
@@ -131,7 +131,7 @@ const musterLacks = NEEDS.filter(({ step }) => step === 'muster')
 
 const missionSettled: Test = (setup) => {
   if (isPatrolGame(setup)) return Object.values(primaryMissions(setup)).every(Boolean)
-  return !lacksPairing(setup) && !owesSharedMission(setup) && !owesTwist(setup)
+  return !lacksPairing(setup) && !needsSharedMission(setup) && !needsTwist(setup)
 }
 
 /** Missions and layouts depend on both dispositions. */

@@ -11,10 +11,10 @@ import { initialChoices, type SetupChoices, withList, withOpponentArmy } from '.
 import { consistentChoices, withListThatExists } from './consistentChoices'
 import { formListAfterBattleChange, takeBattleSetup } from './followBattle'
 import { primaryMissions } from './missions'
-import { opponentArmyAtBegin, opponentDetachmentOffers, toggledDetachment } from './opponent'
-import { beginNeed, opponentLacks, stepDone } from './readiness'
+import { opponentArmyAtBegin, opponentDetachmentOffers, toggledOpponentDetachments } from './opponent'
+import { beginNeed, missingOpponentDetails, stepDone } from './readiness'
 import { IDLE_ROOM, type Setup } from './setup'
-import { stepIn, stepsFor } from './steps'
+import { stepOrNext, stepsFor } from './steps'
 
 const mine = list([entry('boyz')], {
   id: 'mine',
@@ -125,7 +125,11 @@ test('nothing is missing once all is settled, and a running battle needs no twis
   expect(beginNeed(setup())).toBeUndefined()
   expect(beginNeed(setup({ ...whole, gameType: 'kotc' }, { battle: battle() }))).toBeUndefined()
   expect(stepsFor(undefined).every(({ key }) => stepDone(setup(), key))).toBe(true)
-  expect(opponentLacks(setup({ opponentName: ' Ana ' }))).toEqual(['faction', 'detachment(s)', 'disposition'])
+  expect(missingOpponentDetails(setup({ opponentName: ' Ana ' }))).toEqual([
+    'faction',
+    'detachment(s)',
+    'disposition',
+  ])
 })
 
 test('a twist that was chosen before the game became a Combat Patrol is ignored', () => {
@@ -142,7 +146,7 @@ test('a game type is ignored if the list’s edition doesn’t have it', () => {
 
 test('if a game has no secondaries step, the next step is shown instead', () => {
   const steps = stepsFor('combat-patrol')
-  expect([steps.length, stepIn(steps, 'secondaries').key, steps[2]!.panels]).toEqual([
+  expect([steps.length, stepOrNext(steps, 'secondaries').key, steps[2]!.panels]).toEqual([
     6,
     'first-turn',
     ['primary'],
@@ -164,7 +168,7 @@ test('the first detachment may cost anything, the budget counts from the second 
     expect([detachment.name, locked]).toEqual([detachment.name, !chosen && Boolean(detachment.dp)])
 
   const colosseum = { ...whole, gameType: 'kotc' as const, opponentDetachments: [costing(2)] }
-  expect(toggledDetachment(setup(colosseum), costing(3))).toEqual([costing(3)])
+  expect(toggledOpponentDetachments(setup(colosseum), costing(3))).toEqual([costing(3)])
 })
 
 test('a name typed before the army was chosen is kept, and the disposition picked here is played', () => {

@@ -103,7 +103,7 @@ export const secondaryModeOf = ({ choices }: Setup, side: Side): SecondaryMode =
   side === 'opponent' && !choices.linkedCode ? (choices.oppMode ?? choices.mode) : choices.mode
 
 /** The setting for physical cards, whatever the mode. */
-export const realCardsSwitch = ({ choices, usual }: Setup, side: Side): boolean =>
+export const realCardsSetting = ({ choices, usual }: Setup, side: Side): boolean =>
   side === 'me'
     ? (choices.manualDraws ?? usual.manualDraws)
     : (choices.oppManualDraws ?? usual.oppManualDraws)
@@ -112,7 +112,7 @@ export const realCardsSwitch = ({ choices, usual }: Setup, side: Side): boolean 
 export const drawsRealCards = (setup: Setup, side: Side): boolean =>
   !(side === 'opponent' && setup.choices.linkedCode) &&
   secondaryModeOf(setup, side) === 'tactical' &&
-  realCardsSwitch(setup, side)
+  realCardsSetting(setup, side)
 
 export const fixedMissionsOf = ({ choices }: Setup, side: Side): string[] =>
   side === 'me' ? choices.fixed : choices.oppFixed

@@ -4,10 +4,10 @@ import { crusadeCard, crusadeForce, entry, list } from '@/w40k/lists/testing'
 import { clearSetupDraft, getSetupDraft, setSetupDraft } from '../store/setupDraft'
 import { army, battle } from '../testing'
 import { waitingEventName } from './setup'
-import { createSetupStore, type Surroundings } from './setupStore'
+import { createSetupStore, type SetupInputs } from './setupStore'
 
 const lists = [list([], { id: 'a' }), list([], { id: 'b', pointsLimit: 1000 })]
-const around = (more: Partial<Surroundings> = {}): Surroundings => ({
+const around = (more: Partial<SetupInputs> = {}): SetupInputs => ({
   battle: null,
   lists: { active: lists[0]!, getRoster: (id) => lists.find((one) => one.id === id) },
   usual: { tracking: 'automatic', battlePoints: false, manualDraws: true, oppManualDraws: false },

@@ -2,19 +2,19 @@ import { createStore } from 'zustand/vanilla'
 import { crusadeSetupFor } from '../rules/formats/crusade'
 import { clearSetupDraft, getSetupDraft, setSetupDraft } from '../store/setupDraft'
 import { initialChoices, type SetupChoices } from './choices'
-import { consistentChoices, type Lists, withCrusade, withListThatExists } from './consistentChoices'
+import { consistentChoices, type PlayerLists, withCrusade, withListThatExists } from './consistentChoices'
 import { takeBattleSetup } from './followBattle'
 import { type BattleRoom, IDLE_ROOM, type Setup } from './setup'
 
 /** What the setup needs from the rest of the app. */
-export interface Surroundings extends Pick<Setup, 'battle' | 'usual' | 'myName' | 'themePref'> {
-  lists?: Lists
+export interface SetupInputs extends Pick<Setup, 'battle' | 'usual' | 'myName' | 'themePref'> {
+  lists?: PlayerLists
 }
 
 export type ChoiceChange = Partial<SetupChoices> | ((setup: Setup) => SetupChoices)
 
 /** The setup while its screen is open. Each change is stored as the draft immediately. */
-export function createSetupStore(first: Surroundings) {
+export function createSetupStore(first: SetupInputs) {
   let surroundings = first
   let room = IDLE_ROOM
 
@@ -30,7 +30,7 @@ export function createSetupStore(first: Surroundings) {
 
   const stored = () => initialChoices(getSetupDraft(), surroundings.lists?.active ?? null)
 
-  function followed(choices: SetupChoices, before: Surroundings | null): SetupChoices {
+  function followed(choices: SetupChoices, before: SetupInputs | null): SetupChoices {
     const [battle, was = null] = [surroundings.battle, before?.battle]
     if (battle === was) return choices
     // The battle has ended in another window, so what was chosen for it is gone too.
@@ -62,7 +62,7 @@ export function createSetupStore(first: Surroundings) {
     /** Call when another window has changed and stored the draft, maybe to correct a running battle. */
     takeDraft: (): void => data.setState(getSetupDraft() ? setupWith(stored()) : begun(), true),
     /** Call when the lists, the running battle or the preferences have changed. */
-    surround(next: Surroundings): void {
+    surround(next: SetupInputs): void {
       if (next === surroundings) return
       const before = surroundings
       surroundings = next

@@ -7,13 +7,13 @@ import { rosterToShared } from '@/w40k/sharing/sharedArmy'
 import { buildProposal } from '../room/proposals'
 import { handCanAdd } from '../rules/cards/secondaryHand'
 import { armyFromRoster, buildForce } from '../rules/forces'
-import { abilitiesOf, stratagemsOf } from '../rules/rows/usableRules'
+import { usableAbilitiesOf, usableStratagemsOf } from '../rules/rows/usableRules'
 import { battleFromSetup } from './begin'
 import { initialChoices } from './choices'
 import { consistentChoices } from './consistentChoices'
 import { correctionOf } from './correction'
 import { moveOrders } from './moves'
-import { opponentDetachmentOffers, toggledDetachment } from './opponent'
+import { opponentDetachmentOffers, toggledOpponentDetachments } from './opponent'
 import { beginNeed, stepDone } from './readiness'
 import { IDLE_ROOM, playableLists, type Setup } from './setup'
 import { stepsFor } from './steps'
@@ -101,7 +101,7 @@ test('a battle of the 10th edition begins without the mission cards of the 11th'
 test('in the 10th edition, the opponent can have only one detachment', () => {
   const { offers } = opponentDetachmentOffers(setup)
   expect(offers.map(({ detachment }) => detachment.name)).toEqual(['Old Host', 'Older Host'])
-  expect(toggledDetachment(setup, 'Another')).toEqual(['Another'])
+  expect(toggledOpponentDetachments(setup, 'Another')).toEqual(['Another'])
   // Left over from a list of the 11th edition.
   const before = { ...setup.choices, opponentDetachments: ['Of the 11th', 'Old Host', 'Older Host'] }
   expect(consistentChoices({ ...setup, choices: before }).opponentDetachments).toEqual(['Old Host'])
@@ -119,9 +119,9 @@ test('in the 10th edition, the player who goes first makes all their Scouts move
 
 test('a battle of the 10th edition offers the stratagems and rules of that edition', () => {
   const force = buildForce(armyFromRoster(mine))!
-  const names = stratagemsOf(force).map(({ row }) => row.name)
+  const names = usableStratagemsOf(force).map(({ row }) => row.name)
   expect([names.includes('Tank Shock'), names.includes('Crushing Impact')]).toEqual([true, false])
-  const rows = abilitiesOf(force).map(({ row }) => `${row.name}: ${row.phase}, ${row.turn}`)
+  const rows = usableAbilitiesOf(force).map(({ row }) => `${row.name}: ${row.phase}, ${row.turn}`)
   expect(rows).toEqual([
     'Shout: command, your',
     'Destroyer of Futures: movement, opponent',

@@ -7,7 +7,7 @@ import { createRunningBattle } from '@/battle/runningBattle'
 import { createSignal } from '@/platform/signal'
 import type { TextStore } from '@/platform/textStore'
 import { createSyncedStore, type ItemCloud } from '@/sync/syncedStore'
-import { stampAfter } from '@/sync/times'
+import { editTimeAfter } from '@/sync/times'
 import type { Roster } from '@/w40k/lists/records'
 import type { BattleRecord, BattleSession, SessionPatch } from '../records'
 import { applySessionPatch, type SessionChange } from '../rules/sessionPatch'
@@ -68,7 +68,7 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
     // the record see by `scoredAt` that these scores are later.
     const { items, pending, seen } = log.data.getState()
     const gone = pending.find((deletion) => deletion.id === former)?.at
-    const updatedAt = former ? stampAfter(stampAfter(gone ?? seen.get(former)?.version)) : now
+    const updatedAt = former ? editTimeAfter(editTimeAfter(gone ?? seen.get(former)?.version)) : now
     const scoredAt = former && updatedAt
     const record = withFields<BattleRecord>({ ...fields, scoredAt, id, createdAt: now, updatedAt })
     log.change({ items: [record, ...items] })
@@ -98,7 +98,7 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
     const deleted = overtaken.find((record) => record.id === id)
     if (!deleted) return
     const { items, seen } = log.data.getState()
-    log.change({ items: [{ ...deleted, updatedAt: stampAfter(seen.get(id)?.version) }, ...items] })
+    log.change({ items: [{ ...deleted, updatedAt: editTimeAfter(seen.get(id)?.version) }, ...items] })
   }
 
   /** Stops the clock of a battle that is over or has to wait. */

@@ -1,9 +1,9 @@
 import { expect, vi } from 'vitest'
 import { playRandomCourses } from '@/platform/testing/courses'
 import type { ItemCloud } from '@/sync/syncedStore'
-import { type Account, type App, accountWith, onSomeDevice } from '@/sync/testing/devices'
+import { accountWith, onSomeDevice, type TestAccount, type TestApp } from '@/sync/testing/devices'
 import { musterArmy } from '@/w40k/lists/crusade/muster'
-import { type CrusadeList, crusadeClock } from '@/w40k/lists/crusade/records'
+import { type CrusadeList, currentTimeAndIds } from '@/w40k/lists/crusade/records'
 import { settleBattleTx } from '@/w40k/lists/crusade/settle'
 import { draftToSettlement, newSettleDraft, setDraftUnit } from '@/w40k/lists/crusade/settleDraft'
 import { addHonourTx, buyRequisitionTx, setMusterTx } from '@/w40k/lists/crusade/transactions'
@@ -58,7 +58,7 @@ const account = await accountWith(
 
 type Store = Awaited<ReturnType<typeof account.begin>>['apps'][number]['store']
 
-interface Table extends Account<Store> {
+interface Table extends TestAccount<Store> {
   deeds: number
   /** The units that fought each battle. */
   fought: Map<string, string[]>
@@ -171,7 +171,7 @@ const settles = doing(async ({ store }, { fought, gains }, chance) => {
   await vi.advanceTimersByTimeAsync(chance.below(3000))
   const settlement = draftToSettlement(draft)
   store.updateCrusade(FORCE, (roster) =>
-    settleBattleTx(roster, settlement, unitFacts(roster), crusadeClock()),
+    settleBattleTx(roster, settlement, unitFacts(roster), currentTimeAndIds()),
   )
   const { id } = forceOf(store).crusade.log.find(({ battleId }) => battleId === record.id)!
   if (!gains.has(id)) gains.set(id, gained)
@@ -181,13 +181,13 @@ const settles = doing(async ({ store }, { fought, gains }, chance) => {
 const earnsHonour = doing(({ store }, table, chance) => {
   const { uid } = chance.oneOf(forceOf(store).units)
   const honour = { kind: 'custom', name: `honour ${++table.deeds}`, points: 1 } as const
-  store.updateCrusade(FORCE, (roster) => addHonourTx(roster, uid, honour, crusadeClock()))
+  store.updateCrusade(FORCE, (roster) => addHonourTx(roster, uid, honour, currentTimeAndIds()))
   table.honours.add(honour.name)
   return `gives ${uid} ${honour.name}`
 })
 
 const raisesLimit = doing(({ store }) => {
-  store.updateCrusade(FORCE, (roster) => buyRequisitionTx(roster, 'supply', crusadeClock()))
+  store.updateCrusade(FORCE, (roster) => buyRequisitionTx(roster, 'supply', currentTimeAndIds()))
   return 'raises the Supply Limit'
 })
 
@@ -230,7 +230,7 @@ const correctsRecord = doing(({ store }, { deleted }, chance) => {
 })
 
 /** Does what the app does by itself while the force's page is open. */
-function look({ store }: App<Store>): void {
+function look({ store }: TestApp<Store>): void {
   const { battles, session } = store.now()
   store.settleCrusadeResults(FORCE, (id) => battles.find((record) => record.id === id)?.result)
   store.settleCrusadeCards(session?.rosterId ?? null)

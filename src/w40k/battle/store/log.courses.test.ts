@@ -1,10 +1,10 @@
 import { expect } from 'vitest'
 import { playRandomCourses } from '@/platform/testing/courses'
-import { type Account, accountWith, onSomeDevice } from '@/sync/testing/devices'
+import { accountWith, onSomeDevice, type TestAccount } from '@/sync/testing/devices'
 import { battle } from '../testing'
 import type { BattleStore } from './battleStore'
 
-interface Table extends Account<BattleStore> {
+interface Table extends TestAccount<BattleStore> {
   /** Counter that makes every entry unique. */
   entries: number
   /** Games by record id. */

@@ -42,7 +42,7 @@ export const readTicks = (stored: Fields) =>
 export const readWindowPoints = (stored: Fields) =>
   keepFields(stored, Number.isFinite) as BattleSession['windowPoints']
 
-export const isUnasked = rowOf({
+export const isUnaskedPosition = rowOf({
   round: isNumber,
   activeTurn: isSide,
   phase: isPhaseId,

@@ -106,7 +106,7 @@ export const onSetupDraftLoaded = loaded.on
 export const onSetupDraftChangedElsewhere = heard.on
 
 /** Subscribes to the end of battles that this phone has only watched. Listeners get the room's code. */
-export const onWatchedEnd = watchedEnd.on
+export const onWatchedBattleEnd = watchedEnd.on
 
 export const getSetupDraft = (): SetupDraft | null => draft
 
@@ -220,7 +220,7 @@ onOtherWindow((message) => {
 })
 
 /** Call when a watched battle is over: the next one begins with neither its room nor its armies. */
-export function endWatched(code: string): void {
+export function endWatchedBattle(code: string): void {
   if (draft?.linkedCode === code) clearSetupDraft()
   watchedEnd.emit(code)
 }

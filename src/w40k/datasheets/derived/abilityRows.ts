@@ -1,6 +1,6 @@
 import { norm } from '@/basics/names'
 import type { DatasheetAbility } from '@/w40k/data/records'
-import { FNP_NAME, INVULN_NAME, QUALIFIER } from '@/w40k/lists/stats/saves'
+import { FNP_NAME, INVULN_NAME, SAVE_QUALIFIER } from '@/w40k/lists/stats/saves'
 import type { ExtraRow } from '../ruleScopes'
 import { ABILITY_BANDS, type AbilityBand, type AbilityRow } from './records'
 
@@ -54,7 +54,7 @@ function standingOf(name: string): Standing {
 
 /** Lower is better. A conditional save ranks just after an unconditional one of the same value. */
 const saveValue = ({ name, description }: Pick<Innate, 'name' | 'description'>): number =>
-  Number(/(\d)\+/.exec(`${name} ${description}`)?.[1] ?? 9) + (QUALIFIER.test(description) ? 0.5 : 0)
+  Number(/(\d)\+/.exec(`${name} ${description}`)?.[1] ?? 9) + (SAVE_QUALIFIER.test(description) ? 0.5 : 0)
 
 /** Invulnerable saves before Feel No Pain, the best first. */
 const defensiveRank = (row: AbilityRow): number => (FNP_NAME.test(row.name) ? 10 : 0) + saveValue(row)

@@ -10,7 +10,7 @@ import { abilityBearers, wargearItemRule } from '@/w40k/lists/loadout/kitRules'
 import { optKey } from '@/w40k/lists/loadout/nameKeys'
 import { memoByRecord } from '@/w40k/lists/memo'
 import { canAttach } from '@/w40k/lists/rules/attachment/attachClauses'
-import { abilitiesBeside } from '@/w40k/lists/rules/attachment/attachedModel'
+import { abilitiesWhileAttached } from '@/w40k/lists/rules/attachment/attachedModel'
 import { bodyguardOf, loadoutPreview } from '@/w40k/lists/rules/attachment/attachment'
 import { withoutKeywords } from '@/w40k/lists/rules/cards/cardKeywords'
 import { donorWithEnhancement } from '@/w40k/lists/rules/grants/leaderGrants'
@@ -197,7 +197,7 @@ function extraRows({ place, own, battlegear, held, round, twist, choices }: Gath
   if (twist) rows.push({ name: twist.name, description: twist.text, kind: 'Active' })
   if (!rosterUnit) return rows
   const equipped = donorWithEnhancement(unit, held.enhancement?.item)
-  for (const name of abilitiesBeside(equipped, family?.units ?? []))
+  for (const name of abilitiesWhileAttached(equipped, family?.units ?? []))
     rows.push({ name, description: '', kind: '' })
   rows.push(...detachmentRows(place))
   for (const found of [held.enhancement, held.upgrade]) {

@@ -1,5 +1,5 @@
 import { norm } from '@/basics/names'
-import { ofEdition } from '@/w40k/data/editionIds'
+import { entryForEdition } from '@/w40k/data/editionIds'
 import type { Datasheet, EditionId } from '@/w40k/data/records'
 import { editionReady, getFactionData, getUnit, rosterEdition, rosterFaction } from '@/w40k/data/registry'
 import type { Roster } from '@/w40k/lists/records'
@@ -106,7 +106,7 @@ const detachmentSource = (from: FromDetachment, detachment: string): SpawnSource
 /** The units that the list can create in a battle, sorted by name. */
 export function spawnedReferences(roster: Roster): SpawnedUnitRef[] {
   const edition = rosterEdition(roster)
-  const links = ofEdition(SPAWN_LINKS, edition)
+  const links = entryForEdition(SPAWN_LINKS, edition)
   if (!links.length || !editionReady(edition)) return []
   const found = new Map<string, SpawnedUnitRef>()
   const add = ({ relation, to }: SpawnLink, source: SpawnSource) => {
@@ -148,7 +148,7 @@ export function spawnedReferences(roster: Roster): SpawnedUnitRef[] {
 export function spawnSourcesFor(edition: EditionId, factionId: string, unitId: string): SpawnSource[] {
   const target = editionReady(edition) ? getUnit(edition, factionId, unitId) : undefined
   const sources: SpawnSource[] = []
-  for (const { from, to } of ofEdition(SPAWN_LINKS, edition)) {
+  for (const { from, to } of entryForEdition(SPAWN_LINKS, edition)) {
     if (to.factionId !== factionId || to.unitId !== target?.id) continue
     if ('unitId' in from) {
       const source = getUnit(edition, from.factionId, from.unitId)

@@ -9,7 +9,7 @@ import { attachmentFamily, familyOf, heldEnhancement } from '@/w40k/lists/stats/
 import type { FamilyMember, GrantedAbility } from '@/w40k/lists/stats/familyRecords'
 import { repeatsInvulnCell } from '@/w40k/lists/stats/modelSaves'
 import { isMarkedDead } from '@/w40k/lists/unitMarks'
-import { barsByKeyword } from '../ruleScopes'
+import { excludesByKeyword } from '../ruleScopes'
 import { byAbilityBand } from './abilityRows'
 import { deriveDatasheet, deriveProfile } from './datasheet'
 import type { BattlegearItem, UnitAbilityRow, UnitView, UnitViewInput, UnitViewMember } from './records'
@@ -92,7 +92,7 @@ export function deriveUnitView(input: UnitViewInput): UnitView {
     detStratagems: byName(
       members
         .flatMap(({ state }) => state.detStratagems)
-        .filter(({ appliesTo }) => !bodyguard || !barsByKeyword(appliesTo, bodyguard.unit)),
+        .filter(({ appliesTo }) => !bodyguard || !excludesByKeyword(appliesTo, bodyguard.unit)),
     ),
   }
 }

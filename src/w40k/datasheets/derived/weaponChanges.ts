@@ -5,7 +5,7 @@ import type { BuffedWeapon } from '@/w40k/lists/stats/weaponBuffs'
 import { weaponMatches } from '@/w40k/lists/stats/weaponScope'
 import type { SheetContext } from './sheetContext'
 
-export function underTwist(buffed: BuffedWeapon, twist: Twist | undefined): BuffedWeapon {
+export function withTwist(buffed: BuffedWeapon, twist: Twist | undefined): BuffedWeapon {
   const range = twistWeaponChange(twist, buffed.weapon)
   if (!twist || range === undefined) return buffed
   return {
@@ -16,7 +16,7 @@ export function underTwist(buffed: BuffedWeapon, twist: Twist | undefined): Buff
 }
 
 /** Applies the choices made in the battle, on top of all changes that come from the list. */
-export function underChoices(
+export function withWeaponChoices(
   buffed: BuffedWeapon,
   listed: WeaponProfile,
   { choices, edition }: { choices: readonly StatMod[]; edition: SheetContext['input']['edition'] },

@@ -25,7 +25,7 @@ import {
 } from '@/w40k/lists/stats/weaponBuffs'
 import type { DerivedSheet, GivenKeyword } from './records'
 import type { SheetContext } from './sheetContext'
-import { underChoices, underTwist } from './weaponChanges'
+import { withTwist, withWeaponChoices } from './weaponChanges'
 
 /** One weapon row of the sheet. A weapon has several if its copies aren't all alike. */
 interface Row {
@@ -211,7 +211,7 @@ export function weaponRows(place: SheetContext, inputs: WeaponInputs): WeaponPar
       return copies > 1 ? copies : undefined
     },
     buffWeapon: (weapon) =>
-      underChoices(underTwist(ofList(weapon), inputs.twist), weapon, { choices, edition }),
+      withWeaponChoices(withTwist(ofList(weapon), inputs.twist), weapon, { choices, edition }),
   }
 }
 

@@ -3,7 +3,7 @@ import { tr } from '@/i18n/tr'
 import type { CrucibleArchetype, CrucibleModifier, CrucibleNode, CrucibleProfile } from '@/w40k/data/crucible'
 import type { PickMap } from '../records'
 import { CrucibleCharacter, type CrucibleContext } from './character'
-import { type CrucibleFaults, type CrucibleGroupView, groupsOf } from './groupView'
+import { type CrucibleFaults, type CrucibleGroupView, crucibleGroupsOf } from './groupView'
 
 interface CrucibleStatline {
   label: string
@@ -218,11 +218,11 @@ export function evaluate(character: CrucibleCharacter): CrucibleEvaluation {
     })
     .map(({ modifier }) => String(modifier.value))
   const faults: CrucibleFaults = { errors, unfinished: [] }
-  const groups = groupsOf(character, root, faults)
+  const groups = crucibleGroupsOf(character, root, faults)
   const models = character
     .unitModels()
     .filter((model) => character.present(model))
-    .map((node) => ({ node, groups: groupsOf(character, node, faults, node.name) }))
+    .map((node) => ({ node, groups: crucibleGroupsOf(character, node, faults, node.name) }))
   errors.push(...optionErrors(character, options))
 
   return {

@@ -8,7 +8,7 @@ import { evaluate } from './evaluate'
 export interface CrucibleLine {
   name: string
   count?: number
-  /** Number of the text's line that it comes from; several options can share one. */
+  /** Line number in the text. Several options can share a line. */
   line?: number
 }
 
@@ -18,7 +18,7 @@ interface NotedLine {
   group?: string
   model?: CrucibleNode
   count: number
-  /** How often one line of text names the option: a spear is picked once to throw and once to stab. */
+  /** How many times one line of text names the option: a spear is picked once to throw and once to stab. */
   said: number
   line?: number
 }
@@ -26,7 +26,7 @@ interface NotedLine {
 const COUNTED = /^(\d+)\s*[x×]\s*(.*)$/i
 const MARK = lowerKey(CRUCIBLE_MARK)
 
-export const namesArchetype = ({ name }: CrucibleLine): boolean => lowerKey(name).startsWith(MARK)
+export const isArchetypeLine = ({ name }: CrucibleLine): boolean => lowerKey(name).startsWith(MARK)
 
 const modelOf = (character: CrucibleCharacter, { name }: CrucibleLine): CrucibleNode | undefined =>
   character.unitModels().find((model) => lowerKey(name).startsWith(`${lowerKey(model.name)}:`))
@@ -159,7 +159,7 @@ export function crucibleFromList(
   lines: readonly CrucibleLine[],
   context: CrucibleContext = {},
 ): string | null {
-  const markLine = lines.find(namesArchetype)
+  const markLine = lines.find(isArchetypeLine)
   const wanted = lowerKey(markLine?.name.trim().slice(CRUCIBLE_MARK.length) ?? '')
   const archetype = archetypes.find(({ name }) => lowerKey(name) === wanted)
   if (!markLine || !archetype) return null

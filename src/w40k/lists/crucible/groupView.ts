@@ -41,7 +41,7 @@ function tooFew(name: string, min: number, modelName: string | undefined): strin
   return modelName || min !== 1 ? text : text.charAt(0).toUpperCase() + text.slice(1)
 }
 
-export function groupsOf(
+export function crucibleGroupsOf(
   character: CrucibleCharacter,
   node: CrucibleNode,
   faults: CrucibleFaults,
@@ -71,7 +71,7 @@ export function groupView(
         max: Number.isFinite(limit) ? limit : 1,
       }
     })
-  const groups = groupsOf(character, group, faults, modelName)
+  const groups = crucibleGroupsOf(character, group, faults, modelName)
   const count = character.within(group).reduce((sum, entry) => sum + character.count(entry), 0)
   if (character.present(group)) {
     const name = ABILITIES.test(group.name) ? 'Abilities' : group.name

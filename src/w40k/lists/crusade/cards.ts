@@ -32,21 +32,21 @@ export type Random = () => number
 
 type Keywords = readonly string[] | undefined
 
-export const hasAny = (keywords: Keywords, ...wanted: string[]): boolean =>
+export const hasAnyKeyword = (keywords: Keywords, ...wanted: string[]): boolean =>
   keywords?.some((keyword) => wanted.includes(norm(keyword))) ?? false
 
-export const isCharacterKeywords = (keywords: Keywords): boolean => hasAny(keywords, 'character')
-export const isTitanic = (keywords: Keywords): boolean => hasAny(keywords, 'titanic')
+export const isCharacterKeywords = (keywords: Keywords): boolean => hasAnyKeyword(keywords, 'character')
+export const isTitanic = (keywords: Keywords): boolean => hasAnyKeyword(keywords, 'titanic')
 export const neverGainsXp = (keywords: Keywords): boolean =>
-  hasAny(keywords, 'epic hero', 'fortification', 'swarm')
+  hasAnyKeyword(keywords, 'epic hero', 'fortification', 'swarm')
 
 /** Every trait table, those that fit the unit first. */
 export function traitTablesFor(keywords: Keywords): { id: string; fits: boolean }[] {
   const fitting = new Map([
-    ['character', isCharacterKeywords(keywords) && !hasAny(keywords, 'monster', 'vehicle')],
-    ['vehicle', hasAny(keywords, 'vehicle') && !hasAny(keywords, 'walker')],
-    ['infantry', hasAny(keywords, 'infantry')],
-    ['mounted', hasAny(keywords, 'mounted')],
+    ['character', isCharacterKeywords(keywords) && !hasAnyKeyword(keywords, 'monster', 'vehicle')],
+    ['vehicle', hasAnyKeyword(keywords, 'vehicle') && !hasAnyKeyword(keywords, 'walker')],
+    ['infantry', hasAnyKeyword(keywords, 'infantry')],
+    ['mounted', hasAnyKeyword(keywords, 'mounted')],
   ])
   const tables = BATTLE_TRAIT_TABLES.map(({ id }) => ({ id, fits: fitting.get(id) ?? false }))
   return [...tables.filter(({ fits }) => fits), ...tables.filter(({ fits }) => !fits)]
@@ -88,7 +88,7 @@ export function addXp(card: CrusadeCard, amount: number, character: boolean): Cr
 }
 
 /** The XP that a unit earns as its tally of destroyed enemies grows. */
-export const killXp = (before: number, after: number): number =>
+export const xpForKills = (before: number, after: number): number =>
   Math.max(0, Math.floor(after / KILLS_FOR_XP) - Math.floor(before / KILLS_FOR_XP))
 
 // ---- Honours and scars ----
@@ -113,14 +113,14 @@ export function relicTierAllowed(tier: RelicTierId, rank: string): boolean {
   return !least || rankIndex(rank) >= rankIndex(least)
 }
 
-export const holdsScar = ({ scars }: Pick<CrusadeCard, 'scars'>, ...names: string[]): boolean =>
+export const hasScar = ({ scars }: Pick<CrusadeCard, 'scars'>, ...names: string[]): boolean =>
   scars.some(({ name }) => names.includes(name))
 
 export const isShamed = (card: Pick<CrusadeCard, 'scars'>): boolean =>
-  holdsScar(card, 'Disgraced', 'Mark of Shame')
+  hasScar(card, 'Disgraced', 'Mark of Shame')
 
 export const outOfActionFailed = (roll: number, card: Pick<CrusadeCard, 'scars'>): boolean =>
-  roll - (holdsScar(card, 'Battle-weary') ? 1 : 0) < OUT_OF_ACTION_PASS
+  roll - (hasScar(card, 'Battle-weary') ? 1 : 0) < OUT_OF_ACTION_PASS
 
 // ---- Dice ----
 

@@ -6,9 +6,16 @@ import { readRoster } from '../savedLists'
 import { crusadeCard, crusadeForce } from '../testing'
 import { duplicateRosterTx } from '../transactions'
 import { rollWeaponMods } from './cards'
-import { forceSummary, logLine, logRp, unitOffers } from './forceView'
-import { customMusterSize, musterArmy, musterNote, musterProblem, musterTotal, startMuster } from './muster'
-import type { CrusadeCard, CrusadeClock, CrusadeList, UnitSettlement } from './records'
+import { forceSummary, logLine, logRp, unitRequisitionOffers } from './forceView'
+import {
+  customMusterSize,
+  musterArmy,
+  musterProblem,
+  musterSeparationNote,
+  musterTotal,
+  startMuster,
+} from './muster'
+import type { CrusadeCard, CrusadeList, TimeAndIds, UnitSettlement } from './records'
 import { correctResultsTx, settleBattleTx } from './settle'
 import {
   draftToSettlement,
@@ -17,7 +24,7 @@ import {
   setDraftUnit,
   unansweredUnitCount,
 } from './settleDraft'
-import { forgetDraft, keepDraft, restoredDraft } from './settlementDrafts'
+import { forgetSettlementDraft, keepSettlementDraft, restoredSettlementDraft } from './settlementDrafts'
 import { snapshotOf } from './snapshot'
 import { buyRequisitionTx, patchCardTx, setRpTx, startCrusadeTx } from './transactions'
 import { modifiableWeapons, unitCard, unitFacts } from './unitCard'
@@ -55,7 +62,7 @@ stubFaction('space-marines', {
 })
 
 let ids = 0
-const clock: CrusadeClock = { now: '2026-03-01T10:00:00.000Z', newId: () => `id${++ids}` }
+const clock: TimeAndIds = { now: '2026-03-01T10:00:00.000Z', newId: () => `id${++ids}` }
 
 type Units = Parameters<typeof army>[0]
 const copies = (unitId: string, count: number) =>
@@ -137,7 +144,7 @@ test('a unit with the Mark of Shame is separated from its squad or leader when i
     { uid: 'Hero', attachedToUid: 'Veterans' },
   ])
   const draft = startMuster(list)
-  expect([musterProblem(list, draft), musterNote(list, draft)]).toEqual([
+  expect([musterProblem(list, draft), musterSeparationNote(list, draft)]).toEqual([
     undefined,
     'Captain cannot join Shamed: Mark of Shame',
   ])
@@ -197,7 +204,7 @@ test('a failed test costs a unit with three scars an honour, and removes the uni
   expect(logOf(after).slice(1)).toEqual(['Veterans left the force for good', 'Battle won. +1 RP'])
 })
 
-test('a battle counts once, and never brings more than 10 RP', () => {
+test('a battle counts once, and never takes a force above 10 RP', () => {
   const list = force(['Squad'], { rp: 9 })
   const once = settle(list, [outcome('Squad')], 'b', 3)
   expect([once.crusade, once.units[0]?.crusade]).toMatchObject([{ rp: 10, wins: 1 }, { xp: 1 }])
@@ -256,10 +263,10 @@ test('an interrupted settlement continues with what was entered, unless its unit
   const fielded = before.units.map(({ uid, name }) => ({ uid, name, destroyed: uid === 'Squad' }))
   const fought = { id: 'b', result: 'win' } as const
   const draftFor = (list: CrusadeList) =>
-    restoredDraft(newSettleDraft({ force: list, fielded }, fought), list)
+    restoredSettlementDraft(newSettleDraft({ force: list, fielded }, fought), list)
   const entered = setDraftUnit(draftFor(before), before, 'Captain', { kills: 2, marked: true })
   const failed = { roll: 1, choice: 'scar', scar: 'Fatigued' } as const
-  keepDraft(setDraftUnit(entered, before, 'Squad', failed))
+  keepSettlementDraft(setDraftUnit(entered, before, 'Squad', failed))
   const again = draftFor(before)
   expect([again.units, unansweredUnitCount(again)]).toMatchObject([
     [
@@ -271,7 +278,10 @@ test('an interrupted settlement continues with what was entered, unless its unit
 
   // The end of the battle was undone, and another unit was marked as destroyed.
   const others = fielded.map((unit) => ({ ...unit, destroyed: !unit.destroyed }))
-  const corrected = restoredDraft(newSettleDraft({ force: before, fielded: others }, fought), before)
+  const corrected = restoredSettlementDraft(
+    newSettleDraft({ force: before, fielded: others }, fought),
+    before,
+  )
   expect(corrected.units).toMatchObject([
     { destroyed: false, roll: undefined },
     { destroyed: true, kills: 2 },
@@ -280,9 +290,9 @@ test('an interrupted settlement continues with what was entered, unless its unit
   const scarred = force([{ uid: 'Squad', crusade: crusadeCard({ scars: ['Fatigued'] }) }, 'Captain'])
   expect(unansweredUnitCount(draftFor(scarred))).toBe(1)
   // An honour that no longer exists can't be the cost: the unit would leave the force instead.
-  keepDraft(setDraftUnit(entered, before, 'Squad', { roll: 1, choice: 'blow', honourId: 'gone' }))
+  keepSettlementDraft(setDraftUnit(entered, before, 'Squad', { roll: 1, choice: 'blow', honourId: 'gone' }))
   expect(unansweredUnitCount(draftFor(before))).toBe(1)
-  forgetDraft('b')
+  forgetSettlementDraft('b')
   expect(draftFor(before).units[1]).toMatchObject({ kills: 0, marked: false })
 })
 
@@ -306,7 +316,7 @@ test('the honours, relics and requisitions open to a unit depend on its datashee
     'Needs the Legendary rank.',
   ])
   expect([squad?.rank, squad?.xpToNext]).toEqual(['battle-hardened', undefined])
-  const offers = (at: number) => unitOffers(list, list.units[at]!).map(({ blocked }) => blocked)
+  const offers = (at: number) => unitRequisitionOffers(list, list.units[at]!).map(({ blocked }) => blocked)
   expect(offers(2).slice(0, 2)).toEqual(['Only a CHARACTER can take an Enhancement.', undefined])
   expect(offers(1).slice(0, 2)).toEqual([undefined, 'A CHARACTER already climbs past Battle-hardened.'])
   expect(offers(3)[0]).toBe('This unit cannot take an Enhancement.')

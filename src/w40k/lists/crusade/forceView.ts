@@ -59,7 +59,7 @@ export const UNIT_REQUISITIONS = REQUISITIONS.filter(({ id }) => id !== 'supply'
 
 export const supplyOffer = (roster: Roster): RequisitionOffer => offerOf(roster, SUPPLY_REQUISITION)
 
-export const unitOffers = (roster: Roster, unit: RosterUnit): RequisitionOffer[] =>
+export const unitRequisitionOffers = (roster: Roster, unit: RosterUnit): RequisitionOffer[] =>
   UNIT_REQUISITIONS.map((requisition) => offerOf(roster, requisition, unit))
 
 /** Whether the unit can have any Enhancement: some datasheets, such as those of Crucible characters, forbid them. */

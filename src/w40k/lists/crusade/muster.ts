@@ -12,7 +12,7 @@ import { battleSizeFor } from '../rules/sizes'
 import { rosterWarlord } from '../rules/warlord'
 import { removeUnitTx, setUnitAttachmentTx } from '../transactions'
 import { unitData } from '../unitData'
-import { hasAny, holdsScar, isCharacterKeywords } from './cards'
+import { hasAnyKeyword, hasScar, isCharacterKeywords } from './cards'
 import { type CrusadeList, cardOf, unitLabel, withCards } from './records'
 import { unitKeywords } from './unitCard'
 
@@ -80,8 +80,8 @@ const FEW = 3
 /** How many of one datasheet an army may hold. */
 function copyLimit(force: Roster, unit: RosterUnit): number {
   const keywords = unitKeywords(force, unit)
-  if (hasAny(keywords, 'epic hero')) return 1
-  if (hasAny(keywords, 'battleline', 'dedicated transport')) return MANY
+  if (hasAnyKeyword(keywords, 'epic hero')) return 1
+  if (hasAnyKeyword(keywords, 'battleline', 'dedicated transport')) return MANY
   if (unit.alliedFactionId) return FEW
   const context = {
     factionId: force.factionId,
@@ -117,11 +117,11 @@ const MARK = 'Mark of Shame'
 const barredPairs = (army: Roster) =>
   army.units.flatMap((unit) => {
     const host = bodyguardOf(army, unit)
-    return host && [unit, host].some((one) => holdsScar(cardOf(one), MARK)) ? [{ unit, host }] : []
+    return host && [unit, host].some((one) => hasScar(cardOf(one), MARK)) ? [{ unit, host }] : []
   })
 
 /** Tells which units will be separated in the army, though they are attached in the force. */
-export function musterNote(force: Roster, { uids }: MusterDraft): string | undefined {
+export function musterSeparationNote(force: Roster, { uids }: MusterDraft): string | undefined {
   const lines = barredPairs(choiceOf(force, uids)).map(({ unit, host }) => {
     const names = { name: tg(unitLabel(unit)), name2: tg(unitLabel(host)) }
     return joinWithColon(tr('{name} cannot join {name2}', names), tg(MARK))

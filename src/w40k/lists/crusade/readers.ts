@@ -2,7 +2,7 @@ import { asRecord, type Fields, isNumber, isText, isTexts, within } from '@/basi
 import {
   entriesOf,
   type FieldRule,
-  idOfOne,
+  isIdIn,
   LONG_AGO,
   may,
   must,
@@ -40,7 +40,7 @@ const HONOUR: RulesOf<BattleHonour, 'id' | 'name' | 'effect'> = {
   table: may(isText),
   weapon: may(isText),
   mods: may(isTexts),
-  tier: may(idOfOne(RELIC_TIERS)),
+  tier: may(isIdIn(RELIC_TIERS)),
 }
 
 /** Cleans up an effect; returns the same record if nothing changes. */
@@ -67,7 +67,7 @@ const CARD: RulesOf<CrusadeCard, 'honours' | 'scars'> = {
 }
 
 /** Repairs a unit's card; returns the same record if it is undamaged. */
-export function repairedCard(value: unknown): CrusadeCard | undefined {
+export function repairedCrusadeCard(value: unknown): CrusadeCard | undefined {
   const card = asRecord(value)
   if (!card) return undefined
   const sound = withChangedFields(repaired(card, CARD), {
@@ -104,7 +104,7 @@ const FORCE: RulesOf<CrusadeForce, 'log' | 'rp'> = {
 }
 
 /** Repairs a force; returns the same record if it is undamaged. */
-export function repairedForce(value: unknown): CrusadeForce | undefined {
+export function repairedCrusadeForce(value: unknown): CrusadeForce | undefined {
   const force = asRecord(value)
   if (!force) return undefined
   const log = entriesOf(force.log, 'id', (entry) => repaired(entry, ENTRY))

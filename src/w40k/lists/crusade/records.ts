@@ -110,14 +110,14 @@ export interface UnitSettlement {
 }
 
 /** Supplies ids and the time, so that the rules give the same result for the same input. */
-export interface CrusadeClock {
+export interface TimeAndIds {
   now: string
   newId: () => string
 }
 
 const newCrusadeId = (): string => Date.now().toString(36) + randomText(6)
 
-export const crusadeClock = (): CrusadeClock => ({ now: new Date().toISOString(), newId: newCrusadeId })
+export const currentTimeAndIds = (): TimeAndIds => ({ now: new Date().toISOString(), newId: newCrusadeId })
 
 export type CrusadeList = Roster & { crusade: CrusadeForce }
 
@@ -146,7 +146,7 @@ const BLANK_CARD = newCard('')
 export const cardOf = ({ crusade }: Pick<RosterUnit, 'crusade'>): CrusadeCard => crusade ?? BLANK_CARD
 
 /** Whether the unit has earned anything that would be lost with its card. */
-export const hasHistory = (unit: Pick<RosterUnit, 'crusade'>): boolean => {
+export const hasCrusadeHistory = (unit: Pick<RosterUnit, 'crusade'>): boolean => {
   const { xp, battles, honours, scars } = cardOf(unit)
   return xp + battles + honours.length + scars.length > 0
 }
@@ -161,7 +161,7 @@ export function withCards(roster: Roster, time: string): Roster {
 }
 
 /** A mustered army with the cards that its units have in the force now; the same record if none has changed. */
-export const withCardsOf = memoizePair((force: CrusadeList, army: Roster): Roster => {
+export const withCardsOfForce = memoizePair((force: CrusadeList, army: Roster): Roster => {
   const listed = new Map(force.units.map((unit) => [unit.uid, unit]))
   const units = army.units.map((unit) => {
     const now = listed.get(unit.uid)
@@ -176,7 +176,7 @@ export const unitLabel = ({ nickname, name }: Pick<RosterUnit, 'nickname' | 'nam
   nickname || name
 
 export const logEntry = (
-  { now, newId }: CrusadeClock,
+  { now, newId }: TimeAndIds,
   kind: LogKind,
   fields: LogFields = {},
 ): CrusadeLogEntry => ({ id: newId(), at: now, kind, ...fields })

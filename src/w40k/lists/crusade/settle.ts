@@ -1,17 +1,17 @@
-import { type GameResult, TALLY } from '@/basics/gameResult'
+import { COUNTER_OF_RESULT, type GameResult } from '@/basics/gameResult'
 import type { Roster, RosterUnit } from '../records'
 import { removeUnitTx } from '../transactions'
-import { addXp, killXp, outOfActionFailed, RP_CAP, SCAR_CAP } from './cards'
+import { addXp, outOfActionFailed, RP_CAP, SCAR_CAP, xpForKills } from './cards'
 import {
   type BattleSettlement,
   type CrusadeCard,
-  type CrusadeClock,
   type CrusadeForce,
   type CrusadeList,
   type CrusadeLogEntry,
   cardOf,
   isCrusadeForce,
   logEntry,
+  type TimeAndIds,
   type UnitSettlement,
   unitLogFields,
   withCards,
@@ -23,7 +23,7 @@ const RP_PER_BATTLE = 1
 const XP_BATTLE = 1
 const XP_MARKED = 3
 
-export interface UnitFacts {
+export interface CrusadeUnitFacts {
   character: boolean
   titanic: boolean
   /** Whether the unit never gains XP, honours or scars. */
@@ -35,7 +35,10 @@ const count = (value: number): number => Math.max(0, Math.floor(value))
 function withExperience(card: CrusadeCard, result: UnitSettlement, character: boolean): CrusadeCard {
   const destroyed = card.destroyed + count(result.kills)
   const xp =
-    XP_BATTLE + killXp(card.destroyed, destroyed) + (result.marked ? XP_MARKED : 0) + count(result.bonusXp)
+    XP_BATTLE +
+    xpForKills(card.destroyed, destroyed) +
+    (result.marked ? XP_MARKED : 0) +
+    count(result.bonusXp)
   return addXp({ ...card, destroyed }, xp, character)
 }
 
@@ -43,7 +46,7 @@ function withExperience(card: CrusadeCard, result: UnitSettlement, character: bo
 function afterOutOfAction(
   card: CrusadeCard,
   { choice, honourId, scar }: NonNullable<UnitSettlement['outOfAction']>,
-  { now, newId }: CrusadeClock,
+  { now, newId }: TimeAndIds,
 ): CrusadeCard | undefined {
   if (choice !== 'blow' && card.scars.length < SCAR_CAP)
     return scar ? { ...card, scars: [...card.scars, { id: newId(), at: now, name: scar.name }] } : card
@@ -55,8 +58,8 @@ function afterOutOfAction(
 function settleUnit(
   before: CrusadeCard,
   result: UnitSettlement,
-  { character, exempt }: Pick<UnitFacts, 'character' | 'exempt'>,
-  clock: CrusadeClock,
+  { character, exempt }: Pick<CrusadeUnitFacts, 'character' | 'exempt'>,
+  clock: TimeAndIds,
 ): CrusadeCard | undefined {
   const { destroyed, outOfAction } = result
   const fought = {
@@ -71,7 +74,7 @@ function settleUnit(
 }
 
 function settleForce(force: CrusadeForce, { result, bonusRp }: BattleSettlement): CrusadeForce {
-  const tally = TALLY[result]
+  const tally = COUNTER_OF_RESULT[result]
   return {
     ...force,
     battles: force.battles + 1,
@@ -108,8 +111,8 @@ export function correctResultsTx(
     const { battleId, result: before } = entry
     const result = before && battleId !== undefined ? resultOf(battleId) : undefined
     if (!before || !result || result === before) return entry
-    force[TALLY[before]] = count(force[TALLY[before]] - 1)
-    force[TALLY[result]] += 1
+    force[COUNTER_OF_RESULT[before]] = count(force[COUNTER_OF_RESULT[before]] - 1)
+    force[COUNTER_OF_RESULT[result]] += 1
     return { ...entry, result }
   })
   const isSame = log.every((entry, at) => entry === force.log[at])
@@ -120,8 +123,8 @@ export function correctResultsTx(
 export function settleBattleTx(
   roster: Roster,
   settlement: BattleSettlement,
-  factsOf: (unit: RosterUnit) => Pick<UnitFacts, 'character' | 'exempt'>,
-  clock: CrusadeClock,
+  factsOf: (unit: RosterUnit) => Pick<CrusadeUnitFacts, 'character' | 'exempt'>,
+  clock: TimeAndIds,
 ): Roster {
   const { battleId, result } = settlement
   if (!isCrusadeForce(roster) || hasSettled(roster.crusade, battleId)) return roster

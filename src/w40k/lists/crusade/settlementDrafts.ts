@@ -1,4 +1,11 @@
-import { asRecord, asWhole, type Check, type ChecksOf, type Fields, isText } from '@/basics/readers'
+import {
+  asRecord,
+  asWholeNumber,
+  type ChecksOf,
+  type Fields,
+  isText,
+  type ValueCheck,
+} from '@/basics/readers'
 import { entriesOf, oneOf } from '@/basics/repaired'
 import { pref } from '@/prefs/pref'
 import { readObject } from '@/prefs/readers'
@@ -14,15 +21,16 @@ import {
 /** The player's entries for battles that aren't settled yet, kept when the sheet or the app is closed. */
 const begun = pref({ key: 'crusadeSettlements', first: {}, read: readObject, synced: false })
 
-export const keepDraft = (draft: SettleDraft): void =>
+export const keepSettlementDraft = (draft: SettleDraft): void =>
   begun.set((drafts) => ({ ...drafts, [draft.battleId]: draft }))
 
-export const forgetDraft = (battleId: string): void => begun.set(({ [battleId]: _, ...others }) => others)
+export const forgetSettlementDraft = (battleId: string): void =>
+  begun.set(({ [battleId]: _, ...others }) => others)
 
 type Entered = Pick<SettleDraftUnit, 'destroyed' | 'kills' | 'bonusXp' | 'marked'> & OutOfActionAnswer
 
 const isFlag = oneOf(true, false)
-const isCount: Check = (value) => asWhole(value) !== undefined
+const isCount: ValueCheck = (value) => asWholeNumber(value) !== undefined
 
 const ENTERED: ChecksOf<Entered> = {
   destroyed: isFlag,
@@ -37,11 +45,13 @@ const ENTERED: ChecksOf<Entered> = {
 
 const enteredOf = (unit: Fields): Partial<Entered> =>
   Object.fromEntries(
-    Object.entries<Check>(ENTERED).flatMap(([field, is]) => (is(unit[field]) ? [[field, unit[field]]] : [])),
+    Object.entries<ValueCheck>(ENTERED).flatMap(([field, is]) =>
+      is(unit[field]) ? [[field, unit[field]]] : [],
+    ),
   )
 
 /** The new draft, filled in with what was entered before. The units' cards and the battle may have changed since. */
-export function restoredDraft(draft: SettleDraft, force: Roster): SettleDraft {
+export function restoredSettlementDraft(draft: SettleDraft, force: Roster): SettleDraft {
   const { units, devouring } = asRecord(begun.get()[draft.battleId]) ?? {}
   const isKnown = Object.hasOwn(DEVOURING_RP, String(devouring))
   const before = new Map(entriesOf(units, 'uid', (unit) => unit).map((unit) => [unit.uid, unit]))

@@ -8,7 +8,6 @@ import {
   type BattleHonour,
   type BattleScar,
   type CrusadeCard,
-  type CrusadeClock,
   type CrusadeForce,
   type CrusadeLogEntry,
   campaignName,
@@ -16,6 +15,7 @@ import {
   isCrusadeForce,
   logEntry,
   newCard,
+  type TimeAndIds,
   unitLogFields,
   withCards,
 } from './records'
@@ -46,7 +46,7 @@ const unitOf = (roster: Roster, uid: string | undefined): RosterUnit | undefined
 
 // ---- The force ----
 
-export function startCrusadeTx(roster: Roster, clock: CrusadeClock): Roster {
+export function startCrusadeTx(roster: Roster, clock: TimeAndIds): Roster {
   if (isCrusadeForce(roster)) return roster
   const crusade: CrusadeForce = {
     v: 1,
@@ -94,7 +94,7 @@ export const setMusterTx = (roster: Roster, armyRosterId: string, uids: readonly
 export function buyRequisitionTx(
   roster: Roster,
   req: RequisitionId,
-  clock: CrusadeClock,
+  clock: TimeAndIds,
   { uid, scarId }: { uid?: string; scarId?: string } = {},
 ): Roster {
   const unit = unitOf(roster, uid)
@@ -131,7 +131,7 @@ const written = <T extends Written>(entry: T): T =>
     effect: cleanEffect(entry.effect),
   }) as T
 
-export function addHonourTx(roster: Roster, uid: string, taken: NewHonour, clock: CrusadeClock): Roster {
+export function addHonourTx(roster: Roster, uid: string, taken: NewHonour, clock: TimeAndIds): Roster {
   const unit = unitOf(roster, uid)
   if (!unit) return roster
   const honour = { ...(taken.kind === 'custom' ? written(taken) : taken), id: clock.newId(), at: clock.now }
@@ -162,7 +162,7 @@ export const removeHonourTx = (roster: Roster, uid: string, id: string, now: str
     honours: card.honours.filter((honour) => honour.id !== id),
   }))
 
-export function addScarTx(roster: Roster, uid: string, taken: Written, clock: CrusadeClock): Roster {
+export function addScarTx(roster: Roster, uid: string, taken: Written, clock: TimeAndIds): Roster {
   const unit = unitOf(roster, uid)
   if (!unit || !taken.name.trim()) return roster
   const scar = written({ ...textsOf(taken), id: clock.newId(), at: clock.now })
@@ -191,7 +191,7 @@ export const removeScarTx = (roster: Roster, uid: string, id: string, now: strin
 export const CARD_NUMBERS = ['xp', 'battles', 'survived', 'destroyed', 'honoursDue'] as const
 export type CardNumbers = Pick<CrusadeCard, (typeof CARD_NUMBERS)[number]>
 
-export const numbersOf = (unit: Pick<RosterUnit, 'crusade'>): CardNumbers => {
+export const crusadeNumbersOf = (unit: Pick<RosterUnit, 'crusade'>): CardNumbers => {
   const { xp, battles, survived, destroyed, honoursDue } = cardOf(unit)
   return { xp, battles, survived, destroyed, honoursDue }
 }

@@ -38,7 +38,7 @@ import {
   xpToNextRank,
 } from './cards'
 import { type BattleHonour, type BattleScar, type CrusadeCard, cardOf } from './records'
-import type { UnitFacts } from './settle'
+import type { CrusadeUnitFacts } from './settle'
 
 // A unit's Crusade card as the screens show it.
 
@@ -58,7 +58,7 @@ export interface ModifiableWeapon {
   carried: boolean
 }
 
-export interface UnitCard extends UnitFacts {
+export interface UnitCard extends CrusadeUnitFacts {
   card: CrusadeCard
   points: number
   rank: string
@@ -89,7 +89,7 @@ export function unitKeywords(roster: Roster, unit: RosterUnit): readonly string[
 /** The facts that decide how a unit gains experience and honours. */
 export const unitFacts =
   (roster: Roster) =>
-  (unit: RosterUnit): UnitFacts => {
+  (unit: RosterUnit): CrusadeUnitFacts => {
     const keywords = unitKeywords(roster, unit)
     return {
       character: isCharacterKeywords(keywords),

@@ -5,7 +5,7 @@ import { unitData } from '../unitData'
 import { defaultComp, unitLoadout } from './defaults'
 import { wargearCost } from './kitCost'
 import { unresolvedPicks } from './migrate'
-import { isAlly, type Sheet } from './points'
+import { isAlly, type MaybeDatasheet } from './points'
 import { type DefaultLoadout, loadoutKey, savedLoadout } from './savedLoadouts'
 import { currentTierIndex, rosterShape } from './unitSizes'
 
@@ -32,7 +32,10 @@ export interface AsItComes {
 }
 
 /** The datasheet's cheapest pricing tier. */
-export function defaultTier(datasheet: Sheet | null, allied = false): { index: number; points: number } {
+export function defaultTier(
+  datasheet: MaybeDatasheet | null,
+  allied = false,
+): { index: number; points: number } {
   const tiers = pricingFor(datasheet, allied) ?? []
   let index = 0
   tiers.forEach((tier, at) => {
@@ -76,7 +79,7 @@ function keyAt({ edition, factionId }: AddedAt, { id, legacyIds = [] }: SheetIds
 type SheetIds = Pick<Datasheet, 'id' | 'legacyIds'>
 
 /** The size and loadout with which the datasheet joins a list. */
-export function asItComes(datasheet: Sheet | null, allied = false, at?: AddedAt): AsItComes {
+export function asItComes(datasheet: MaybeDatasheet | null, allied = false, at?: AddedAt): AsItComes {
   if (!datasheet) return { index: 0, points: 0, size: 0, wargear: 0, total: 0 }
   const saved = at && savedLoadout(keyAt(at, datasheet, allied))
   const fitted = saved && fromSaved(datasheet, allied, saved)

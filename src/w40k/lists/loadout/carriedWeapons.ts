@@ -1,13 +1,19 @@
 import type { CompModel, WeaponOption } from '@/w40k/data/records'
 import { distributeToInstances } from './clampInstance'
 import { defaultComp } from './defaults'
-import { type Comp, type Fielded, fieldedModels, pickedOptions, type Saved } from './fieldedModels'
+import {
+  type FieldedModelType,
+  fieldedModels,
+  type MaybeComposition,
+  pickedOptions,
+  type SavedLoadout,
+} from './fieldedModels'
 import { carriedBaseKey, displayWeaponKey, weaponKey } from './nameKeys'
 
-export const weaponCountOf = (composition: Comp, name: string): number =>
+export const weaponCountOf = (composition: MaybeComposition, name: string): number =>
   composition?.weaponCounts?.[weaponKey(name)] ?? 1
 
-export const fixedCountOf = (composition: Comp, model: CompModel, name: string): number =>
+export const fixedCountOf = (composition: MaybeComposition, model: CompModel, name: string): number =>
   model.fixedWeaponCounts?.[weaponKey(name)] ?? weaponCountOf(composition, name)
 
 export function optionWeaponCount(option: WeaponOption, name: string): number | undefined {
@@ -35,14 +41,17 @@ export function optionOwnCount(option: WeaponOption): number | undefined {
 /** Whether the name already says how many there are, like "2 bolt pistols" and "Two bolt pistols". */
 export const includesNumber = (name: string): boolean => /\d|^(?:two|three|four)\b/i.test(name)
 
-export function optionLineCount(option: WeaponOption, composition: Comp): number {
+export function optionLineCount(option: WeaponOption, composition: MaybeComposition): number {
   const sole = soleWeapon(option)
   if (sole === undefined || includesNumber(option.name)) return 1
   return Math.max(1, optionWeaponCount(option, sole) ?? option.count ?? weaponCountOf(composition, sole))
 }
 
 /** Counts the weapons that the models carry: by display key, and by base key for all profiles of a weapon together. */
-function tallyWeapons(composition: Comp, fielded: readonly Fielded[]): Map<string, number> {
+function tallyWeapons(
+  composition: MaybeComposition,
+  fielded: readonly FieldedModelType[],
+): Map<string, number> {
   const tally = new Map<string, number>()
   const bases = new Map<string, number>()
   const block = (amounts: readonly (readonly [name: string, n: number])[]): void => {
@@ -90,11 +99,14 @@ function tallyWeapons(composition: Comp, fielded: readonly Fielded[]): Map<strin
   return tally
 }
 
-export const carriedWeaponCounts = (composition: Comp, saved: Saved, size: number): Map<string, number> =>
-  tallyWeapons(composition, fieldedModels(composition, size, saved))
+export const carriedWeaponCounts = (
+  composition: MaybeComposition,
+  saved: SavedLoadout,
+  size: number,
+): Map<string, number> => tallyWeapons(composition, fieldedModels(composition, size, saved))
 
 /** The most copies of each weapon that a single model of the unit has by default. */
-export function defaultModelWeaponCounts(composition: Comp, size: number): Map<string, number> {
+export function defaultModelWeaponCounts(composition: MaybeComposition, size: number): Map<string, number> {
   const most = new Map<string, number>()
   if (!composition) return most
   const comp = defaultComp(composition, size)
@@ -119,7 +131,7 @@ export const carriedCountFor = (counts: ReadonlyMap<string, number>, name: strin
 export const weaponIsCarried = (keys: { has: (key: string) => boolean }, name: string): boolean =>
   keys.has(displayWeaponKey(name)) || keys.has(carriedBaseKey(name))
 
-export function browseWeaponCount(composition: Comp, size: number): (name: string) => number {
+export function browseWeaponCount(composition: MaybeComposition, size: number): (name: string) => number {
   const counts = defaultModelWeaponCounts(composition, size)
   return (name) => carriedCountFor(counts, name) ?? weaponCountOf(composition, name)
 }

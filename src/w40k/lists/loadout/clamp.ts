@@ -1,7 +1,14 @@
 import type { CompModel, Composition, WeaponGroup, WeaponOption } from '@/w40k/data/records'
 import type { PickMap, UnitComp } from '../records'
 import { clampInstance, distributeToInstances, type SharedCaps, UNLIMITED } from './clampInstance'
-import { type ComposedUnit, effectiveMin, fillCount, fillModel, foldInstances, isFill } from './composition'
+import {
+  type ComposedUnit,
+  effectiveMin,
+  fillCount,
+  fillModel,
+  foldInstances,
+  isFillModel,
+} from './composition'
 import { clampGroup, effOptMax, isPickOne, maxPicksPerModel } from './groups'
 import { migrateSavedPicks } from './migrate'
 import { optKey } from './nameKeys'
@@ -148,7 +155,7 @@ function clampTypes(composition: Composition, size: number, saved: UnitComp): Un
 }
 
 function clampCounts(composition: Composition, size: number, saved: UnitComp): Record<string, number> {
-  const others = composition.models.filter((model) => !isFill(composition, model))
+  const others = composition.models.filter((model) => !isFillModel(composition, model))
   // Compulsory models that the saved loadout lacks are added below, so count them against the caps already.
   const wanted: Record<string, number> = { ...saved.counts }
   for (const model of others) {

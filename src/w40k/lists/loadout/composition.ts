@@ -5,7 +5,7 @@ import type { PickMap, UnitComp } from '../records'
 type Counts = Readonly<Record<string, number>>
 
 /** The loadout choices of a unit, legal or not. */
-export interface Choices {
+export interface LoadoutChoices {
   counts: Counts
   weapons: Readonly<Record<string, Readonly<PickMap>>>
   inst?: Readonly<Record<string, readonly Readonly<PickMap>[]>>
@@ -15,7 +15,7 @@ export interface Choices {
 export interface ComposedUnit {
   composition: Composition
   size: number
-  comp: Choices
+  comp: LoadoutChoices
 }
 
 /** Where an option is found: its model type, its group and its key. */
@@ -58,20 +58,20 @@ export const fillModel = (composition: Composition): CompModel | undefined =>
 const fillName = memoize((composition: Composition) => fillModel(composition)?.name)
 
 /** Whether models of this type fill up the unit to its size. */
-export const isFill = (composition: Composition, model: CompModel): boolean =>
+export const isFillModel = (composition: Composition, model: CompModel): boolean =>
   Boolean(model.fill) && fillName(composition) === model.name
 
 export function fillCount(composition: Composition, size: number, counts: Counts): number {
   let left = size
   for (const model of composition.models) {
-    if (!model.beyondSize && !isFill(composition, model)) left -= counts[model.name] ?? 0
+    if (!model.beyondSize && !isFillModel(composition, model)) left -= counts[model.name] ?? 0
   }
   return Math.max(0, left)
 }
 
 /** The type that forms a weapons team with this one. */
 export function teamOf(composition: Composition, model: CompModel): CompModel | undefined {
-  const others = composition.models.filter((other) => !isFill(composition, other))
+  const others = composition.models.filter((other) => !isFillModel(composition, other))
   return model.team !== undefined
     ? others.find((other) => other.name === model.team)
     : others.find((other) => other.team === model.name)

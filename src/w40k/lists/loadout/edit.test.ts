@@ -113,7 +113,7 @@ test('a shared cap counts what the other models hold, not what the model itself 
   expect([room(0), room(1)]).toEqual([1, 0])
 })
 
-test('a pricing tier fixes the models it names, but not the type that fills the unit, and always gives the same record', () => {
+test('a pricing tier sets exact numbers of the models that it names, but not of the type that fills the unit; the result is cached', () => {
   const squad = unit([
     model('Leader', [], { min: 1, max: 3, sizeRules: [{ op: 'atLeast', models: 1, setMax: 1 }] }),
     model('Trooper', [], { fill: true, max: 9 }),

@@ -6,7 +6,7 @@ import {
   effectiveMin,
   fillCount,
   fillModel,
-  isFill,
+  isFillModel,
   type OptionPlace,
   teamOf,
 } from './composition'
@@ -90,7 +90,7 @@ export function countRange(unit: ComposedUnit, model: CompModel): { min: number;
   const mate = teamOf(composition, model)
   let free = size
   for (const other of composition.models) {
-    if (isFill(composition, other) || other.beyondSize || other === model || other === mate) continue
+    if (isFillModel(composition, other) || other.beyondSize || other === model || other === mate) continue
     free -= Math.max(comp.counts[other.name] ?? 0, effectiveMin(other, size))
   }
   const min = effectiveMin(model, size)
@@ -111,7 +111,7 @@ export function countRange(unit: ComposedUnit, model: CompModel): { min: number;
 export const hasLoadoutChoices = (unit: ComposedUnit): boolean =>
   unit.composition.models.some((model) => {
     if (model.weaponGroups.some((group) => !isFixedPick(group))) return true
-    if (unit.composition.singleModel || isFill(unit.composition, model)) return false
+    if (unit.composition.singleModel || isFillModel(unit.composition, model)) return false
     const { min, max } = countRange(unit, model)
     return max > min
   })
@@ -120,7 +120,7 @@ export const hasLoadoutChoices = (unit: ComposedUnit): boolean =>
 export function setCount(unit: EditedUnit, modelName: string, wanted: number): UnitComp {
   const { composition, size, comp } = unit
   const model = composition.models.find((candidate) => candidate.name === modelName)
-  if (!model || isFill(composition, model)) return comp
+  if (!model || isFillModel(composition, model)) return comp
   const mate = teamOf(composition, model)
   const countOf = (type: CompModel): number => comp.counts[type.name] ?? effectiveMin(type, size)
 
@@ -268,7 +268,7 @@ const atTier = memoize((composition: Composition) =>
   memoize(({ counts = {} }: PricingTier): Composition => {
     const models = composition.models.map((model): CompModel => {
       const n = counts[model.name]
-      if (n === undefined || isFill(composition, model)) return model
+      if (n === undefined || isFillModel(composition, model)) return model
       const { sizeRules: _, ...rest } = model
       return { ...rest, min: n, max: n }
     })

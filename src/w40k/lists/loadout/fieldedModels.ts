@@ -4,17 +4,21 @@ import { modelAlloc } from './composition'
 import { unitLoadout } from './defaults'
 import { optKey } from './nameKeys'
 
-export type Comp = Composition | null | undefined
-export type Saved = UnitComp | null | undefined
+export type MaybeComposition = Composition | null | undefined
+export type SavedLoadout = UnitComp | null | undefined
 
-export interface Fielded {
+export interface FieldedModelType {
   model: CompModel
   n: number
   picks: Readonly<PickMap>
 }
 
 /** The model types that the unit fields, with what they picked. */
-export function fieldedModels(composition: Comp, size: number, saved: Saved): Fielded[] {
+export function fieldedModels(
+  composition: MaybeComposition,
+  size: number,
+  saved: SavedLoadout,
+): FieldedModelType[] {
   if (!composition) return []
   const comp = unitLoadout(composition, size, saved)
   return composition.models.flatMap((model) => {

@@ -1,7 +1,7 @@
 import { memoize } from '@/basics/memoize'
 import type { Composition, WargearPrice } from '@/w40k/data/records'
 import { modelAlloc } from './composition'
-import type { Comp, Saved } from './fieldedModels'
+import type { MaybeComposition, SavedLoadout } from './fieldedModels'
 import { costKey, optKey } from './nameKeys'
 
 const pricedKeys = memoize((composition: Composition): ReadonlySet<string> => {
@@ -16,13 +16,13 @@ const pricedKeys = memoize((composition: Composition): ReadonlySet<string> => {
 const noKeys: ReadonlySet<string> = new Set()
 
 /** The keys of everything that is priced through the loadout. */
-export const compositionPricedKeys = (composition: Comp): ReadonlySet<string> =>
+export const compositionPricedKeys = (composition: MaybeComposition): ReadonlySet<string> =>
   composition ? pricedKeys(composition) : noKeys
 
 /** The points for all priced wargear in a clamped loadout. */
 export function wargearCost(
-  composition: Comp,
-  comp: Saved,
+  composition: MaybeComposition,
+  comp: SavedLoadout,
   prices: readonly WargearPrice[] | undefined,
 ): number {
   if (!composition || !comp || !prices?.length) return 0

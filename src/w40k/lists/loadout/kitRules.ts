@@ -2,7 +2,7 @@ import { distinctBy } from '@/basics/grouping'
 import { lettersOf, norm } from '@/basics/names'
 import { titleCaseWeapon } from '@/i18n/naming'
 import type { CompModel, DatasheetAbility, WeaponOption } from '@/w40k/data/records'
-import { type Comp, fieldedModels, pickedOptions, type Saved } from './fieldedModels'
+import { fieldedModels, type MaybeComposition, pickedOptions, type SavedLoadout } from './fieldedModels'
 
 type Abilities = readonly Pick<DatasheetAbility, 'name' | 'description'>[] | undefined
 
@@ -57,7 +57,11 @@ function kitRules(model: CompModel, abilities: Abilities): KeyedRule[] {
   })
 }
 
-export function grantedAbilityNames(composition: Comp, saved: Saved, size: number): Set<string> {
+export function grantedAbilityNames(
+  composition: MaybeComposition,
+  saved: SavedLoadout,
+  size: number,
+): Set<string> {
   const names = new Set<string>()
   for (const { model, picks } of fieldedModels(composition, size, saved)) {
     for (const { option } of pickedOptions(model, picks)) {
@@ -68,7 +72,12 @@ export function grantedAbilityNames(composition: Comp, saved: Saved, size: numbe
 }
 
 /** How many models of the unit bear an ability through their kit. */
-export function abilityBearers(composition: Comp, saved: Saved, size: number, ability: string): number {
+export function abilityBearers(
+  composition: MaybeComposition,
+  saved: SavedLoadout,
+  size: number,
+  ability: string,
+): number {
   const wanted = norm(ability)
   let bearers = 0
   for (const { model, n, picks } of fieldedModels(composition, size, saved)) {
@@ -89,7 +98,11 @@ export function abilityBearers(composition: Comp, saved: Saved, size: number, ab
 }
 
 /** How many pieces of wargear give each rule, by its key, if there are several. "2 Drakolithe" counts as two. */
-export function repeatedKitRules(composition: Comp, saved: Saved, size: number): Record<string, number> {
+export function repeatedKitRules(
+  composition: MaybeComposition,
+  saved: SavedLoadout,
+  size: number,
+): Record<string, number> {
   const pieces = new Map<string, number>()
   const add = (name: string, n: number) => {
     const key = wargearRuleKey(name)
@@ -105,7 +118,11 @@ export function repeatedKitRules(composition: Comp, saved: Saved, size: number):
   return Object.fromEntries([...pieces].filter(([, count]) => count > 1))
 }
 
-export function equippedWargearNames(composition: Comp, saved: Saved, size: number): Set<string> {
+export function equippedWargearNames(
+  composition: MaybeComposition,
+  saved: SavedLoadout,
+  size: number,
+): Set<string> {
   const names = new Set<string>()
   for (const { model, picks } of fieldedModels(composition, size, saved)) {
     for (const { option } of pickedOptions(model, picks)) names.add(norm(option.name))
@@ -115,8 +132,8 @@ export function equippedWargearNames(composition: Comp, saved: Saved, size: numb
 }
 
 interface Kitted {
-  composition: Comp
-  comp: Saved
+  composition: MaybeComposition
+  comp: SavedLoadout
   size: number
 }
 
@@ -139,7 +156,7 @@ export function chosenWargearAbilities({ composition, comp, size }: Kitted, abil
 export const fieldedKitRules = ({ composition, comp, size }: Kitted, abilities: Abilities): KitRule[] =>
   eachOnce(fieldedModels(composition, size, comp).flatMap(({ model }) => kitRules(model, abilities)))
 
-export function wargearOptionAbilityNames(composition: Comp): Set<string> {
+export function wargearOptionAbilityNames(composition: MaybeComposition): Set<string> {
   const names = new Set<string>()
   for (const model of composition?.models ?? []) {
     for (const group of model.weaponGroups) {

@@ -11,14 +11,14 @@ import { compositionPricedKeys, wargearCost } from './kitCost'
 import { costKey } from './nameKeys'
 import { shapeOf } from './unitSizes'
 
-export type Sheet = Datasheet | undefined
+export type MaybeDatasheet = Datasheet | undefined
 
 export const isAlly = (unit: RosterUnit): boolean => Boolean(unit.alliedFactionId)
 
-const ownTier = (datasheet: Sheet, unit: RosterUnit): PricingTier | undefined =>
+const ownTier = (datasheet: MaybeDatasheet, unit: RosterUnit): PricingTier | undefined =>
   pricingFor(datasheet, isAlly(unit))?.[unit.tierIndex]
 
-const plainPrice = (datasheet: Sheet, unit: RosterUnit): number =>
+const plainPrice = (datasheet: MaybeDatasheet, unit: RosterUnit): number =>
   ownTier(datasheet, unit)?.points ?? unit.points
 
 const copyKey = (unit: RosterUnit): string => `${unit.alliedFactionId ?? ''}:${unit.unitId}`
@@ -45,7 +45,7 @@ export function raisedPrice(
   return ((atIndex && same(atIndex) ? atIndex : rows.find(same)) ?? atIndex ?? rows.at(-1))?.points
 }
 
-function basePrice(roster: Roster, unit: RosterUnit, datasheet: Sheet): number {
+function basePrice(roster: Roster, unit: RosterUnit, datasheet: MaybeDatasheet): number {
   const copy = datasheet?.requisition ? copyNumber(roster, unit) : 0
   const raised = datasheet && copy ? raisedPrice(datasheet, unit.tierIndex, isAlly(unit), copy) : undefined
   return raised ?? plainPrice(datasheet, unit)
@@ -73,7 +73,7 @@ export function enhancementPrice(roster: Roster, unit: RosterUnit, kind: Enhance
   return (found ? found.item.points : stored) ?? 0
 }
 
-function kitPrice(unit: RosterUnit, datasheet: Sheet): number {
+function kitPrice(unit: RosterUnit, datasheet: MaybeDatasheet): number {
   if (!datasheet?.composition) return unit.wargearPoints ?? 0
   if (!datasheet.wargear?.length) return 0
   const { composition, size } = shapeOf(datasheet, unit)

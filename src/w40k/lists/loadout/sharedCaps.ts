@@ -1,13 +1,19 @@
 import { memoize } from '@/basics/memoize'
 import type { CompModel, Composition, SharedCap, SizeRule } from '@/w40k/data/records'
 import type { PickMap } from '../records'
-import { applySizeRules, type Choices, type ComposedUnit, isFill, type OptionPlace } from './composition'
+import {
+  applySizeRules,
+  type ComposedUnit,
+  isFillModel,
+  type LoadoutChoices,
+  type OptionPlace,
+} from './composition'
 import { isPickOne } from './groups'
 import { optKey } from './nameKeys'
 
 /** How many models of the type the unit can field beside the others that it has. */
 export function effectiveMax(model: CompModel, { composition, size, comp }: ComposedUnit): number {
-  if (isFill(composition, model)) return size
+  if (isFillModel(composition, model)) return size
   let max = applySizeRules(model.max ?? size, model.sizeRules, size)
   if (model.groupKey) {
     let room = model.groupMax ?? max
@@ -73,7 +79,7 @@ export function capPicks(cap: ResolvedCap, modelName: string, picks: Readonly<Pi
 /** How much of a cap is used, without the models of the given type or, with `key`, without its picks of that option. */
 export function capUsage(
   cap: ResolvedCap,
-  { counts, weapons, inst }: Choices,
+  { counts, weapons, inst }: LoadoutChoices,
   { model, key }: { model?: string; key?: string } = {},
 ): number {
   let used = 0
@@ -100,7 +106,7 @@ export function optSharedRoom({ composition, size, comp }: ComposedUnit, model: 
 }
 
 /** The choices as if the group's other options were already swapped for this one. */
-function swappedFor(comp: Choices, { model, group, key }: OptionPlace): Choices {
+function swappedFor(comp: LoadoutChoices, { model, group, key }: OptionPlace): LoadoutChoices {
   if (!isPickOne(group)) return comp
   const others = new Set(group.options.map(optKey))
   others.delete(key)

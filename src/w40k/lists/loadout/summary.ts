@@ -1,7 +1,7 @@
 import { norm } from '@/basics/names'
 import { cleanWeaponName, titleCaseWeapon } from '@/i18n/naming'
 import { fixedCountOf, optionLineCount } from './carriedWeapons'
-import { type Comp, fieldedModels, type Saved } from './fieldedModels'
+import { fieldedModels, type MaybeComposition, type SavedLoadout } from './fieldedModels'
 import { isPickOne } from './groups'
 import { carriedBaseKey, displayWeaponBase, displayWeaponKey, optKey } from './nameKeys'
 
@@ -12,7 +12,12 @@ const AURA = /\s*\(aura\)$/i
 const PROFILE_MARK = /^\s*[➤▸▶►]/
 const withoutProfile = (name: string): string => name.replace(/\s[–—-]\s[\s\S]*$/, '')
 
-export function loadoutSummary(composition: Comp, size: number, saved?: Saved, withFixed = false): string[] {
+export function loadoutSummary(
+  composition: MaybeComposition,
+  size: number,
+  saved?: SavedLoadout,
+  withFixed = false,
+): string[] {
   const lines = new Map<string, { name: string; kind: string | undefined; n: number }>()
   const gather = (name: string, kind: string | undefined, n: number): void => {
     if (n <= 0) return

@@ -11,7 +11,13 @@ import { rosterPoints, unitPointsInRoster } from '../loadout/points'
 import { memoByRecord } from '../memo'
 import type { Roster, RosterUnit } from '../records'
 import { unitData } from '../unitData'
-import { AGENT_CATEGORIES, AGENTS, agentAllowanceOpen, agentCategory, agentsCounted } from './allies/agents'
+import {
+  AGENT_CATEGORIES,
+  AGENTS_FACTION_ID,
+  agentAllowanceOpen,
+  agentCategory,
+  agentsCounted,
+} from './allies/agents'
 import { allyAdmitsArmy } from './allies/allies'
 import {
   isSmallKnight,
@@ -23,7 +29,7 @@ import {
 import { detachmentAllyRule, detachmentAllyTally, summonedDetachmentMissing } from './allies/listAllies'
 import { armyRuleBanning, detachmentBanning, exclusionBarring } from './bans'
 import { liftedMaxCopies } from './cards/cardBans'
-import { allyContext, copiesOf, datasheetMax, maxLabel, ownContext } from './copyLimits'
+import { allyCopyContext, copyCountOf, datasheetMax, maxLabel, ownCopyContext } from './copyLimits'
 import { chapterBarring, isOpenPlay } from './openPlay'
 import { rosterBattleSize } from './sizes'
 
@@ -115,14 +121,14 @@ export function addLimitFor(roster: Roster, datasheet: Datasheet, alliedFactionI
     const bar = kotcAddBar(roster, datasheet)
     if (bar) return bar
     if (alliedFactionId) {
-      const max = datasheetMax(datasheet, allyContext(roster, alliedFactionId))
-      if (copiesOf(roster, datasheet, alliedFactionId) >= max) return full(maxLabel(max))
+      const max = datasheetMax(datasheet, allyCopyContext(roster, alliedFactionId))
+      if (copyCountOf(roster, datasheet, alliedFactionId) >= max) return full(maxLabel(max))
     }
   }
   if (alliedFactionId && KNIGHT_ALLY_FACTIONS.includes(alliedFactionId)) {
     return knightLimit(roster, datasheet, alliedFactionId)
   }
-  if (alliedFactionId === AGENTS) return agentLimit(roster, datasheet)
+  if (alliedFactionId === AGENTS_FACTION_ID) return agentLimit(roster, datasheet)
   if (alliedFactionId === 'chaos-daemons') {
     const limit = daemonLimit(roster)
     if (limit) return limit
@@ -143,8 +149,8 @@ export function addLimitFor(roster: Roster, datasheet: Datasheet, alliedFactionI
     return allyPointsLimit(roster, datasheet, alliedFactionId) ?? OPEN
   }
   const printed = liftedMaxCopies(roster, datasheet) ?? Number.POSITIVE_INFINITY
-  const most = Math.min(datasheetMax(datasheet, ownContext(roster)), printed)
-  return copiesOf(roster, datasheet) >= most ? full(maxLabel(most)) : OPEN
+  const most = Math.min(datasheetMax(datasheet, ownCopyContext(roster)), printed)
+  return copyCountOf(roster, datasheet) >= most ? full(maxLabel(most)) : OPEN
 }
 
 /** Makes a check for the list: whether a datasheet may still be added and costs no more than the points left. */

@@ -3,7 +3,7 @@ import { norm } from '@/basics/names'
 import { tg, tgRule } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import type { Datasheet } from '@/w40k/data/records'
-import { endedArmyRules, rosterFaction } from '@/w40k/data/registry'
+import { armyRulesEndedByDetachments, rosterFaction } from '@/w40k/data/registry'
 import type { Roster, ValidationIssue } from '../records'
 import { unitData } from '../unitData'
 import { armyRuleBanning, detachmentBanning } from './bans'
@@ -25,7 +25,7 @@ const kindsOf = (datasheets: Datasheet[]) =>
 /** The detachment that ends an army rule, and with it the rule's ban. */
 const detachmentLifting = (roster: Roster, rule: string): string | undefined =>
   rosterFaction(roster)?.detachments?.find(({ name }) =>
-    endedArmyRules(rosterFaction(roster), [name]).has(norm(rule)),
+    armyRulesEndedByDetachments(rosterFaction(roster), [name]).has(norm(rule)),
   )?.name
 
 export const armyRuleBanIssues = (roster: Roster): ValidationIssue[] =>

@@ -9,7 +9,7 @@ import { admittedAllies } from './allies/listAllies'
 import { leadTargets } from './attachment/attachTargets'
 import { enhancementEligibility } from './cards/enhancementEligibility'
 import { rosterDetachments } from './roles'
-import { army, muster } from './testing'
+import { army, musterLegalList } from './testing'
 import { validateRoster } from './validate'
 import { CHARACTER_GRANT_DETACHMENTS, grantsCharacterKeyword } from './warlord'
 
@@ -44,7 +44,7 @@ test.each(factions.map((faction) => [faction.id, faction] as const))(
   'a legal list of %s has no issues with any of its detachments, until its Warlord is removed',
   (_, faction) => {
     for (const detachment of offeredDetachments(faction, {})) {
-      const list = muster(faction, detachment)
+      const list = musterLegalList(faction, detachment)
       expect([detachment.name, validateRoster(list)]).toEqual([detachment.name, []])
       expect(rosterPoints(list)).toBeGreaterThan(1800)
       const leaderless = { ...list, units: list.units.map((unit) => ({ ...unit, warlord: false })) }

@@ -9,7 +9,7 @@ import type { Roster, RosterUnit, ValidationIssue } from '../records'
 import { unitData } from '../unitData'
 import { titanicCharacters } from './addLimits'
 import { armyExclusions, liftedMaxCopies } from './cards/cardBans'
-import { allyContext, datasheetMax, ownContext } from './copyLimits'
+import { allyCopyContext, datasheetMax, ownCopyContext } from './copyLimits'
 import { error, shown } from './findings'
 import { subjectNamesUnit, subjectTokens } from './phrases'
 import { rosterBattleSize, sizeName } from './sizes'
@@ -88,7 +88,7 @@ export function copyIssues(roster: Roster): ValidationIssue[] {
     const first = group[0] as RosterUnit
     const ally = first.alliedFactionId
     const datasheet = unitData(roster, first)
-    const max = datasheetMax(datasheet, ally ? allyContext(roster, ally) : ownContext(roster))
+    const max = datasheetMax(datasheet, ally ? allyCopyContext(roster, ally) : ownCopyContext(roster))
     if (group.length <= max) continue
     const unit = tg(first.name)
     const id = `count-${key}`

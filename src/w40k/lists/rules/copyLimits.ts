@@ -23,7 +23,7 @@ export function datasheetMax(datasheet: Datasheet | undefined, context: CopyCont
 }
 
 /** The context for datasheets of the list's own faction. */
-export const ownContext = memoByRecord(
+export const ownCopyContext = memoByRecord(
   (roster: Roster): CopyContext => ({
     factionId: roster.factionId,
     edition: rosterEdition(roster),
@@ -35,8 +35,8 @@ export const ownContext = memoByRecord(
 )
 
 /** The context for allies, which get no role from the list's detachments or Warlord. */
-export const allyContext = (roster: Roster, factionId: string): CopyContext => ({
-  ...ownContext(roster),
+export const allyCopyContext = (roster: Roster, factionId: string): CopyContext => ({
+  ...ownCopyContext(roster),
   factionId,
   detachmentNames: [],
   warlord: null,
@@ -53,7 +53,7 @@ const copies = memoByRecord((roster: Roster) => {
   return counts
 })
 
-export const copiesOf = (roster: Roster, datasheet: Datasheet, alliedFactionId?: string) =>
+export const copyCountOf = (roster: Roster, datasheet: Datasheet, alliedFactionId?: string) =>
   copies(roster).get(copyKey(datasheet.id, alliedFactionId)) ?? 0
 
 export const maxLabel = (max: number) => tr('max {max}', { max })

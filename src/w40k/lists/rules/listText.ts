@@ -21,7 +21,7 @@ const DOT = ' · '
 const STEP = '\u00a0'.repeat(3)
 
 /** A unit that the list can create during a battle, and what creates it. */
-export interface AddedInBattle {
+export interface UnitAddedInBattle {
   data: Pick<Datasheet, 'name'>
   sources: readonly ({ kind: 'unit'; name: string } | { kind: 'detachment'; detachment: string })[]
 }
@@ -30,7 +30,7 @@ export interface ListTextOptions {
   /** In the language of the game data instead of English. */
   localized?: boolean
   player?: string
-  addedInBattle?: readonly AddedInBattle[]
+  addedInBattle?: readonly UnitAddedInBattle[]
 }
 
 const supports = (roster: Roster, unit: RosterUnit) =>
@@ -85,7 +85,7 @@ function sectionLines(roster: Roster, voice: ListVoice): string[] {
     ])
 }
 
-function addedLines(added: readonly AddedInBattle[], voice: ListVoice): string[] {
+function addedLines(added: readonly UnitAddedInBattle[], voice: ListVoice): string[] {
   if (!added.length) return []
   const lines = added.map(({ data, sources }) => {
     const names = sources.map((source) =>

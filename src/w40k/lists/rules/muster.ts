@@ -5,7 +5,7 @@ import { rosterEdition, rosterFaction } from '@/w40k/data/registry'
 import type { Roster, RosterUnit, UnitComp } from '../records'
 import { unitData } from '../unitData'
 import { admittingRule, detachmentsFor } from './allies/listAllies'
-import { attachedChanges } from './attachment/attachedModel'
+import { changesWhileAttached } from './attachment/attachedModel'
 import { chosenKeyword, chosenKeywordOption, rosterDatasheet, sameName } from './chosenKeyword'
 import {
   carriedKeywordChanges,
@@ -93,7 +93,7 @@ export function musteredKeywords(
   const host = roster.units.find(({ uid }) => uid === unit.attachedToUid)
   const changes = [
     carriedKeywordChanges(datasheet, unit.comp, unit.tierIndex, unit.wargear),
-    ...attachedChanges(datasheet, (host && unitData(roster, host)?.keywords) ?? []),
+    ...changesWhileAttached(datasheet, (host && unitData(roster, host)?.keywords) ?? []),
   ]
   const losses = changes.flatMap((change) => change.losses)
   const gains = [...changes.flatMap((change) => change.gains), ...leaderGains]

@@ -1,7 +1,7 @@
 import type { Datasheet } from '@/w40k/data/records'
 import { cardKeywords } from './cards/cardKeywords'
 
-export type Named = Pick<Datasheet, 'name' | 'keywords' | 'cardFactionKeywords' | 'modelKeywords'>
+export type MatchableUnit = Pick<Datasheet, 'name' | 'keywords' | 'cardFactionKeywords' | 'modelKeywords'>
 
 export function normPhrase(text: string): string {
   return text
@@ -26,7 +26,7 @@ export function phraseInWords(phrase: string, words: ReadonlySet<string>): boole
 export const sentencesIn = (text: string): string[] => text.split(/\n+|(?<=\.)\s+/)
 
 /** The folded words of the unit's name, of each keyword and of each further phrase that it carries. */
-export function subjectTokens(datasheet: Named, extraPhrases: readonly string[] = []): string[][] {
+export function subjectTokens(datasheet: MatchableUnit, extraPhrases: readonly string[] = []): string[][] {
   return [datasheet.name, ...cardKeywords(datasheet), ...extraPhrases]
     .map(foldWords)
     .filter((words) => words.length > 0)

@@ -41,7 +41,7 @@ test('names are compared without plurals and apostrophes', () => {
   ).toBeUndefined()
 })
 
-test('one transport splits one marked unit, in list order', () => {
+test('each transport lets one marked unit split, in list order', () => {
   const list = orks([boyz('one', false), boyz('two'), boyz('three'), 'Trukk', { uid: 'Nobz', split: true }])
   const plan = splitPlan(list)
   expect(plan.get('two')).toMatchObject({

@@ -46,7 +46,7 @@ export const army = (units: (string | Partial<RosterUnit>)[] = [], more: Partial
   )
 
 /** A legal list: one more of each datasheet in turn, as long as the add screen would let it in. */
-export function muster(
+export function musterLegalList(
   faction: Faction,
   detachment = offeredDetachments(faction, {}).find((row) => (row.dp ?? 0) <= 3),
 ): Roster {

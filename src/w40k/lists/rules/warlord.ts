@@ -6,7 +6,7 @@ import { memoByRecord } from '../memo'
 import type { Roster, RosterUnit } from '../records'
 import { unitData } from '../unitData'
 import { bearerKeywords, cardKeywords, keywordKeys } from './cards/cardKeywords'
-import { type Named, phraseInWords, subjectNamesUnit, subjectTokens, wordSet } from './phrases'
+import { type MatchableUnit, phraseInWords, subjectNamesUnit, subjectTokens, wordSet } from './phrases'
 
 interface CharacterGrant {
   require: readonly string[]
@@ -71,13 +71,15 @@ export const armyKeywordPhrases = (factionId: string, factionName: string | unde
 export const phrasesOfFaction = (edition: EditionId, factionId: string): string[] =>
   armyKeywordPhrases(factionId, getFactionData(edition, factionId)?.name)
 
-const isCharacter = (datasheet: Named) => datasheet.keywords.includes('Character')
+const isCharacter = (datasheet: MatchableUnit) => datasheet.keywords.includes('Character')
 
-const ownWords = memoByRecord((datasheet: Named) => wordSet(datasheet.name, ...(datasheet.keywords ?? [])))
+const ownWords = memoByRecord((datasheet: MatchableUnit) =>
+  wordSet(datasheet.name, ...(datasheet.keywords ?? [])),
+)
 
 export function grantsCharacterKeyword(
   detachmentNames: readonly string[],
-  datasheet: Named | undefined,
+  datasheet: MatchableUnit | undefined,
 ): boolean {
   if (!datasheet) return false
   return detachmentNames.some((name) => {
@@ -94,7 +96,7 @@ export function grantsCharacterKeyword(
 /** Whether a detachment makes the unit a Character and the unit makes use of that. */
 export function isCharacterUpgraded(
   detachmentNames: readonly string[],
-  datasheet: Named | undefined,
+  datasheet: MatchableUnit | undefined,
   unit: RosterUnit,
 ): boolean {
   if (!datasheet || unit.alliedFactionId || isCharacter(datasheet)) return false
@@ -106,7 +108,7 @@ export function isCharacterUpgraded(
 export function restrictionResolvers(
   datasheets: readonly Datasheet[],
   detachmentNames: readonly string[],
-): Named[] {
+): MatchableUnit[] {
   return [
     ...datasheets.filter((datasheet) => isCharacter(datasheet) && !datasheet.keywords.includes('Epic Hero')),
     ...datasheets
@@ -118,9 +120,9 @@ export function restrictionResolvers(
 /** The keywords that the rules of these detachments give to the unit. */
 export function conferredKeywords(
   detachments: readonly Detachment[],
-  datasheet: Named | undefined,
+  datasheet: MatchableUnit | undefined,
   armyPhrases: readonly string[] = [],
-  warlord?: Named | null,
+  warlord?: MatchableUnit | null,
 ): string[] {
   const grants = detachments.flatMap((detachment) =>
     (detachment.rules ?? []).flatMap((rule) => rule.keywordGrants ?? []),

@@ -26,13 +26,16 @@ export function characterModels({ modelKeywords }: Datasheet): (model: string) =
   return (model) => names.has(foldName(model))
 }
 
-export interface Bearer {
+export interface EnhancementBearer {
   model: string
   size: number
 }
 
 /** The model that bears the unit's Enhancement; undefined for a unit of one model. */
-export function enhancementBearer(datasheet: Datasheet, unit: RosterUnit | undefined): Bearer | undefined {
+export function enhancementBearer(
+  datasheet: Datasheet,
+  unit: RosterUnit | undefined,
+): EnhancementBearer | undefined {
   if (!unit?.enhancementName) return undefined
   const { composition, size } = shapeOf(datasheet, unit)
   if (!composition || size <= 1) return undefined

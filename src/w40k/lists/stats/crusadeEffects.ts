@@ -160,13 +160,13 @@ export const crusadeWeapons = (card: Card): WeaponProfile[] =>
 export const crusadeScouts = (card: Card): string | undefined =>
   printedEffects(card).find(({ effect }) => effect.scouts)?.effect.scouts
 
-export interface UnitWindows {
+export interface CrusadePrompt {
   name: string
   text: string
   windows: CrusadeWindow[]
 }
 
-export function crusadeUnitWindows(card: Card): UnitWindows[] {
+export function crusadeUnitWindows(card: Card): CrusadePrompt[] {
   const printed = printedEffects(card).flatMap(({ entry: { name }, effect: { windows } }) => {
     const text = printedText(name)
     return windows && text ? [{ name, text, windows }] : []

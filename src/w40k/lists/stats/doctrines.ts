@@ -69,7 +69,7 @@ export interface DoctrineGrants {
 
 /** The weapon keywords and abilities that an attached unit gets from the doctrines of its characters. */
 export function familyDoctrineGrants(
-  donors: readonly Sheet[],
+  characters: readonly Sheet[],
   family: readonly Sheet[],
   rules: readonly Rule[],
 ): DoctrineGrants {
@@ -80,8 +80,8 @@ export function familyDoctrineGrants(
   }
   const keywords = new Set(family.flatMap((sheet) => sheet.keywords).map(norm))
 
-  for (const donor of donors) {
-    for (const { doctrines, source, from } of standingDoctrines(donor)) {
+  for (const character of characters) {
+    for (const { doctrines, source, from } of standingDoctrines(character)) {
       for (const doctrine of doctrines) {
         const title = doctrine.charAt(0).toUpperCase() + doctrine.slice(1)
         addAbility({ ability: `${title} Doctrine`, source, from })

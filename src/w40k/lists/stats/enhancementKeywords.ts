@@ -1,12 +1,12 @@
 import type { Enhancement, StatMod, WeaponKind, WeaponScope } from '@/w40k/data/records'
 import { sentencesIn } from '@/w40k/lists/rules/phrases'
 import {
+  type AffectedWeapons,
   APOSTROPHE,
   bracketedKeywords,
-  firstUpper,
-  LEADING_SUBJECTS,
-  type Reach,
-  SUBJECTS,
+  LED_WEAPON_SUBJECTS,
+  sentenceCase,
+  WEAPON_SUBJECTS,
 } from './weaponSubjects'
 
 // Reads from the text of an Enhancement or Upgrade which weapon keywords it gives for good, and to which weapons. A
@@ -30,7 +30,7 @@ const RESTRICTION = /^[A-Z0-9À-Þ'’ /,-]+ (?:model|unit|squad)s? only(?: \([^
 const RAISES_HELD = /\bhas \[[^\]]+\] anyway, its value is (\d+) higher instead\b/i
 
 /** Omits absent fields, so that equal changes give equal records. */
-function mod(source: string, weaponKeywords: string[], reach: Reach): StatMod {
+function mod(source: string, weaponKeywords: string[], reach: AffectedWeapons): StatMod {
   const result: StatMod = { source, weaponKeywords }
   if (reach.scope) result.weaponScope = reach.scope
   if (reach.unitWide) result.unitWide = true
@@ -43,13 +43,13 @@ function readClause(text: string, source: string, inLeading: boolean): StatMod[]
   const leading = inLeading || LEADING.test(text)
   const clause = text.replace(LEADING, '')
   if (CONDITION.test(clause)) return []
-  for (const { form, reach } of leading ? [...LEADING_SUBJECTS, ...SUBJECTS] : SUBJECTS) {
+  for (const { form, reach } of leading ? [...LED_WEAPON_SUBJECTS, ...WEAPON_SUBJECTS] : WEAPON_SUBJECTS) {
     const found = form.exec(clause)
     if (!found) continue
     const keywords = bracketedKeywords(GRANT.exec(clause.slice(found[0].length))?.[1] ?? '')
     if (!keywords.length) return []
     const own = reach(found[1])
-    const others = found[2] && { ...own, unitWide: true as const, alsoFor: firstUpper(found[2].trim()) }
+    const others = found[2] && { ...own, unitWide: true as const, alsoFor: sentenceCase(found[2].trim()) }
     return [own, ...(others ? [others] : [])].map((each) =>
       mod(source, keywords, { ...each, whenLeading: leading }),
     )

@@ -47,7 +47,7 @@ export function attachmentFamily(roster: Roster, unit: RosterUnit): FamilyMember
   return [...attached, { ru: anchor, unit: bodyguard, factionId: factionOf(anchor), role: 'Bodyguard' }]
 }
 
-export interface Family {
+export interface FamilyBonuses {
   /** Everything that affects the datasheet of each member, in the order of the members. */
   inputs: FamilyInputs[]
   weaponKeywords: WeaponKeywordGrant[]
@@ -69,7 +69,7 @@ export const heldEnhancement = (roster: Roster | undefined, { ru }: Pick<FamilyM
   )?.item
 
 /** A character's datasheet with what it carries in the list. */
-export function asDonor(roster: Roster | undefined, member: FamilyMember): Datasheet {
+export function asGrantingCharacter(roster: Roster | undefined, member: FamilyMember): Datasheet {
   const { ru, unit } = member
   const shape = ru && shapeOf(unit, ru)
   const equipped = shape?.composition
@@ -106,12 +106,12 @@ const rulesOf = memoByRecord((roster: Roster) => [
  * The bonuses that attached units give each other. Destroyed ones no longer give any, except those that last for the
  * whole battle.
  */
-export function familyOf(roster: Roster | undefined, members: readonly FamilyMember[]): Family {
+export function familyOf(roster: Roster | undefined, members: readonly FamilyMember[]): FamilyBonuses {
   const attached = members.filter(({ role }) => role && role !== 'Bodyguard')
   const squad = members.find(({ role }) => role === 'Bodyguard')
   const bodyguard = squad?.unit
-  const living = attached.filter(({ dead }) => !dead).map((member) => asDonor(roster, member))
-  const dead = attached.filter((member) => member.dead).map((member) => asDonor(roster, member))
+  const living = attached.filter(({ dead }) => !dead).map((member) => asGrantingCharacter(roster, member))
+  const dead = attached.filter((member) => member.dead).map((member) => asGrantingCharacter(roster, member))
   const alone = members.length === 1 ? members[0] : undefined
   // A command squad that is an Ogryn's bodyguard still gets its own "this unit" abilities.
   const giver = alone ?? (squad?.dead ? undefined : squad)
@@ -164,7 +164,7 @@ export function familyOf(roster: Roster | undefined, members: readonly FamilyMem
       weaponKeywords,
       saves: [
         ...saves,
-        ...others.flatMap((other) => savesFromBodyguard(member.unit, asDonor(roster, other))),
+        ...others.flatMap((other) => savesFromBodyguard(member.unit, asGrantingCharacter(roster, other))),
         ...others.flatMap(({ ru, unit }) => crusadeFamilySaves(ru?.crusade, unit.name)),
       ],
       keywords,

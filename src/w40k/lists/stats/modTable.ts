@@ -1,7 +1,7 @@
 import { CHAPTERS } from '@/w40k/data/chapters'
 import type { StatMod, StatModScope } from '@/w40k/data/records'
 
-// Changes of characteristics that the game data has no field for.
+// Changes to characteristics that the game data has no field for.
 
 type Holder = 'detachments' | 'enhancements' | 'wargear'
 
@@ -260,7 +260,7 @@ for (const { factions, holder, name, mod } of STAT_MOD_ROWS) {
 
 const modsOf = (factionId: string, holder: Holder, name: string) => table.get(keyOf(factionId, holder, name))
 
-/** The changes of an Enhancement or an Upgrade. */
+/** The stat changes that an Enhancement or Upgrade makes. */
 export const registryEnhancementMods = (factionId: string, name: string): StatMod[] | undefined =>
   modsOf(factionId, 'enhancements', name)
 

@@ -4,13 +4,13 @@ import { isLetter } from '@/i18n/naming'
 import type { Datasheet, ModelProfile } from '@/w40k/data/records'
 import type { KitRule } from '@/w40k/lists/loadout/kitRules'
 import {
+  type AbilityText,
   BEARER_SAVE,
-  digitOf,
+  firstDigitOf,
   INVULN_NAME,
   INVULN_ROW_NAME,
   invulnFromRows,
   invulnOnlyValue,
-  type SaveRow,
   saveText,
 } from './saves'
 
@@ -74,13 +74,13 @@ function printedProfileInvuln(row: ProfileRow, datasheet: Datasheet): string | n
   return profile ? ownInvuln(profile) || null : undefined
 }
 
-export const rollOf = (save: string | null | undefined) => digitOf(save ?? undefined) ?? 99
+export const saveRollOf = (save: string | null | undefined) => firstDigitOf(save ?? undefined) ?? 99
 
 function sheetInvuln(row: ProfileRow, datasheet: Datasheet, sheet: string | undefined): string | undefined {
   const qualified = Boolean(sheet?.endsWith('*'))
   const printed = printedProfileInvuln(row, datasheet)
   if (printed !== undefined) {
-    return sheet && !qualified && rollOf(sheet) < rollOf(printed) ? sheet : (printed ?? undefined)
+    return sheet && !qualified && saveRollOf(sheet) < saveRollOf(printed) ? sheet : (printed ?? undefined)
   }
   if (!qualified || datasheet.statlines.length < 2) return sheet
   const ability = datasheet.abilities.find(
@@ -101,12 +101,12 @@ export function profileInvuln(
   const { inv } = row
   const ofSheet = sheetInvuln(row, datasheet, sheet)
   if (!inv || !ofSheet) return inv ?? ofSheet
-  if (rollOf(inv) !== rollOf(ofSheet)) return rollOf(inv) < rollOf(ofSheet) ? inv : ofSheet
+  if (saveRollOf(inv) !== saveRollOf(ofSheet)) return saveRollOf(inv) < saveRollOf(ofSheet) ? inv : ofSheet
   return ofSheet.endsWith('*') && !inv.endsWith('*') ? inv : ofSheet
 }
 
 /** Whether an ability row only repeats the invulnerable save that the characteristics show. */
-export function repeatsInvulnCell(row: SaveRow, rows: readonly SaveRow[]): boolean {
+export function repeatsInvulnCell(row: AbilityText, rows: readonly AbilityText[]): boolean {
   if (!INVULN_ROW_NAME.test(row.name)) return false
   if (row.tag === 'Wargear') {
     const value = /(\d\+)\s+invulnerable save/i.exec(row.description)?.[1]
@@ -115,9 +115,9 @@ export function repeatsInvulnCell(row: SaveRow, rows: readonly SaveRow[]): boole
   const value = row.tag ? undefined : invulnOnlyValue(row.description)
   if (!value) return false
   // A better save from a Leader, an Enhancement or wargear makes the printed one redundant.
-  const isBetter = (other: SaveRow) => {
+  const isBetter = (other: AbilityText) => {
     const save = INVULN_NAME.test(other.name) ? invulnFromRows([other]) : undefined
-    return !save?.endsWith('*') && rollOf(save) < rollOf(value)
+    return !save?.endsWith('*') && saveRollOf(save) < saveRollOf(value)
   }
   return value === invulnFromRows(rows) || rows.some(isBetter)
 }

@@ -7,7 +7,7 @@ import { characterModels, enhancementBearer } from './bearer'
 import { honoursOf } from './crusadeEffects'
 import { type SheetUnit, unitMods } from './unitMods'
 import type { PickSource } from './weaponBuffs'
-import { PROFILE, weaponMatches } from './weaponScope'
+import { PROFILE_DASH, weaponMatches } from './weaponScope'
 
 export interface PickedWeapon {
   key: string
@@ -80,6 +80,6 @@ export function bearerLoadout(
 
 /** The name of the bearer's weapon, with `tag` before its profile: "Plasma pistol (Bearer) - supercharge". */
 export function bearerRowName(name: string, tag: string): string {
-  const at = name.search(PROFILE)
+  const at = name.search(PROFILE_DASH)
   return at < 0 ? `${name} (${tag})` : `${name.slice(0, at)} (${tag})${name.slice(at)}`
 }

@@ -1,10 +1,10 @@
-import { rollOf } from './modelSaves'
+import { saveRollOf } from './modelSaves'
 import {
+  type AbilityText,
   BEARER_SAVE,
   fnpFromRows,
   type GivenSave,
   invulnFromRows,
-  type SaveRow,
   type WargearRow,
 } from './saves'
 
@@ -24,15 +24,15 @@ const wargearRow = (description: string): WargearRow => ({
 
 export function wargearInvulnRow(
   battlegear: readonly { name: string; count: number; text: string }[],
-  innate: readonly SaveRow[],
+  innate: readonly AbilityText[],
   size: number,
   bearers: BearerCount,
 ): WargearRow | undefined {
   if (!battlegear.length) return undefined
-  const own = rollOf(invulnFromRows(innate))
+  const own = saveRollOf(invulnFromRows(innate))
   const giver = battlegear.find(
     ({ name, text }) =>
-      rollOf(INVULN_TEXT.exec(text)?.[0]) < own &&
+      saveRollOf(INVULN_TEXT.exec(text)?.[0]) < own &&
       !WHILE_LEADING.test(text) &&
       (TO_UNIT.test(text) || (TO_BEARER.test(text) && (size === 1 || bearers(name) >= size))),
   )
@@ -40,7 +40,7 @@ export function wargearInvulnRow(
 }
 
 export function bearerInvulnRow(
-  innate: readonly SaveRow[],
+  innate: readonly AbilityText[],
   bearers: BearerCount,
   size: number,
 ): WargearRow | undefined {
@@ -58,8 +58,10 @@ interface GivenRow {
 }
 
 /** The best save that always applies: one against mortal wounds only doesn't make a worse save pointless. */
-const alwaysRoll = (rows: readonly SaveRow[], saveOf: (rows: readonly SaveRow[]) => string | undefined) =>
-  rollOf(saveOf(rows.filter((row) => !saveOf([row])?.endsWith('*'))))
+const alwaysRoll = (
+  rows: readonly AbilityText[],
+  saveOf: (rows: readonly AbilityText[]) => string | undefined,
+) => saveRollOf(saveOf(rows.filter((row) => !saveOf([row])?.endsWith('*'))))
 
 const bestFirst = (a: GivenSave, b: GivenSave) =>
   a.value - b.value || Number(Boolean(a.qualified)) - Number(Boolean(b.qualified))
@@ -67,7 +69,7 @@ const bestFirst = (a: GivenSave, b: GivenSave) =>
 /** A row for each save that is better than the unit's own. */
 export function givenSaveRows(
   saves: readonly GivenSave[],
-  rows: readonly SaveRow[],
+  rows: readonly AbilityText[],
   kind: GivenRow['kind'],
 ): GivenRow[] {
   if (!saves.length) return []
@@ -81,7 +83,7 @@ export function givenSaveRows(
   const invuln = sorted.find(({ save }) => save === 'invuln')
   if (invuln && invuln.value < alwaysRoll(rows, invulnFromRows)) add('Invulnerable Save', invuln)
 
-  const ownFnp = rollOf(fnpFromRows(rows))
+  const ownFnp = saveRollOf(fnpFromRows(rows))
   const plain = sorted.find(({ save, qualified }) => save === 'fnp' && !qualified)
   if (plain && plain.value < alwaysRoll(rows, fnpFromRows)) add('Feel No Pain', plain)
   const floor = Math.min(ownFnp, plain?.value ?? 7, 7)

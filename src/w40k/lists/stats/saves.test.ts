@@ -4,12 +4,12 @@ import { model, unit } from '@/w40k/data/testing'
 import { sheet } from '@/w40k/lists/rules/testing'
 import { invulnHolders, profileInvuln, repeatsInvulnCell } from './modelSaves'
 import { bearerInvulnRow, givenSaveRows, wargearInvulnRow } from './saveRows'
-import { fnpFromRows, invulnFromRows, type SaveRow, savesFromBodyguard } from './saves'
+import { type AbilityText, fnpFromRows, invulnFromRows, savesFromBodyguard } from './saves'
 
-const row = (description: string, name = 'Ward', tag?: string): SaveRow => ({ name, description, tag })
+const row = (description: string, name = 'Ward', tag?: string): AbilityText => ({ name, description, tag })
 const named = (description: string, tag?: string) => row(description, 'Invulnerable Save', tag)
 
-test.each<[string, SaveRow[], string | undefined]>([
+test.each<[string, AbilityText[], string | undefined]>([
   ['its own row', [named('4+')], '4+'],
   ['a limited row', [named('4+ against ranged attacks.')], '4+*'],
   ['the best of its own rows', [named('5+ against ranged attacks.'), row('', 'Invulnerable Save 5+')], '5+'],
@@ -30,7 +30,7 @@ test.each<[string, SaveRow[], string | undefined]>([
   expect(invulnFromRows(rows)).toBe(value)
 })
 
-test.each<[string, SaveRow[], string | undefined]>([
+test.each<[string, AbilityText[], string | undefined]>([
   ['the name of the row', [row('', 'Feel No Pain 5+')], '5+'],
   [
     'the one that always holds',
@@ -117,7 +117,7 @@ test('wargear gives the unit a save if it protects all models', () => {
     count: 1,
     text: "A 5+ invulnerable save protects every model in the bearer's unit.",
   }
-  const given = (gear: (typeof shield)[], size: number, bearers: number, innate: SaveRow[] = []) =>
+  const given = (gear: (typeof shield)[], size: number, bearers: number, innate: AbilityText[] = []) =>
     wargearInvulnRow(gear, innate, size, () => bearers)?.description
   expect(given([shield], 3, 2)).toBeUndefined()
   expect(given([shield], 3, 3)).toBe(shield.text)

@@ -5,7 +5,7 @@ import { sentencesIn } from '@/w40k/lists/rules/phrases'
 // Invulnerable saves and Feel No Pain as a sheet shows them: a digit and "+", followed by "*" if the value applies only
 // in some cases.
 
-export interface SaveRow {
+export interface AbilityText {
   name: string
   description: string
   /** The kind or section of the row; the datasheet's own abilities have none. */
@@ -33,7 +33,7 @@ export const FNP_NAME = /^\s*feel no pain\b/i
 export const BEARER_SAVE =
   /^(?:the bearer|the equipped model) has an? (\d)\+ invulnerable save( against (?:ranged|melee) attacks)?\.?$/i
 
-export const QUALIFIER = /\b(?:against|only|other than|improved to|model in this unit)\b/i
+export const SAVE_QUALIFIER = /\b(?:against|only|other than|improved to|model in this unit)\b/i
 const CONDITION =
   /\b(?:while|whilst|if|each time|until|whenever|once per|at the start|at the end|roll|in your|select|choose|when|after|lead|leads|leading|bearer|equipped|within)\b/i
 
@@ -53,7 +53,7 @@ const FNP_FORMS = [
   new RegExp(`^against [^,]+, ${SUBJECT} (?:has|have) ${NO_PAIN}()\\.$`, 'i'),
 ]
 
-export const digitOf = (value: string | undefined): number | undefined => {
+export const firstDigitOf = (value: string | undefined): number | undefined => {
   const digit = /\d/.exec(value ?? '')?.[0]
   return digit === undefined ? undefined : Number(digit)
 }
@@ -64,10 +64,10 @@ interface FoundSave {
   qualified: boolean
 }
 
-const namedSaves = (rows: readonly SaveRow[], named: RegExp): FoundSave[] =>
+const namedSaves = (rows: readonly AbilityText[], named: RegExp): FoundSave[] =>
   rows.flatMap(({ name, description }) => {
     const digit = named.test(name) && /(\d)\+/.exec(`${name} ${description}`)?.[1]
-    return digit ? [{ digit, qualified: QUALIFIER.test(description) }] : []
+    return digit ? [{ digit, qualified: SAVE_QUALIFIER.test(description) }] : []
   })
 
 const shownSave = (save: FoundSave | undefined) => save && saveText(save.digit, save.qualified)
@@ -80,12 +80,12 @@ const bestSave = (saves: readonly FoundSave[]): string | undefined =>
   )
 
 /** Prefers a save that always applies to a better one that applies only in some cases. */
-function namedRow(rows: readonly SaveRow[], named: RegExp): string | undefined {
+function namedRow(rows: readonly AbilityText[], named: RegExp): string | undefined {
   const saves = namedSaves(rows, named)
   return shownSave(saves.find(({ qualified }) => !qualified) ?? saves[0])
 }
 
-function statedSave(rows: readonly SaveRow[], forms: readonly RegExp[]): string | undefined {
+function statedSave(rows: readonly AbilityText[], forms: readonly RegExp[]): string | undefined {
   const found: FoundSave[] = []
   for (const { name, description, tag } of rows) {
     if (tag || INVULN_NAME.test(name) || FNP_NAME.test(name) || !/\d\+/.test(description)) continue
@@ -103,10 +103,10 @@ function statedSave(rows: readonly SaveRow[], forms: readonly RegExp[]): string 
   return bestSave(found)
 }
 
-export const invulnFromRows = (rows: readonly SaveRow[]): string | undefined =>
+export const invulnFromRows = (rows: readonly AbilityText[]): string | undefined =>
   bestSave(namedSaves(rows, INVULN_NAME)) ?? statedSave(rows, INVULN_FORMS)
 
-export const fnpFromRows = (rows: readonly SaveRow[]): string | undefined =>
+export const fnpFromRows = (rows: readonly AbilityText[]): string | undefined =>
   namedRow(rows, FNP_NAME) ?? statedSave(rows, FNP_FORMS)
 
 /** The save that the datasheet prints as an ability with a matching name. */

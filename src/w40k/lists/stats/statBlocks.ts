@@ -8,7 +8,7 @@ import { enhancementBearer, statlineOf } from './bearer'
 import { applyStatDelta, type Boosts } from './characteristics'
 import { hasKitSaves, kitInvuln } from './modelSaves'
 import { type SheetUnit, unitMods } from './unitMods'
-import { groupWounds, pickedWounds, woundsByModel } from './wounds'
+import { extraWoundsByModel, groupWounds, pickedWounds } from './wounds'
 
 /** One row of characteristics. */
 export interface StatBlock {
@@ -75,7 +75,7 @@ export function unitStatBlocks(args: BlockArgs): StatBlock[] {
     const ownLabel = model.statLabel ?? (printed.label || model.name)
     const plain = labelled ? ownLabel : undefined
     const hasBearer = bearer?.model === model.name
-    const wounds = woundsByModel(model, { comp, count, hasBearer })
+    const wounds = extraWoundsByModel(model, { comp, count, hasBearer })
     const parts = hasBearer
       ? [
           { isBearer: true, wounds: wounds.slice(0, 1), mods },

@@ -6,9 +6,9 @@ import type { CrusadeCard } from '@/w40k/lists/crusade/records'
 import { abilityBearers } from '@/w40k/lists/loadout/kitRules'
 import { playRulesOf } from '@/w40k/lists/playRules'
 import type { Roster, UnitComp } from '@/w40k/lists/records'
-import { attachedChanges } from '@/w40k/lists/rules/attachment/attachedModel'
+import { changesWhileAttached } from '@/w40k/lists/rules/attachment/attachedModel'
 import { cardKeywords } from '@/w40k/lists/rules/cards/cardKeywords'
-import type { Named } from '@/w40k/lists/rules/phrases'
+import type { MatchableUnit } from '@/w40k/lists/rules/phrases'
 import { rosterDetachments } from '@/w40k/lists/rules/roles'
 import { conferredKeywords, rosterWarlord } from '@/w40k/lists/rules/warlord'
 import { crusadeStatMods } from './crusadeEffects'
@@ -26,7 +26,7 @@ export interface FamilyContext {
   /** Wargear of the other members, in lower case. */
   wargear?: ReadonlySet<string>
   /** The other members. */
-  units?: readonly Named[]
+  units?: readonly MatchableUnit[]
   /** Changes that the members' rules give to the unit. */
   conferred?: readonly StatMod[]
 }
@@ -66,10 +66,10 @@ function unitMatches(scope: StatModScope | undefined, keywords: readonly string[
 const foldLed = (text: string) => foldName(text).replace(/s$/, '').trim()
 
 /** Whether a unit matches the name or keyword that a rule gives for the unit led, in singular or plural. */
-const ledMatch = (unit: Named, scope: string): boolean =>
+const ledMatch = (unit: MatchableUnit, scope: string): boolean =>
   [unit.name, ...unit.keywords].some((name) => foldLed(name) === foldLed(scope))
 
-function leadingHolds(mod: StatMod, led: readonly Named[]): boolean {
+function leadingHolds(mod: StatMod, led: readonly MatchableUnit[]): boolean {
   const { whenLeading, ledScope } = mod
   return !whenLeading || (led.length > 0 && (!ledScope || led.some((unit) => ledMatch(unit, ledScope))))
 }
@@ -109,7 +109,7 @@ function choiceMods({ keywordChoice: choice }: Datasheet, chosen = ''): StatMod[
 }
 
 /** The changes made by the unit's own Enhancement and Upgrade. */
-function heldMods(read: ModReader, options: ModOptions, led: readonly Named[]): StatMod[] {
+function heldMods(read: ModReader, options: ModOptions, led: readonly MatchableUnit[]): StatMod[] {
   const { enhancementName, enhancementDetachment, upgradeName } = options
   const enhancement = enhancementName
     ? read.itemMods('Enhancement', enhancementName, enhancementDetachment)
@@ -122,7 +122,7 @@ function heldMods(read: ModReader, options: ModOptions, led: readonly Named[]): 
 }
 
 /** Changes that the unit gets from the other members of its attached unit. */
-function familyMods(read: ModReader, options: ModOptions, unit: Named): StatMod[] {
+function familyMods(read: ModReader, options: ModOptions, unit: MatchableUnit): StatMod[] {
   const { enhancementName, upgradeName, wargearOptions, family = {} } = options
   const enhancements = (family.enhancements ?? [])
     .filter((name) => name !== enhancementName)
@@ -155,7 +155,7 @@ export function activeMods(roster: Roster, datasheet: Datasheet, options: ModOpt
   const read = modReader(roster)
   const enhancement = read.itemFor('Enhancement', enhancementName, enhancementDetachment)
   const [detachments, warlord] = [rosterDetachments(roster), rosterWarlord(roster)]
-  const conferred = (unit: Named) => conferredKeywords(detachments, unit, [], warlord)
+  const conferred = (unit: MatchableUnit) => conferredKeywords(detachments, unit, [], warlord)
   const keywords = [
     ...cardKeywords(datasheet),
     ...conferred(datasheet),
@@ -168,7 +168,7 @@ export function activeMods(roster: Roster, datasheet: Datasheet, options: ModOpt
       .wargearMods(options.wargearOptions, alliedFactionId)
       .filter((mod) => carriedByAll(options.loadout, mod)),
     ...pairedWeaponMods(datasheet, options.loadout),
-    ...attachedChanges(
+    ...changesWhileAttached(
       datasheet,
       led.flatMap((other) => other.keywords),
     ).flatMap(({ mod }) => mod ?? []),

@@ -1,11 +1,11 @@
 import { foldName, norm } from '@/basics/names'
 import type { WeaponProfile, WeaponScope } from '@/w40k/data/records'
 
-export const PROFILE = /\s+[–-]\s+/
+export const PROFILE_DASH = /\s+[–-]\s+/
 
 /** One key for the profiles of a weapon and its plural. */
 const nameKey = (name: string): string =>
-  foldName(name.replace(/^➤\s*/, '').split(PROFILE)[0] ?? '').replace(/s$/, '')
+  foldName(name.replace(/^➤\s*/, '').split(PROFILE_DASH)[0] ?? '').replace(/s$/, '')
 
 /** A weapon with "Sustained Hits D3" also counts as having "Sustained Hits". */
 function carries(weapon: WeaponProfile, keyword: string): boolean {

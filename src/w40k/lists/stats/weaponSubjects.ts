@@ -1,7 +1,7 @@
 import type { WeaponKind, WeaponScope } from '@/w40k/data/records'
 
 /** The weapons that a clause of a rule is about. */
-export interface Reach {
+export interface AffectedWeapons {
   unitWide?: true
   scope?: WeaponScope
   /** The keyword of the other models that get it too. */
@@ -11,7 +11,7 @@ export interface Reach {
 
 interface Subject {
   form: RegExp
-  reach: (found: string | undefined) => Reach
+  reach: (found: string | undefined) => AffectedWeapons
 }
 
 const KIND = '(?:(ranged|melee) )?'
@@ -42,11 +42,11 @@ export function weaponKeywordCase(text: string): string {
 export const bracketedKeywords = (text: string): string[] =>
   [...text.matchAll(/\[([^\]]+)\]/g)].map(([, keyword = '']) => weaponKeywordCase(keyword))
 
-export const firstUpper = (text: string) => text.charAt(0).toUpperCase() + text.slice(1).toLowerCase()
+export const sentenceCase = (text: string) => text.charAt(0).toUpperCase() + text.slice(1).toLowerCase()
 
 const ofKind =
   (unitWide?: true) =>
-  (kind: string | undefined): Reach => ({
+  (kind: string | undefined): AffectedWeapons => ({
     unitWide,
     scope: kind ? { kind: kind.toLowerCase() as WeaponKind } : undefined,
   })
@@ -60,14 +60,14 @@ const subject = (form: string, reach: Subject['reach'], flags = 'i'): Subject =>
 const BEARER_MODEL = '(?:the equipped|this) model'
 const BEARERS_UNIT = `(?:the equipped model${APOSTROPHE}s|the bearer${APOSTROPHE}s|this|its) unit`
 
-export const LEADING_SUBJECTS: readonly Subject[] = [
+export const LED_WEAPON_SUBJECTS: readonly Subject[] = [
   subject(`the unit${APOSTROPHE}s ${KIND}weapons`, ofKind(true)),
   subject(`${KIND}weapons (?:carried|equipped) by its models`, ofKind(true)),
   subject(`its models${APOSTROPHE} ${KIND}weapons`, ofKind(true)),
   subject(`their ${KIND}weapons`, ofKind(true)),
 ]
 
-export const SUBJECTS: readonly Subject[] = [
+export const WEAPON_SUBJECTS: readonly Subject[] = [
   {
     form: new RegExp(
       `^${KIND}weapons (?:carried|equipped) by the equipped model and the ([a-z]${NAME}) models in its unit\\s+`,
@@ -103,7 +103,7 @@ export const SUBJECTS: readonly Subject[] = [
   subject(`its ${KIND}weapons`, ofKind()),
   subject(`${BEARER_MODEL}${APOSTROPHE}s ([a-z]${NAME}) weapons?`, (name = '') => ({
     scope: WEAPON_KEYWORDS.has(name.trim().toLowerCase())
-      ? { keywords: [firstUpper(name.trim())] }
+      ? { keywords: [sentenceCase(name.trim())] }
       : named(name),
   })),
   subject(

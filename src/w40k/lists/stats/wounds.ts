@@ -23,7 +23,7 @@ export const pickedWounds = (model: CompModel, picks: Readonly<PickMap>): Picked
     })
 
 /** The extra wounds of each model. The bearer comes first in the list, but gets extra wounds only after all others. */
-export function woundsByModel(
+export function extraWoundsByModel(
   model: CompModel,
   { comp, count, hasBearer }: { comp: UnitComp; count: number; hasBearer: boolean },
 ): number[] {

@@ -23,7 +23,7 @@ import { defaultLoadouts } from '@/w40k/lists/loadout/savedLoadouts'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { OwnedCount } from '../collection/ownership'
 import { type CatalogRowHead, catalogRowHeadIn } from './addHead'
-import { CardBody } from './CardBody'
+import { CompactDatasheet } from './CompactDatasheet'
 import { SynergyChips } from './SynergyChips'
 
 interface AddRowProps {
@@ -115,7 +115,7 @@ const Card = memo(function Card(props: AddRowProps & { head: CatalogRowHead }) {
         </Pressable>
       </View>
       {open && (
-        <CardBody rosterId={rosterId} unit={unit} alliedFactionId={alliedFactionId}>
+        <CompactDatasheet rosterId={rosterId} unit={unit} alliedFactionId={alliedFactionId}>
           {head.atMax ? (
             <Text variant="label" tone="muted">
               {(head.maxLabel ?? tr('max reached')).toUpperCase()}
@@ -123,7 +123,7 @@ const Card = memo(function Card(props: AddRowProps & { head: CatalogRowHead }) {
           ) : (
             <LinkButton small align="flex-start" label={tr('+ ADD TO LIST')} onPress={add} />
           )}
-        </CardBody>
+        </CompactDatasheet>
       )}
     </View>
   )

@@ -3,7 +3,7 @@ import { memo, useCallback, useDeferredValue, useMemo, useRef, useState } from '
 import { View } from 'react-native'
 import { normalizeSearch } from '@/basics/searching'
 import { toggled } from '@/basics/toggled'
-import { useIsCollector } from '@/collection/ArmyShelfPanel'
+import { useHasCollection } from '@/collection/ArmyShelfPanel'
 import { useCollection } from '@/collection/CollectionProvider'
 import { tr } from '@/i18n/tr'
 import { ownedOnly, useLegendsShown, useUnitSort } from '@/prefs/commonPrefs'
@@ -81,7 +81,7 @@ const Catalog = memo(function Catalog({ roster, faction }: { roster: Roster; fac
   const [legendsShown] = useLegendsShown()
   const [defaults] = usePref(defaultLoadouts)
   const [onlyOwned] = usePref(ownedOnly)
-  const isCollector = useIsCollector()
+  const isCollector = useHasCollection()
   const collection = useCollection((state) => state.collection)
   const shelf = isCollector && onlyOwned ? collection : undefined
   const [filters, setFilters] = useState(NO_FILTERS)

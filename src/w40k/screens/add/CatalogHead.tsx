@@ -11,7 +11,7 @@ import { SearchBox } from '@/ui/SearchField'
 import { SideScroll } from '@/ui/SideScroll'
 import { Text } from '@/ui/Text'
 import { SortToggle } from '@/ui/Toggle'
-import { type CodexView, codexViewLabel } from '@/w40k/data/codex'
+import { type CodexViewMode, codexViewLabel } from '@/w40k/data/codex'
 import type { Faction } from '@/w40k/data/records'
 import { isPatrol } from '@/w40k/lists/formats/patrolLists'
 import { offeredDetachments } from '@/w40k/lists/formats/patrols'
@@ -23,7 +23,7 @@ import type { AddCatalog } from './addCatalog'
 /** The search and the filters of the catalog. */
 interface CatalogFilters {
   sought: string
-  codexView: CodexView
+  codexView: CodexViewMode
   hiddenRoles: ReadonlySet<string>
   /** Hides units that the list has no points left for. */
   fitsOnly: boolean

@@ -4,11 +4,11 @@ import type { Datasheet, DetachmentRule } from '@/w40k/data/records'
 import { getFactionData } from '@/w40k/data/registry'
 import type { Roster } from '@/w40k/lists/records'
 import { army, sheet, stubFaction } from '@/w40k/lists/rules/testing'
-import { type AddView, buildCatalog } from './addCatalog'
+import { buildCatalog, type CatalogView } from './addCatalog'
 import { catalogRowHeadIn } from './addHead'
 import { catalogRows, reuseEqualRows } from './addRows'
 import { detachmentDoorLine, detachmentDoors } from './allyCatalog'
-import { cardRules } from './cardRules'
+import { datasheetRulesInList } from './cardRules'
 import { detachmentRulesForSome, synergyCards, unitSynergy } from './synergy'
 
 const character = ['Character', 'Infantry']
@@ -126,7 +126,7 @@ test('a detachment that isn’t chosen yet is offered for the allies that only i
   )
 })
 
-const VIEW: AddView = {
+const VIEW: CatalogView = {
   query: '',
   sort: 'category',
   codexView: 'all',
@@ -135,7 +135,7 @@ const VIEW: AddView = {
   legendsShown: true,
 }
 
-test.each<[string, Partial<AddView>, object]>([
+test.each<[string, Partial<CatalogView>, object]>([
   [
     'by role',
     {},
@@ -211,7 +211,7 @@ test('the choice between the upcoming codex and the current one applies to allie
     sheet('Warglaive', ['Armiger']),
   ]
   stubFaction('imperial-knights', { units })
-  const offered = (codexView: AddView['codexView']) =>
+  const offered = (codexView: CatalogView['codexView']) =>
     buildCatalog(army(), faction, { ...VIEW, codexView })
       .allied.filter(({ factionId }) => factionId === 'imperial-knights')
       .map(({ unit }) => unit.name)
@@ -273,7 +273,7 @@ test('a datasheet lists each rule of its army and detachments once', () => {
   ]
   const rulesWith = (detachment: string) => {
     const list = army([], { detachmentNames: [detachment] })
-    const { innate, rows } = cardRules(list, { ...unit('Tank'), abilities })
+    const { innate, rows } = datasheetRulesInList(list, { ...unit('Tank'), abilities })
     return [...innate.map(({ name }) => name), ...rows.map(({ kind, name }) => `${kind}: ${name}`)]
   }
   expect(rulesWith('Spearhead')).toEqual([
@@ -288,7 +288,7 @@ test('a datasheet lists each rule of its army and detachments once', () => {
 })
 
 const BOOK = ['Champion of the Chapter', 'Librarius Adept', 'Venerable Battle-Brother']
-test.each<[string, Roster, Partial<AddView>, string[]]>([
+test.each<[string, Roster, Partial<CatalogView>, string[]]>([
   ['all, without a search', army(), {}, BOOK],
   ['those whose names match the search', army(), { query: 'librarius' }, ['Librarius Adept']],
   ['all, for a search by their heading', army(), { query: 'crucible' }, BOOK],

@@ -2,7 +2,7 @@ import { ownedAs, ownershipUnitIds } from '@/collection/queries'
 import type { Collection } from '@/collection/records'
 import { tr } from '@/i18n/tr'
 import type { ShownSort } from '@/ui/shownSort'
-import { type CodexView, inCodexView } from '@/w40k/data/codex'
+import { type CodexViewMode, inCodexView } from '@/w40k/data/codex'
 import type { CrucibleArchetype } from '@/w40k/data/crucible'
 import type { Datasheet, Faction } from '@/w40k/data/records'
 import { crucibleArchetypes } from '@/w40k/lists/crucible/builds'
@@ -23,11 +23,11 @@ import {
 } from './allyCatalog'
 
 /** The page's search, sort order and filters. */
-export interface AddView {
+export interface CatalogView {
   /** Normalised by `normalizeSearch`. */
   query: string
   sort: ShownSort
-  codexView: CodexView
+  codexView: CodexViewMode
   hiddenRoles: ReadonlySet<string>
   /** Only offers units that the list has enough points left for. */
   fitsOnly: boolean
@@ -74,7 +74,7 @@ export function crucibleNote({ units }: Roster): string {
 }
 
 /** Searching for their heading or its note, e.g. "crucible" or "own character", finds all archetypes. */
-function archetypesFor(roster: Roster, { query, fitsOnly }: AddView): CrucibleArchetype[] {
+function archetypesFor(roster: Roster, { query, fitsOnly }: CatalogView): CrucibleArchetype[] {
   const [purpose] = crucibleNote(roster).split(':')
   const all = ` ${searchText(tr('Crucible of Champions'), purpose)}`.includes(` ${query}`)
   return crucibleArchetypes(roster.factionId).filter(
@@ -85,7 +85,7 @@ function archetypesFor(roster: Roster, { query, fitsOnly }: AddView): CrucibleAr
 
 const byName = (units: readonly Datasheet[]) => [...units].sort((a, b) => a.name.localeCompare(b.name))
 
-export function buildCatalog(roster: Roster, faction: Faction, view: AddView): AddCatalog {
+export function buildCatalog(roster: Roster, faction: Faction, view: CatalogView): AddCatalog {
   const { query, codexView, hiddenRoles, legendsShown, shelf } = view
   const sort = faction.hasDatasheets ? view.sort : 'alpha'
   const hints = new Map<string, string>()

@@ -1,6 +1,6 @@
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
-import type { CodexView } from '@/w40k/data/codex'
+import type { CodexViewMode } from '@/w40k/data/codex'
 import type { Datasheet } from '@/w40k/data/records'
 import type { Roster } from '@/w40k/lists/records'
 import { addLimitFor } from '@/w40k/lists/rules/addLimits'
@@ -48,7 +48,7 @@ export interface ArchetypeRow {
 export type CatalogRow = GroupRow | NoteRow | UnitRow | ArchetypeRow
 
 interface RowsView {
-  codexView: CodexView
+  codexView: CodexViewMode
   searching: boolean
   isGroupOpen: (key: string) => boolean
   openUnits: ReadonlySet<string>

@@ -25,7 +25,11 @@ export interface CardRules {
 
 export type ListContext = Pick<Roster, 'edition' | 'factionId' | 'detachmentNames'>
 
-export function cardRules(list: ListContext, unit: Datasheet, alliedFactionId?: string): CardRules {
+export function datasheetRulesInList(
+  list: ListContext,
+  unit: Datasheet,
+  alliedFactionId?: string,
+): CardRules {
   const allied = alliedFactionId !== undefined
   const edition = rosterEdition(list)
   const faction = getFactionData(edition, alliedFactionId ?? list.factionId)

@@ -32,18 +32,18 @@ import { useDatasheetsOf } from '@/w40k/data/downloads'
 import { viewInList } from '@/w40k/datasheets/derived/viewInList'
 import type { SpawnedUnitRef } from '@/w40k/datasheets/spawnedUnits'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
-import { familyKey, type ListItem } from '@/w40k/lists/listItems'
+import { familyKey, type RosterItem } from '@/w40k/lists/listItems'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { ADDED_IN_BATTLE_KEY, AddedInBattleRow, SpawnedUnitRow } from '../shared/AddedInBattle'
 import { ArmySheetHeader } from './ArmySheetHeader'
 import { ArmySheetFamily } from './ArmySheetRow'
 import {
   armyDetachments,
-  armyReferences,
   armySections,
   isArmyBattleReady,
   sectionSize,
   shownArmy,
+  unitsArmyCanCreate,
 } from './armyFigures'
 import { DetachmentChip } from './DetachmentChip'
 
@@ -75,7 +75,7 @@ export interface ArmySheetProps {
   live?: boolean
   /** Set for the player's own army, whose units show the player's photos of them. */
   pictured?: boolean
-  wayToUnit?: (item: ListItem) => PressHandlers
+  wayToUnit?: (item: RosterItem) => PressHandlers
   wayToReference?: (reference: SpawnedUnitRef) => PressHandlers
   spawned?: readonly SpawnedInBattle[]
   wayToSpawned?: (unit: SpawnedInBattle) => PressHandlers
@@ -243,7 +243,7 @@ function Content(props: ContentProps) {
   // Read through a ref, so that a new `wayToUnit` doesn't re-render the rows.
   const latest = useRef(props.wayToUnit)
   latest.current = props.wayToUnit
-  const wayOf = useRef((item: ListItem) => latest.current?.(item)).current
+  const wayOf = useRef((item: RosterItem) => latest.current?.(item)).current
 
   if (rawText)
     return (
@@ -251,7 +251,7 @@ function Content(props: ContentProps) {
         {rawText}
       </Text>
     )
-  const references = army ? armyReferences(army) : []
+  const references = army ? unitsArmyCanCreate(army) : []
   return (
     <View style={styles.rows}>
       {army &&

@@ -13,7 +13,7 @@ import { Text } from '@/ui/Text'
 import type { PressHandlers } from '@/ui/wayTo'
 import type { DestroyedUnits } from '@/w40k/datasheets/derived/viewInList'
 import { isPatrol } from '@/w40k/lists/formats/patrolLists'
-import type { Family, ListItem } from '@/w40k/lists/listItems'
+import type { RosterItem, UnitFamily } from '@/w40k/lists/listItems'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { attachRoleLabel, attachRoleOf } from '@/w40k/lists/rules/attachment/attachment'
 import { StatChip } from '../shared/StatChip'
@@ -27,11 +27,11 @@ interface InArmy {
   loadoutFor?: (uid: string) => readonly string[] | undefined
   destroyed?: DestroyedUnits
   /** Press handlers that open a unit's datasheet; undefined if this army's datasheets can't be opened. */
-  wayOf: (item: ListItem) => PressHandlers | undefined
+  wayOf: (item: RosterItem) => PressHandlers | undefined
 }
 
 /** A single unit, or several that are attached to each other, in one frame. */
-export function ArmySheetFamily({ family, destroyed, ...inArmy }: InArmy & { family: Family }) {
+export function ArmySheetFamily({ family, destroyed, ...inArmy }: InArmy & { family: UnitFamily }) {
   const { accent } = useFactionTheme().faction
   const [first, ...others] = family
   if (!first) return null
@@ -61,7 +61,7 @@ export function ArmySheetFamily({ family, destroyed, ...inArmy }: InArmy & { fam
 }
 
 /** One unit of an army sheet. */
-export const ArmySheetRow = memo(function ArmySheetRow(props: InArmy & { item: ListItem; tag?: string }) {
+export const ArmySheetRow = memo(function ArmySheetRow(props: InArmy & { item: RosterItem; tag?: string }) {
   const { item, army, live, pictured, tag, loadoutFor, destroyed, wayOf } = props
   const { ru, data } = item
   const { faction, mode } = useFactionTheme()

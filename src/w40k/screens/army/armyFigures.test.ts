@@ -6,7 +6,6 @@ import { entry, list } from '@/w40k/lists/testing'
 import {
   armyDetachments,
   armyPoints,
-  armyReferences,
   armySections,
   isArmyBattleReady,
   sectionSize,
@@ -14,6 +13,7 @@ import {
   unitFacts,
   unitName,
   unitPrice,
+  unitsArmyCanCreate,
 } from './armyFigures'
 
 const squad = list([
@@ -63,7 +63,7 @@ test('an army with units and detachments that this version doesn’t know can st
   }
   const shown = shownArmy(undefined, strange)!
   expect(armyDetachments(shown).map(({ rules }) => rules)).toEqual([[], []])
-  expect(armyReferences(shown)).toEqual([])
+  expect(unitsArmyCanCreate(shown)).toEqual([])
   const [[label, [[item]]]] = armySections(shown, new Set()) as [[string, [[never]]]]
   expect([label, unitFacts(shown, item)]).toEqual(['Allied', { size: 0, rows: [], loadout: [] }])
   expect(shownArmy(undefined, army('orks', []))).toBeUndefined()

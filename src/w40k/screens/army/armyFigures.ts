@@ -10,7 +10,7 @@ import { sharedArmyToRoster } from '@/w40k/lists/armyAsList'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import {
   groupRosterByRole,
-  type ListItem,
+  type RosterItem,
   rosterItems,
   type Section,
   sinkDestroyed,
@@ -31,7 +31,7 @@ export const armyDetachments = memoByRecord((army: Roster) =>
   resolveDetachments(rosterFaction(army), army.detachmentNames),
 )
 
-export const armyReferences = memoByRecord((army: Roster) =>
+export const unitsArmyCanCreate = memoByRecord((army: Roster) =>
   army.units.length ? spawnedReferences(army) : [],
 )
 
@@ -71,7 +71,7 @@ export interface UnitFacts {
 }
 
 const unitFactsIn = memoByRecord((army: Roster) =>
-  memoizePair(({ ru, data }: ListItem, destroyed: DestroyedUnits): UnitFacts => {
+  memoizePair(({ ru, data }: RosterItem, destroyed: DestroyedUnits): UnitFacts => {
     if (!data) return { size: 0, rows: [], loadout: [] }
     const { composition, size } = shapeOf(data, ru)
     const sheet = profileInList(army, ru, destroyed)
@@ -84,10 +84,10 @@ const unitFactsIn = memoByRecord((army: Roster) =>
 )
 
 /** `destroyed`: destroyed units, which no longer affect the units that they are attached to. */
-export const unitFacts = (army: Roster, item: ListItem, destroyed = NONE_DESTROYED): UnitFacts =>
+export const unitFacts = (army: Roster, item: RosterItem, destroyed = NONE_DESTROYED): UnitFacts =>
   unitFactsIn(army)(item, destroyed)
 
-export const unitPrice = (army: Roster, { ru, data }: ListItem, live: boolean): number | undefined => {
+export const unitPrice = (army: Roster, { ru, data }: RosterItem, live: boolean): number | undefined => {
   if (data?.pointsTbd) return undefined
   return live ? unitPointsInRoster(army, ru) : storedPoints(ru)
 }

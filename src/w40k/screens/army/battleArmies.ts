@@ -6,7 +6,7 @@ import { sheetShareFor } from '@/w40k/battle/rules/sheetMarks'
 import { rosterEdition } from '@/w40k/data/registry'
 import type { SpawnedUnitRef } from '@/w40k/datasheets/spawnedUnits'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
-import type { ListItem } from '@/w40k/lists/listItems'
+import type { RosterItem } from '@/w40k/lists/listItems'
 import type { Roster } from '@/w40k/lists/records'
 import type { SpawnedInBattle } from './ArmySheet'
 
@@ -105,7 +105,7 @@ const sourceOf = ({ key, roster }: BattleArmy) =>
 
 const editionOf = ({ roster, sharedArmy }: BattleArmy) => rosterEdition(roster ?? sharedArmy)
 
-export const armyUnitParams = (army: BattleArmy, { ru, factionId, data }: ListItem) => ({
+export const armyUnitParams = (army: BattleArmy, { ru, factionId, data }: RosterItem) => ({
   id: data?.id ?? ru.unitId,
   faction: factionId,
   edition: editionOf(army),

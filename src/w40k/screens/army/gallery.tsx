@@ -25,7 +25,7 @@ const THEIRS: SharedArmy = {
 }
 
 /** Sample for the component gallery: the armies of the running battle, or of a made-up one with the active list. */
-export function Armies() {
+export function ArmySamples() {
   const roster = useRosters((state) => state.activeRoster)
   const { startSession, free } = useBattles(({ startSession, loaded, session }) => ({
     startSession,

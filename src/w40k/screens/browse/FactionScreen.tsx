@@ -5,7 +5,7 @@ import { factionArtKey } from '@/basics/photoKeys'
 import { normalizeSearch } from '@/basics/searching'
 import { tg } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
-import { artLabel, BannerPhotoButton } from '@/photos/buttons'
+import { artButtonLabel, BannerPhotoButton } from '@/photos/buttons'
 import { unitSort } from '@/prefs/commonPrefs'
 import { useDeferredPref } from '@/prefs/usePref'
 import { Factions } from '@/theme/factionThemes'
@@ -25,7 +25,7 @@ import { SortToggle } from '@/ui/Toggle'
 import { usePageFaction } from '@/ui/usePageFaction'
 import { type PressHandlers, useWayTo } from '@/ui/wayTo'
 import { useLayout } from '@/ui/windowLayout'
-import { type CodexView, codexViewLabel } from '@/w40k/data/codex'
+import { type CodexViewMode, codexViewLabel } from '@/w40k/data/codex'
 import { useEdition } from '@/w40k/data/edition'
 import type { ArmyRule, Faction } from '@/w40k/data/records'
 import { getEdition, getFactionData } from '@/w40k/data/registry'
@@ -33,10 +33,10 @@ import { offeredDetachments } from '@/w40k/lists/formats/patrols'
 import { CodexViewPicker } from '../shared/CodexViewPicker'
 import { RuleTexts } from '../sheets/RuleTexts'
 import { UnitDatasheet } from '../unit/UnitDatasheet'
-import { type BookRow, bookRows } from './bookRows'
 import { DetachmentsPanel } from './DetachmentsPanel'
 import { FactionUnit } from './FactionUnit'
 import { type UnitGroup, unitGroups } from './factionBook'
+import { type FactionPageRow, factionPageRows } from './factionPageRows'
 
 /** Everything that the game data has about one faction. */
 export function FactionScreen() {
@@ -74,7 +74,7 @@ function Banner({ id, faction }: { id: string; faction: Faction | undefined }) {
         <BannerPhotoButton
           photoKey={factionArtKey(id)}
           title={name}
-          label={artLabel(name)}
+          label={artButtonLabel(name)}
           onArt={image !== undefined}
         />
       }
@@ -113,7 +113,7 @@ function Book({ faction }: { faction: Faction }) {
   /** On a tablet: the unit whose datasheet is shown beside the list. */
   const [picked, setPicked] = useState<string>()
   const [asked, setAsked] = useState('')
-  const [codexView, setCodexView] = useState<CodexView>('all')
+  const [codexView, setCodexView] = useState<CodexViewMode>('all')
   const { isOpen, toggle } = useCollapsedGroups()
 
   const searching = asked.trim() !== ''
@@ -128,7 +128,7 @@ function Book({ faction }: { faction: Faction }) {
 
   const rows = useMemo(
     () =>
-      bookRows(faction, groups, offered, {
+      factionPageRows(faction, groups, offered, {
         asked,
         codexView,
         columns,
@@ -143,7 +143,7 @@ function Book({ faction }: { faction: Faction }) {
     [split, wayTo, id],
   )
   const renderRow = useCallback(
-    (row: BookRow) => {
+    (row: FactionPageRow) => {
       switch (row.type) {
         case 'group':
           return <GroupHead group={row.group} open={row.open} onToggle={toggle} />
@@ -234,8 +234,8 @@ function Book({ faction }: { faction: Faction }) {
   )
 }
 
-const keyOf = (row: BookRow) => row.key
-const typeOf = (row: BookRow) => row.type
+const keyOf = (row: FactionPageRow) => row.key
+const typeOf = (row: FactionPageRow) => row.type
 
 function PointsOnly() {
   return (

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
-import type { CodexView } from '@/w40k/data/codex'
+import type { CodexViewMode } from '@/w40k/data/codex'
 import type { Faction } from '@/w40k/data/records'
 import { sheet } from '@/w40k/lists/rules/testing'
-import { armyRulesIn, type BookView, unitGroups } from './factionBook'
+import { armyRulesIn, type FactionPageFilters, unitGroups } from './factionBook'
 
 const BOOK = 'Codex: Orks'
 const orks: Faction = {
@@ -24,13 +24,13 @@ const orks: Faction = {
   ],
 }
 
-const ALL: BookView = { query: '', sort: 'category', codexView: 'all' }
-const shownIn = (view: Partial<BookView>, faction = orks) =>
+const ALL: FactionPageFilters = { query: '', sort: 'category', codexView: 'all' }
+const shownIn = (view: Partial<FactionPageFilters>, faction = orks) =>
   unitGroups(faction, { ...ALL, ...view }).groups.map(
     ({ label, units }) => `${label ?? ''}: ${units.map(({ name }) => name).join(', ')}`,
   )
 
-test.each<[string, Partial<BookView>, string[]]>([
+test.each<[string, Partial<FactionPageFilters>, string[]]>([
   [
     'by role, with the upcoming codex and Legends in groups of their own',
     {},
@@ -72,7 +72,7 @@ test('a faction without datasheets isn’t grouped by role or sorted by price', 
   expect(first).toBe(': Boyz, Deff Dread, Trukk, Weirdboy')
 })
 
-test.each<[CodexView, string[]]>([
+test.each<[CodexViewMode, string[]]>([
   ['all', ['Waaagh!', 'Waaagh! (Codex)']],
   ['codex', ['Waaagh! (Codex)']],
   ['current', ['Waaagh!']],

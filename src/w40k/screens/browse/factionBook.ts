@@ -1,7 +1,7 @@
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import type { ShownSort } from '@/ui/shownSort'
-import { type CodexView, filterCodexView } from '@/w40k/data/codex'
+import { type CodexViewMode, filterCodexView } from '@/w40k/data/codex'
 import type { ArmyRule, Datasheet, Faction } from '@/w40k/data/records'
 import { armyRulesFor } from '@/w40k/data/registry'
 import { closestGroups } from '@/w40k/lists/closestGroups'
@@ -9,11 +9,11 @@ import { groupByRole } from '@/w40k/lists/listItems'
 import { byListedPoints, searchHints } from '@/w40k/lists/unitSearch'
 
 /** The search, sort order and codex view on the page of a faction. */
-export interface BookView {
+export interface FactionPageFilters {
   /** Normalised by `normalizeSearch`. */
   query: string
   sort: ShownSort
-  codexView: CodexView
+  codexView: CodexViewMode
 }
 
 export interface UnitGroup {
@@ -28,7 +28,7 @@ export interface UnitGroup {
 const byName = (units: readonly Datasheet[]) => [...units].sort((a, b) => a.name.localeCompare(b.name))
 
 /** The datasheets of a faction as its page lists them. */
-export function unitGroups({ units, hasDatasheets }: Faction, view: BookView) {
+export function unitGroups({ units, hasDatasheets }: Faction, view: FactionPageFilters) {
   const { query, codexView } = view
   const sort = hasDatasheets ? view.sort : 'alpha'
   const hints = searchHints(
@@ -63,7 +63,7 @@ export function unitGroups({ units, hasDatasheets }: Faction, view: BookView) {
 }
 
 /** The army rules of the current codex, of the upcoming one, or of both. */
-export function armyRulesIn(faction: Faction, view: CodexView): ArmyRule[] {
+export function armyRulesIn(faction: Faction, view: CodexViewMode): ArmyRule[] {
   const coming = (faction.armyRules ?? []).filter((rule) => rule.codexPreview)
   const current = armyRulesFor(faction)
   if (view === 'codex') return coming

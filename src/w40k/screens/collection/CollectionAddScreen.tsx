@@ -4,7 +4,7 @@ import { View } from 'react-native'
 import { normalizeSearch } from '@/basics/searching'
 import { useCollection } from '@/collection/CollectionProvider'
 import { fixedCopySize, unitSizesOf } from '@/collection/counting'
-import { alsoAsSources, ownEntries, ownershipUnitIds, type UnitIds } from '@/collection/queries'
+import { alsoAsSources, entriesOfUnit, ownershipUnitIds, type UnitIds } from '@/collection/queries'
 import {
   type Collection,
   type CollectionEntry,
@@ -204,7 +204,7 @@ function elsewhere(
     entries.map((entry) => `${nameOf(entry)} ×${entry.models}`).join(', ')
   const also = listed(alsoAsSources(collection, unitId), ({ name }) => tg(name))
   const others = listed(
-    ownEntries(collection, unitId).filter((entry) => entry.factionId !== shelf),
+    entriesOfUnit(collection, unitId).filter((entry) => entry.factionId !== shelf),
     (entry) => shelfTitle(collection, entry.factionId, (id) => tg(factionName(id))),
   )
   return [

@@ -1,13 +1,13 @@
 import { useMemo } from 'react'
 import { ImportPage, type ImportPageProps } from '@/collection/ImportPage'
 import { HH3, W40K } from '@/collection/records'
-import type { CsvNames } from '@/collection/spreadsheet/reading'
+import type { CsvNameLookup } from '@/collection/spreadsheet/reading'
 import { useEdition } from '@/w40k/data/edition'
 import { csvNames } from './csvNames'
 
 interface CollectionImportScreenProps extends Omit<ImportPageProps, 'names'> {
   /** Matches the names in a spreadsheet to the units of the Horus Heresy. */
-  heresy: CsvNames
+  heresy: CsvNameLookup
 }
 
 export function CollectionImportScreen({ heresy, ...page }: CollectionImportScreenProps) {

@@ -36,7 +36,7 @@ import { FromListPanel } from './FromListPanel'
 import { ShelfTools } from './ShelfTools'
 import { StartListSheet } from './StartListSheet'
 import { SHELF_GAMES } from './shelfGame'
-import { DEFAULT_START_CHOICES, fieldableFromShelf, fieldableSummary } from './startList'
+import { DEFAULT_START_LIST_CHOICES, fieldableFromShelf, fieldableSummary } from './startList'
 
 /** The player's own models, shelf by shelf. */
 export function CollectionScreen() {
@@ -69,7 +69,7 @@ const Shelves = memo(function Shelves({ locked }: { locked: boolean }) {
   const shelves = useShelves(game)
   const { collection, groups, ofFaction } = shelves
   const [savedOrder, setOrder] = usePref(sectionOrder)
-  const [choices, setChoices] = useState(DEFAULT_START_CHOICES)
+  const [choices, setChoices] = useState(DEFAULT_START_LIST_CHOICES)
   const starting = useSheetOf<string>()
   const [arranging, setArranging] = useState(false)
 

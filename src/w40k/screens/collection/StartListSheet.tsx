@@ -10,14 +10,20 @@ import type { Faction } from '@/w40k/data/records'
 import { KOTC } from '@/w40k/lists/formats/kotc'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import type { FieldableSet } from './fieldable'
-import { createListFromShelf, gameFor, offersKotc, START_SIZES, type StartChoices } from './startList'
+import {
+  createListFromShelf,
+  gameOfStartList,
+  hasKotc,
+  START_LIST_SIZES,
+  type StartListChoices,
+} from './startList'
 
 interface StartListSheetProps {
   faction: Faction
   name: string
   set: FieldableSet
-  choices: StartChoices
-  onChoose: (choices: StartChoices) => void
+  choices: StartListChoices
+  onChoose: (choices: StartListChoices) => void
   onClose: () => void
 }
 
@@ -27,7 +33,7 @@ export function StartListSheet({ faction, name, set, choices, onChoose, onClose 
   const operations = useRosters(({ createRoster, addUnit }) => ({ createRoster, addUnit }))
   const { edition } = faction
   const { points } = set
-  const { gameType, pointsLimit: limit } = gameFor(edition, choices)
+  const { gameType, pointsLimit: limit } = gameOfStartList(edition, choices)
   const units = set.units.reduce((sum, { copies }) => sum + copies, 0)
   const isPlain = gameType === undefined
   return (
@@ -53,7 +59,7 @@ export function StartListSheet({ faction, name, set, choices, onChoose, onClose 
     >
       <Labelled tone="muted" label={tr('GAME SIZE')}>
         <View style={styles.chips}>
-          {START_SIZES.map((size) => (
+          {START_LIST_SIZES.map((size) => (
             <Chip
               key={size}
               small
@@ -63,7 +69,7 @@ export function StartListSheet({ faction, name, set, choices, onChoose, onClose 
               onPress={() => onChoose({ ...choices, size, kotc: false })}
             />
           ))}
-          {offersKotc(edition) && (
+          {hasKotc(edition) && (
             <Chip
               small
               role="radio"

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
 import { ownershipLabel } from '@/collection/coverage'
-import { fileText } from '@/collection/spreadsheet/cells'
+import { decodeFileText } from '@/collection/spreadsheet/cells'
 import { applyCsvRows } from '@/collection/spreadsheet/importing'
 import { readCollectionCsv } from '@/collection/spreadsheet/reading'
 import { collectionToCsv } from '@/collection/spreadsheet/writing'
-import { AT, collectionOf, owned } from '@/collection/testing'
+import { collectionOf, owned, TEST_TIME } from '@/collection/testing'
 import { contentKey, installContent } from '@/i18n/content'
 import { installDataLanguage } from '@/i18n/tr'
 import { getFactionData } from '@/w40k/data/registry'
@@ -67,7 +67,7 @@ test('with 30 models for two squads of 20, one is owned and the other needs 10 m
 
   const { rows, models } = listShortfall(roster, collection, 'orks~x')
   expect(models).toBe(10)
-  const complete = applyCsvRows(collection, rows, AT)
+  const complete = applyCsvRows(collection, rows, TEST_TIME)
   expect(complete.entries.map((row) => row.models)).toEqual([25, 15])
   expect(listShortfall(roster, complete).rows).toEqual([])
 })
@@ -82,7 +82,9 @@ test('models recorded before their datasheet was renamed count for it, but only 
   const { rows } = listShortfall(roster, collection)
   const again = read('faction,unit,owned\nOrks,Big Gunz,2').rows
   for (const taken of [rows, again])
-    expect(applyCsvRows(collection, taken, AT).entries).toMatchObject([{ unitId: 'shootaz', models: 2 }])
+    expect(applyCsvRows(collection, taken, TEST_TIME).entries).toMatchObject([
+      { unitId: 'shootaz', models: 2 },
+    ])
 })
 
 test('a squad is incomplete if it lacks a special model that no other can replace', () => {
@@ -98,7 +100,7 @@ test('a squad is incomplete if it lacks a special model that no other can replac
   expect(shopping.map(({ name }) => name)).toEqual(['Crusader Squad', 'gone'])
 
   const two = list([squad('a', 'crusaders'), squad('b', 'crusaders')])
-  const complete = applyCsvRows(collection, listShortfall(two, collection).rows, AT)
+  const complete = applyCsvRows(collection, listShortfall(two, collection).rows, TEST_TIME)
   expect(listShortfall(two, complete).models).toBe(0)
 })
 
@@ -187,9 +189,9 @@ test('spreadsheets of other programs are read despite their own columns, quotes 
   ])
   // Importing a wish list doesn't change what is owned.
   const before = collectionOf(owned('meganobz', 7, { hobby: { painted: 2, built: 1 } }))
-  const after = applyCsvRows(before, rows, AT)
+  const after = applyCsvRows(before, rows, TEST_TIME)
   expect(after.entries[0]).toEqual({ ...before.entries[0], want: 4 })
-  expect(applyCsvRows(after, rows, AT)).toBe(after)
+  expect(applyCsvRows(after, rows, TEST_TIME)).toBe(after)
 })
 
 test.each([
@@ -216,9 +218,9 @@ test.each([
 
 test('special characters are read correctly in whichever encoding the file was saved', () => {
   const saved = Uint8Array.of(0x47, 0x72, 0xf6, 0xdf, 0x65, 0x20, 0x92, 0x80)
-  expect(fileText(saved)).toBe('Größe ’€')
-  expect(fileText(Uint8Array.of(0xff, 0xfe, 0x47, 0, 0xf6, 0, 0x19, 0x20))).toBe('Gö’')
-  expect(fileText(new TextEncoder().encode('\uFEFFGröße ’\uFFFD'))).toBe('Größe ’\uFFFD')
+  expect(decodeFileText(saved)).toBe('Größe ’€')
+  expect(decodeFileText(Uint8Array.of(0xff, 0xfe, 0x47, 0, 0xf6, 0, 0x19, 0x20))).toBe('Gö’')
+  expect(decodeFileText(new TextEncoder().encode('\uFEFFGröße ’\uFFFD'))).toBe('Größe ’\uFFFD')
 })
 
 test('counts written as “2x5”, “10 + 5” or “3 of 5” are understood', () => {
@@ -242,12 +244,12 @@ test('counts written as “2x5”, “10 + 5” or “3 of 5” are understood',
 
 test('several rows of one unit are added up, and importing them again changes nothing', () => {
   const { rows } = read('Orks,Boyz,10,2,5\nOrks,Meganobz,3\nOrks,Boyz,10,,3,1')
-  const after = applyCsvRows(collectionOf(owned('boyz', 4)), rows, AT)
+  const after = applyCsvRows(collectionOf(owned('boyz', 4)), rows, TEST_TIME)
   expect(after.entries).toMatchObject([
     { unitId: 'boyz', models: 20, hobby: { painted: 8, built: 2 }, want: 1 },
     { unitId: 'meganobz', models: 3 },
   ])
-  expect(applyCsvRows(after, rows, AT)).toEqual(after)
+  expect(applyCsvRows(after, rows, TEST_TIME)).toEqual(after)
 })
 
 test('an exported collection can be imported again with its shelves', () => {
@@ -265,7 +267,7 @@ test('an exported collection can be imported again with its shelves', () => {
     unit: (_, unitId) => orks.units.find(({ id }) => id === unitId)?.name,
   })
   expect(sheetText.match(/Main|Glass|Wardrobe/g)).toEqual(['Main', 'Glass', 'Wardrobe'])
-  const after = applyCsvRows(collectionOf(), read(sheetText).rows, AT)
+  const after = applyCsvRows(collectionOf(), read(sheetText).rows, TEST_TIME)
   const shelves = (collection: typeof before) =>
     collection.entries
       .map(({ factionId, ...row }) => JSON.stringify({ ...row, extra: factionId.includes('~') }))
@@ -284,7 +286,7 @@ test('shelves without a name, or with the same one, keep their models when the s
   )
   const sheetText = collectionToCsv(before, { faction: () => 'Orks', unit: () => 'Boyz' })
   const counts = ({ entries }: typeof before) => entries.map(({ factionId, models }) => [factionId, models])
-  expect(counts(applyCsvRows(before, read(sheetText).rows, AT))).toEqual(counts(before))
+  expect(counts(applyCsvRows(before, read(sheetText).rows, TEST_TIME))).toEqual(counts(before))
 })
 
 test('the player’s own characters and the units of a box survive an export and import', () => {

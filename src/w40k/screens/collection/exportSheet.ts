@@ -1,4 +1,4 @@
-import type { CollectionGame } from '@/collection/game'
+import type { CollectionGameAdapter } from '@/collection/game'
 import type { Collection } from '@/collection/records'
 import { withByteOrderMark } from '@/collection/spreadsheet/cells'
 import { collectionToCsv } from '@/collection/spreadsheet/writing'
@@ -9,7 +9,7 @@ import { shareMessage } from '@/ui/shareMessage'
 import { csvUnitName } from './csvNames'
 
 /** Shares the whole collection as a spreadsheet, including the models of other games. */
-export function shareCollectionSheet(collection: Collection, game: CollectionGame): void {
+export function shareCollectionSheet(collection: Collection, game: CollectionGameAdapter): void {
   const text = collectionToCsv(collection, {
     faction: (id, edition) =>
       edition === game.edition ? game.factionName(id) : (HH3_FACTION_THEMES[id]?.name ?? id),

@@ -1,6 +1,6 @@
 import { ownershipUnitId } from '@/collection/queries'
 import { W40K } from '@/collection/records'
-import { playSheets } from '@/collection/spreadsheet/testing'
+import { importRandomSheets } from '@/collection/spreadsheet/testing'
 import { getEditionFactions } from '@/w40k/data/registry'
 import { csvNames } from './csvNames'
 
@@ -14,4 +14,4 @@ const units = getEditionFactions('11e').flatMap(({ id, name: faction, units }) =
   })),
 )
 
-playSheets(units, { '11e': names, hh3: names }, W40K)
+importRandomSheets(units, { '11e': names, hh3: names }, W40K)

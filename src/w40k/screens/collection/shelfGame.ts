@@ -1,5 +1,5 @@
 import { memoize } from '@/basics/memoize'
-import { byName, type CollectionGame, type ShelfUnit } from '@/collection/game'
+import { byName, type CollectionGameAdapter, type ShelfUnit } from '@/collection/game'
 import { shelvesOwnRow } from '@/collection/queries'
 import { W40K } from '@/collection/records'
 import { DEFAULT_FACTION, Factions } from '@/theme/factionThemes'
@@ -16,7 +16,7 @@ export const shelfUnit = memoize((datasheet: Datasheet): ShelfUnit => {
 
 const unitsOf = memoize((faction: Faction) => faction.units.filter(shelvesOwnRow).map(shelfUnit).sort(byName))
 
-function gameOf(edition: EditionId): CollectionGame {
+function gameOf(edition: EditionId): CollectionGameAdapter {
   return {
     edition: W40K,
     factionName: (id) => getFactionData(edition, id)?.name ?? Factions[id]?.name ?? id,
@@ -33,7 +33,7 @@ function gameOf(edition: EditionId): CollectionGame {
 }
 
 /** The collection as each edition shows it: the same models, but with that edition's datasheets. */
-export const SHELF_GAMES: Readonly<Record<EditionId, CollectionGame>> = {
+export const SHELF_GAMES: Readonly<Record<EditionId, CollectionGameAdapter>> = {
   '11e': gameOf('11e'),
   '10e': gameOf('10e'),
 }

@@ -18,38 +18,38 @@ import type { UnitFields } from '@/w40k/lists/transactions'
 import { type FieldableSet, type FieldableUnit, fieldableFor } from './fieldable'
 
 /** The game for which a shelf's units are counted. */
-export interface StartChoices {
+export interface StartListChoices {
   size: number
   /** Ignored if the edition doesn't have this format. */
   kotc: boolean
   paintedOnly: boolean
 }
 
-export const START_SIZES = [500, 1000, 1500, 2000, 3000]
-export const DEFAULT_START_CHOICES: StartChoices = { size: 2000, kotc: false, paintedOnly: false }
+export const START_LIST_SIZES = [500, 1000, 1500, 2000, 3000]
+export const DEFAULT_START_LIST_CHOICES: StartListChoices = { size: 2000, kotc: false, paintedOnly: false }
 
-export const offersKotc = (edition: EditionId): boolean => edition === KOTC.edition
+export const hasKotc = (edition: EditionId): boolean => edition === KOTC.edition
 
 interface Game {
   gameType?: Roster['gameType']
   pointsLimit: number
 }
 
-export const gameFor = (edition: EditionId, { size, kotc }: StartChoices): Game =>
-  kotc && offersKotc(edition) ? { gameType: KOTC_TYPE, pointsLimit: KOTC.points } : { pointsLimit: size }
+export const gameOfStartList = (edition: EditionId, { size, kotc }: StartListChoices): Game =>
+  kotc && hasKotc(edition) ? { gameType: KOTC_TYPE, pointsLimit: KOTC.points } : { pointsLimit: size }
 
 /** The units that a shelf can field; undefined if the edition doesn't have its faction. */
 export function fieldableFromShelf(
   collection: Collection,
   { factionId, shelf }: Pick<ShelfGroup, 'factionId' | 'shelf'>,
   edition: EditionId,
-  choices: StartChoices,
+  choices: StartListChoices,
   /** Whether the faction has other shelves, whose models don't count. */
   isOneOfMany: boolean,
 ): FieldableSet | undefined {
   const faction = getFactionData(edition, factionId)
   if (!faction) return undefined
-  const game = { ...gameFor(edition, choices), factionId, edition, detachmentNames: [] }
+  const game = { ...gameOfStartList(edition, choices), factionId, edition, detachmentNames: [] }
   const entries = collection.entries.filter((entry) => entry.factionId === shelf)
   return fieldableFor(faction, isOneOfMany ? { ...collection, entries } : collection, {
     most: (datasheet) => datasheetMax(datasheet, game),
@@ -93,7 +93,7 @@ interface NewListOf {
   /** Name of the shelf, as shown. */
   name: string
   set: FieldableSet
-  choices: StartChoices
+  choices: StartListChoices
 }
 
 /** Makes a list of everything that a shelf can field, and returns its id. The shelf isn't changed. */
@@ -107,7 +107,7 @@ export function createListFromShelf(
     edition,
     factionId: faction.id,
     factionName: faction.name,
-    ...gameFor(edition, choices),
+    ...gameOfStartList(edition, choices),
   })
   for (const line of set.units) {
     for (let copy = 0; copy < line.copies; copy++) addUnit(id, unitFields(line))

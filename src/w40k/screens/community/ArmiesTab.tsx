@@ -30,7 +30,7 @@ import { addClubRoster } from '@/w40k/sharing/clubArmies'
 import { ArmySheet } from '../army/ArmySheet'
 
 /** The panel above the lists that the club keeps. */
-export function ArmiesHead() {
+export function ClubArmiesHead() {
   const { armies, belongs } = useClub()
   return (
     <FormPanel title={tr('House Armies')}>
@@ -93,7 +93,7 @@ function AddList() {
   )
 }
 
-export const ArmyRow = memo(function ArmyRow({ army }: { army: ClubRoster }) {
+export const ClubArmyRow = memo(function ArmyRow({ army }: { army: ClubRoster }) {
   const { runs, userId, page } = useClub()
   const [open, setOpen] = useState<ArchivedList>()
   const { id, name, factionId, points, addedBy, addedByName, list } = army

@@ -1,38 +1,38 @@
 import { CommunityScreen as CommunityPage } from '@/community/screens/CommunityScreen'
 import { ClubScreen as ClubPage } from '@/community/screens/clubs/ClubScreen'
-import { type CommunityGame, CommunityGameContext } from '@/community/screens/game'
+import { type CommunityGameAdapter, CommunityGameAdapterContext } from '@/community/screens/game'
 import { PlayerScreen as PlayerPage } from '@/community/screens/PlayerScreen'
 import { useBattles } from '@/w40k/battle/BattlesProvider'
-import { ArmiesHead, ArmyRow } from './ArmiesTab'
+import { ClubArmiesHead, ClubArmyRow } from './ArmiesTab'
 import { FeedCard } from './FeedCard'
 import { FriendListsPanel } from './FriendListsPanel'
 import { SharedListsPanel } from './SharedListsPanel'
 
 export { SharedGameErrorPage, SharedGameScreen } from './SharedGameScreen'
 
-const game: CommunityGame = {
+const game: CommunityGameAdapter = {
   useLog: () => useBattles((state) => state.battles),
   FeedCard,
   SharedListsPanel,
   FriendListsPanel,
-  ArmiesHead,
-  ArmyRow,
+  ArmiesHead: ClubArmiesHead,
+  ArmyRow: ClubArmyRow,
 }
 
 export const CommunityScreen = () => (
-  <CommunityGameContext value={game}>
+  <CommunityGameAdapterContext value={game}>
     <CommunityPage />
-  </CommunityGameContext>
+  </CommunityGameAdapterContext>
 )
 
 export const ClubScreen = () => (
-  <CommunityGameContext value={game}>
+  <CommunityGameAdapterContext value={game}>
     <ClubPage />
-  </CommunityGameContext>
+  </CommunityGameAdapterContext>
 )
 
 export const PlayerScreen = () => (
-  <CommunityGameContext value={game}>
+  <CommunityGameAdapterContext value={game}>
     <PlayerPage />
-  </CommunityGameContext>
+  </CommunityGameAdapterContext>
 )

@@ -5,7 +5,7 @@ import { useAuth } from '@/account/AuthProvider'
 import type { FeedItem } from '@/community/records'
 import { communityMissingText } from '@/community/screens/communityTexts'
 import { getSharedGameRecord, resolveSharedGame, unshareGame } from '@/community/service/feed'
-import { gameCard, openedGame, type SettledGame } from '@/community/sharedGames'
+import { gameCard, openedGame, type SharedGameState } from '@/community/sharedGames'
 import { useQuery } from '@/community/useQuery'
 import { tr } from '@/i18n/tr'
 import { useMarkNetworkBusy } from '@/platform/networkIdle'
@@ -32,7 +32,7 @@ import { RESULT_COLOURS, ScoreCard } from '../log/ScoreCard'
 import { ScoresByRoundPanel } from '../log/ScoresByRoundPanel'
 import { SecondariesPanel } from '../log/SecondariesPanel'
 import { sideColours } from '../log/sideColours'
-import { sharedFacts, sharedMatchup } from './sharedFacts'
+import { sharedGameArmies, sharedGameFacts } from './sharedGameFacts'
 
 /** A game that somebody shared, shown from the reader's side. */
 export function SharedGameScreen() {
@@ -51,7 +51,7 @@ interface SharedGameProps {
 
 function SharedGame({ id, viewerId, waits }: SharedGameProps) {
   const [held] = useState(() => openedGame(id, viewerId))
-  const answer = useQuery<SettledGame>(waits ? undefined : id, async () => ({
+  const answer = useQuery<SharedGameState>(waits ? undefined : id, async () => ({
     data: await resolveSharedGame(id, held),
     error: null,
   }))
@@ -60,7 +60,7 @@ function SharedGame({ id, viewerId, waits }: SharedGameProps) {
   return <Message status={settled?.status} onRetry={answer.reload} />
 }
 
-function Message({ status, onRetry }: { status?: SettledGame['status']; onRetry: () => void }) {
+function Message({ status, onRetry }: { status?: SharedGameState['status']; onRetry: () => void }) {
   useMarkNetworkBusy(!status)
   const texts = {
     nobackend: communityMissingText,
@@ -125,7 +125,7 @@ function Summary({ battle, words }: { battle: BattleRecord; words: SharedWords }
     : winner
       ? tints[winner]
       : DarkPalette.warning
-  const facts = sharedFacts(battle, words)
+  const facts = sharedGameFacts(battle, words)
   return (
     <View style={styles.panels}>
       <ScreenHeader title={tr('Battle Summary')} />
@@ -165,7 +165,7 @@ function Summary({ battle, words }: { battle: BattleRecord; words: SharedWords }
       )}
       <Panel title={tr('Matchup')}>
         <View style={styles.panels}>
-          {sharedMatchup(battle, words).map(({ side, factionId, ...row }) => (
+          {sharedGameArmies(battle, words).map(({ side, factionId, ...row }) => (
             <ReportRow key={row.label} {...row} accent={markOf(side) ?? partnerTint(factionId)} />
           ))}
         </View>

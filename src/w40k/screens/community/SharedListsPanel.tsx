@@ -2,7 +2,7 @@ import { View } from 'react-native'
 import type { SharedListsProps } from '@/community/screens/game'
 import { ListTexts } from '@/community/screens/ListTexts'
 import { useBusy } from '@/community/screens/useBusy'
-import { problemOf } from '@/community/service/answers'
+import { errorTextOf } from '@/community/service/answers'
 import { useQuery } from '@/community/useQuery'
 import { tg } from '@/i18n/content'
 import { joinWithColon, tr, trn } from '@/i18n/tr'
@@ -41,7 +41,7 @@ export function SharedListsPanel({ userId, onProblem }: SharedListsProps) {
   const { data: shared, reload } = useQuery(
     isOn ? userId : undefined,
     () => listMySharedLists(userId),
-    (error, retry) => onProblem(problemOf(error), retry),
+    (error, retry) => onProblem(errorTextOf(error), retry),
   )
   const { isBusy, run } = useBusy()
   if (!shared) return null

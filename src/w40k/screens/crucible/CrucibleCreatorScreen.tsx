@@ -29,7 +29,7 @@ import { CRUCIBLE_MAX_PER_ARMY, decodeCrucibleId, isCrucibleId } from '@/w40k/li
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { CharacterPreview } from './CharacterPreview'
-import { type OnPick, OptionGroup } from './OptionGroup'
+import { type OnPickOption, OptionGroup } from './OptionGroup'
 import { pickOption } from './picks'
 
 const LONGEST_NAME = 60
@@ -89,7 +89,7 @@ function Creator({ roster, edited, factionId, archetype }: CreatorProps) {
   )
   const latest = useRef({ build, change: draft.change })
   latest.current = { build, change: draft.change }
-  const onPick: OnPick = useCallback((option, count) => {
+  const onPick: OnPickOption = useCallback((option, count) => {
     const { build, change } = latest.current
     const { groups, models } = build.result
     const every = [...groups, ...models.flatMap((model) => model.groups)]
@@ -186,7 +186,7 @@ function Creator({ roster, edited, factionId, archetype }: CreatorProps) {
 interface OptionsProps {
   build: CrucibleBuildView
   factionId: string
-  onPick: OnPick
+  onPick: OnPickOption
 }
 
 /** Memoised: typing the name doesn't re-render the options. */

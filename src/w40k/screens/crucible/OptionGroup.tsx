@@ -11,16 +11,16 @@ import { Text } from '@/ui/Text'
 import type { CrucibleBook, CrucibleNode } from '@/w40k/data/crucible'
 import type { CrucibleGroupView } from '@/w40k/lists/crucible/groupView'
 import { crucibleOptionDetail } from '@/w40k/lists/crucible/optionDetail'
-import { groupTitle, isBelowMinimum, limitText } from './picks'
+import { choiceLimitText, groupTitle, isBelowMinimum } from './picks'
 
-export type OnPick = (option: string, count: number) => void
+export type OnPickOption = (option: string, count: number) => void
 
 interface OptionGroupProps {
   group: CrucibleGroupView
   depth: number
   texts: CrucibleBook['texts']
   severalModels: boolean
-  onPick: OnPick
+  onPick: OnPickOption
 }
 
 /** A group of options with the number that may be chosen, and the groups inside it. */
@@ -36,7 +36,7 @@ export function OptionGroup({ group, depth, ...shared }: OptionGroupProps) {
           {tg(groupTitle(group.node.name))}
         </Text>
         <Text variant="caption" tone={isBelowMinimum(group) ? 'warning' : 'muted'}>
-          {limitText(group)}
+          {choiceLimitText(group)}
         </Text>
       </View>
       {options.map(({ node, count, max }) => (

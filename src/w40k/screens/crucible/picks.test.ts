@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { CrucibleGroupView } from '@/w40k/lists/crucible/groupView'
 import { node } from '@/w40k/lists/crucible/testing'
-import { groupTitle, limitText, pickOption } from './picks'
+import { choiceLimitText, groupTitle, pickOption } from './picks'
 
 const group = (max: number): CrucibleGroupView => {
   const options = ['axe', 'bow'].map((key) => ({ node: node(key), visible: true, count: 0, max: 3 }))
@@ -34,7 +34,7 @@ test('a group says how many options to choose', () => {
     [0, 2],
     [2, Number.POSITIVE_INFINITY],
     [0, Number.POSITIVE_INFINITY],
-  ].map(([min = 0, max = 0]) => limitText({ min, max }))
+  ].map(([min = 0, max = 0]) => choiceLimitText({ min, max }))
   expect(limits).toEqual(['choose 1', 'choose 1 to 2', 'up to 2', 'at least 2', ''])
   expect(['Ability', 'Psychic abilties'].map(groupTitle)).toEqual(['Abilities', 'Psychic Abilities'])
 })

@@ -28,7 +28,7 @@ export function pickOption(
   return Object.fromEntries(next)
 }
 
-export function limitText({ min, max }: Pick<CrucibleGroupView, 'min' | 'max'>): string {
+export function choiceLimitText({ min, max }: Pick<CrucibleGroupView, 'min' | 'max'>): string {
   if (min === max) return tr('choose {min}', { min })
   if (!Number.isFinite(max)) return min > 0 ? tr('at least {min}', { min }) : ''
   return min > 0 ? tr('choose {min} to {max}', { min, max }) : tr('up to {max}', { max })

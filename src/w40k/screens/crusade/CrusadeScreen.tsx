@@ -21,7 +21,7 @@ import { Text } from '@/ui/Text'
 import { useWayTo } from '@/ui/wayTo'
 import { STARTING_SUPPLY } from '@/w40k/lists/crusade/cards'
 import { forceSummary } from '@/w40k/lists/crusade/forceView'
-import { type CrusadeList, crusadeClock, isCrusadeForce } from '@/w40k/lists/crusade/records'
+import { type CrusadeList, currentTimeAndIds, isCrusadeForce } from '@/w40k/lists/crusade/records'
 import { startCrusadeTx } from '@/w40k/lists/crusade/transactions'
 import { rosterPoints } from '@/w40k/lists/loadout/points'
 import { playRulesOf } from '@/w40k/lists/playRules'
@@ -139,7 +139,7 @@ function ListPicker({ visible, lists, onClose }: ListPickerProps) {
   const picked = lists.find(({ id }) => id === pickedId)
 
   const begin = (id: string) => {
-    updateCrusade(id, (roster) => startCrusadeTx(roster, crusadeClock()))
+    updateCrusade(id, (roster) => startCrusadeTx(roster, currentTimeAndIds()))
     router.push({ pathname: '/crusade/[id]', params: { id } })
   }
   const ask = ({ id, name }: Roster, points: number) => {

@@ -21,22 +21,22 @@ import { type PressHandlers, useWayTo } from '@/ui/wayTo'
 import { RELIC_TIERS, rowWithId } from '@/w40k/data/crusadeTables'
 import { SCAR_CAP } from '@/w40k/lists/crusade/cards'
 import { effectLines } from '@/w40k/lists/crusade/effectTexts'
-import { type RequisitionOffer, unitOffers } from '@/w40k/lists/crusade/forceView'
+import { type RequisitionOffer, unitRequisitionOffers } from '@/w40k/lists/crusade/forceView'
 import {
   type BattleHonour,
   type BattleScar,
   type CrusadeList,
-  crusadeClock,
+  currentTimeAndIds,
   isCrusadeForce,
 } from '@/w40k/lists/crusade/records'
 import {
   addHonourTx,
   addScarTx,
   buyRequisitionTx,
+  crusadeNumbersOf,
   editHonourTx,
   editScarTx,
   isTableScar,
-  numbersOf,
   patchCardTx,
   removeHonourTx,
   removeScarTx,
@@ -179,10 +179,10 @@ function SummaryPanel({ force, unit, card }: CardProps) {
         {(_, isOpen) =>
           isOpen && (
             <NumbersSheet
-              values={numbersOf(unit)}
+              values={crusadeNumbersOf(unit)}
               onClose={correcting.close}
               onSave={(numbers) => {
-                const { now } = crusadeClock()
+                const { now } = currentTimeAndIds()
                 updateCrusade(force.id, (roster) => patchCardTx(roster, unit.uid, numbers, now))
                 correcting.close()
               }}
@@ -283,7 +283,7 @@ function HonoursPanel({ force, unit, card }: CardProps) {
       tr('Let {name} go?', { name: tg(name) }),
       tr('The unit loses the honour and the Crusade points it gave.'),
       () => {
-        const { now } = crusadeClock()
+        const { now } = currentTimeAndIds()
         updateCrusade(force.id, (roster) => removeHonourTx(roster, unit.uid, id, now))
       },
     )
@@ -332,7 +332,7 @@ function HonoursPanel({ force, unit, card }: CardProps) {
               barred={relicsBarredFor(unitKeywords(force, unit))}
               onClose={sheet.close}
               onTake={(taken) => {
-                updateCrusade(force.id, (roster) => addHonourTx(roster, unit.uid, taken, crusadeClock()))
+                updateCrusade(force.id, (roster) => addHonourTx(roster, unit.uid, taken, currentTimeAndIds()))
                 sheet.close()
               }}
             />
@@ -346,7 +346,7 @@ function HonoursPanel({ force, unit, card }: CardProps) {
               card={card}
               onClose={sheet.close}
               onSave={(written) => {
-                const { now } = crusadeClock()
+                const { now } = currentTimeAndIds()
                 updateCrusade(force.id, (roster) => editHonourTx(roster, unit.uid, honour.id, written, now))
                 sheet.close()
               }}
@@ -369,7 +369,7 @@ function ScarsPanel({ force, unit, card }: CardProps) {
       tr('Take {name} off?', { name: tg(name) }),
       tr('For a scar entered by mistake. Healing one in play is the Repair and Recuperate Requisition.'),
       () => {
-        const { now } = crusadeClock()
+        const { now } = currentTimeAndIds()
         updateCrusade(force.id, (roster) => removeScarTx(roster, unit.uid, id, now))
       },
     )
@@ -408,7 +408,7 @@ function ScarsPanel({ force, unit, card }: CardProps) {
               card={card}
               onClose={sheet.close}
               onTake={(taken) => {
-                updateCrusade(force.id, (roster) => addScarTx(roster, unit.uid, taken, crusadeClock()))
+                updateCrusade(force.id, (roster) => addScarTx(roster, unit.uid, taken, currentTimeAndIds()))
                 sheet.close()
               }}
             />
@@ -423,7 +423,7 @@ function ScarsPanel({ force, unit, card }: CardProps) {
               card={card}
               onClose={sheet.close}
               onSave={(written) => {
-                const { now } = crusadeClock()
+                const { now } = currentTimeAndIds()
                 updateCrusade(force.id, (roster) => editScarTx(roster, unit.uid, scar.id, written, now))
                 sheet.close()
               }}
@@ -461,7 +461,7 @@ function RequisitionsPanel({ force, unit, card }: CardProps) {
 
   const buyNow = ({ id }: RequisitionOffer, scar?: BattleScar) => {
     const bought = { uid: unit.uid, scarId: scar?.id }
-    updateCrusade(force.id, (roster) => buyRequisitionTx(roster, id, crusadeClock(), bought))
+    updateCrusade(force.id, (roster) => buyRequisitionTx(roster, id, currentTimeAndIds(), bought))
     if (OPENS_LIST.includes(id))
       router.push({
         pathname: '/roster/[id]',
@@ -493,7 +493,7 @@ function RequisitionsPanel({ force, unit, card }: CardProps) {
   return (
     <Panel title={tr('Requisitions')} headerRight={tr('{n} RP', { n: held })}>
       <View style={styles.panel}>
-        {unitOffers(force, unit).map((offer) => {
+        {unitRequisitionOffers(force, unit).map((offer) => {
           const { id, name, rp, affordable, blocked, when, text } = offer
           return (
             <RuleBox

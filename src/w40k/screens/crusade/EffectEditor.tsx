@@ -19,7 +19,7 @@ import {
   INVULN_OFFERS,
   STEP_LIMIT,
 } from '@/w40k/lists/stats/customEffect'
-import { boxStyles } from './RuleBox'
+import { ruleBoxStyles } from './RuleBox'
 
 interface EffectEditorProps {
   value: CustomEffect
@@ -47,8 +47,8 @@ export function EffectEditor({ value, onChange, base, edition }: EffectEditorPro
         {EFFECT_STATS.map(({ key, label }) => {
           const [from, to] = [base?.[key], preview.get(key)]
           return (
-            <View key={key} style={boxStyles.row}>
-              <View style={boxStyles.texts}>
+            <View key={key} style={ruleBoxStyles.row}>
+              <View style={ruleBoxStyles.texts}>
                 <Text>{label()}</Text>
                 {from && (
                   <Text variant="caption" tone="muted">

@@ -5,7 +5,7 @@ import { CrusadeSheet } from '@/ui/CrusadeSheet'
 import { ModelStepper } from '@/ui/ModelStepper'
 import { Text } from '@/ui/Text'
 import { CARD_NUMBERS, type CardNumbers } from '@/w40k/lists/crusade/transactions'
-import { boxStyles } from './RuleBox'
+import { ruleBoxStyles } from './RuleBox'
 
 const LABELS: Readonly<Record<keyof CardNumbers, string>> = {
   xp: trk('Experience points'),
@@ -37,8 +37,8 @@ export function NumbersSheet({ values, onSave, onClose }: NumbersSheetProps) {
       primary={{ title: tr('Save'), onPress: () => onSave(changed) }}
     >
       {CARD_NUMBERS.map((key) => (
-        <View key={key} style={boxStyles.row}>
-          <Text style={boxStyles.texts}>{tr(LABELS[key])}</Text>
+        <View key={key} style={ruleBoxStyles.row}>
+          <Text style={ruleBoxStyles.texts}>{tr(LABELS[key])}</Text>
           <ModelStepper
             small
             accessibilityLabel={tr(LABELS[key])}

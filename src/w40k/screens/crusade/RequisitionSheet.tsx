@@ -10,10 +10,10 @@ import { ModelStepper } from '@/ui/ModelStepper'
 import { Text } from '@/ui/Text'
 import { RP_CAP, SUPPLY_STEP } from '@/w40k/lists/crusade/cards'
 import { supplyOffer, UNIT_REQUISITIONS } from '@/w40k/lists/crusade/forceView'
-import { type CrusadeList, crusadeClock } from '@/w40k/lists/crusade/records'
+import { type CrusadeList, currentTimeAndIds } from '@/w40k/lists/crusade/records'
 import { buyRequisitionTx, setRpTx } from '@/w40k/lists/crusade/transactions'
 import { useRosters } from '@/w40k/lists/RostersProvider'
-import { boxStyles, RuleBox } from './RuleBox'
+import { RuleBox, ruleBoxStyles } from './RuleBox'
 
 interface RequisitionSheetProps {
   force: CrusadeList
@@ -39,7 +39,8 @@ export function RequisitionSheet({ force, onClose }: RequisitionSheetProps) {
         { text: tr('Cancel'), style: 'cancel' },
         {
           text: tr('Buy'),
-          onPress: () => updateCrusade(id, (roster) => buyRequisitionTx(roster, 'supply', crusadeClock())),
+          onPress: () =>
+            updateCrusade(id, (roster) => buyRequisitionTx(roster, 'supply', currentTimeAndIds())),
         },
       ],
     })
@@ -52,8 +53,8 @@ export function RequisitionSheet({ force, onClose }: RequisitionSheetProps) {
       title={tr('Requisitions')}
       caption={tr('RP buys them between battles, never during one. Every battle brings 1 RP, up to 10.')}
     >
-      <View style={boxStyles.row}>
-        <View style={boxStyles.texts}>
+      <View style={ruleBoxStyles.row}>
+        <View style={ruleBoxStyles.texts}>
           <Text>{label}</Text>
           <Text variant="caption" tone="muted">
             {tr('Set them by hand for a Crusade begun away from the app, or for RP your campaign gives.')}
@@ -84,8 +85,8 @@ export function RequisitionSheet({ force, onClose }: RequisitionSheetProps) {
       <Labelled tone="muted" label={tr('For One Unit')}>
         {UNIT_REQUISITIONS.map(({ id: key, name, cost, when, text }) => (
           <View key={key}>
-            <View style={boxStyles.row}>
-              <Text variant="subheading" style={boxStyles.texts}>
+            <View style={ruleBoxStyles.row}>
+              <Text variant="subheading" style={ruleBoxStyles.texts}>
                 {tg(name)}
               </Text>
               <Text variant="caption" tone="muted">

@@ -19,9 +19,9 @@ interface RuleBoxProps {
 export function RuleBox({ name, right, rightTone = 'accent', colour, children }: RuleBoxProps) {
   useThemeRepaint()
   return (
-    <View style={[boxStyles.box, colour !== undefined && { borderColor: hexToRgba(colour, 0.5) }]}>
-      <View style={boxStyles.row}>
-        <Text variant="subheading" style={boxStyles.texts}>
+    <View style={[ruleBoxStyles.box, colour !== undefined && { borderColor: hexToRgba(colour, 0.5) }]}>
+      <View style={ruleBoxStyles.row}>
+        <Text variant="subheading" style={ruleBoxStyles.texts}>
           {name}
         </Text>
         {right !== undefined && (
@@ -35,7 +35,7 @@ export function RuleBox({ name, right, rightTone = 'accent', colour, children }:
   )
 }
 
-export const boxStyles = themedSheet(() => ({
+export const ruleBoxStyles = themedSheet(() => ({
   box: {
     gap: Spacing.one + 2,
     padding: Spacing.twoAndHalf,

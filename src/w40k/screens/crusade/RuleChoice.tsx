@@ -5,7 +5,7 @@ import { tr } from '@/i18n/tr'
 import { ChoiceCheck, ChoiceRow } from '@/ui/ChoiceRow'
 import { Text } from '@/ui/Text'
 import type { CrusadeRule } from '@/w40k/data/crusadeTables'
-import { boxStyles } from './RuleBox'
+import { ruleBoxStyles } from './RuleBox'
 
 /** The rule's name, preceded by the roll that picks it. */
 export const ruleLabel = ({ roll, name }: CrusadeRule & { roll?: number }): string =>
@@ -33,7 +33,7 @@ export function RuleChoice({ rule, picked, onPick, held, barred = false, reason 
       accessibilityLabel={[name, held].filter(Boolean).join(' · ')}
       onPress={onPick}
     >
-      <View style={boxStyles.texts}>
+      <View style={ruleBoxStyles.texts}>
         <Text variant="subheading">{[name, held].filter(Boolean).join(' · ')}</Text>
         {reason && (
           <Text variant="caption" tone="muted">

@@ -27,7 +27,7 @@ import {
 } from '@/w40k/data/crusadeTables'
 import { RP_CAP } from '@/w40k/lists/crusade/cards'
 import { publishForceSnapshot } from '@/w40k/lists/crusade/publish'
-import { crusadeClock } from '@/w40k/lists/crusade/records'
+import { currentTimeAndIds } from '@/w40k/lists/crusade/records'
 import { settleBattleTx } from '@/w40k/lists/crusade/settle'
 import {
   DEVOURING_BLESSING,
@@ -44,10 +44,14 @@ import {
   unansweredUnitCount,
   wouldLeave,
 } from '@/w40k/lists/crusade/settleDraft'
-import { forgetDraft, keepDraft, restoredDraft } from '@/w40k/lists/crusade/settlementDrafts'
+import {
+  forgetSettlementDraft,
+  keepSettlementDraft,
+  restoredSettlementDraft,
+} from '@/w40k/lists/crusade/settlementDrafts'
 import { unitFacts } from '@/w40k/lists/crusade/unitCard'
 import { useRosters } from '@/w40k/lists/RostersProvider'
-import { boxStyles } from './RuleBox'
+import { ruleBoxStyles } from './RuleBox'
 import { ScarTable } from './ScarSheet'
 
 const DEVOURED: readonly { id: Devouring; label: string }[] = [
@@ -72,12 +76,12 @@ export function SettleSheet({ game, battle, onClose }: SettleSheetProps) {
     getRoster: state.getRoster,
     updateCrusade: state.updateCrusade,
   }))
-  const [draft, setDraft] = useState(() => restoredDraft(newSettleDraft(game, battle), force))
+  const [draft, setDraft] = useState(() => restoredSettlementDraft(newSettleDraft(game, battle), force))
   const latest = useRef(draft)
   const edit = useCallback((next: SettleDraft) => {
     latest.current = next
     setDraft(next)
-    keepDraft(next)
+    keepSettlementDraft(next)
   }, [])
   const change = useCallback(
     (uid: string, fields: UnitChange) => edit(setDraftUnit(latest.current, force, uid, fields)),
@@ -88,10 +92,12 @@ export function SettleSheet({ game, battle, onClose }: SettleSheetProps) {
 
   const settle = () => {
     const settlement = draftToSettlement(draft)
-    updateCrusade(force.id, (roster) => settleBattleTx(roster, settlement, unitFacts(roster), crusadeClock()))
+    updateCrusade(force.id, (roster) =>
+      settleBattleTx(roster, settlement, unitFacts(roster), currentTimeAndIds()),
+    )
     const settled = getRoster(force.id)
     if (settled) void publishForceSnapshot(userId, settled)
-    forgetDraft(battle.id)
+    forgetSettlementDraft(battle.id)
     onClose()
   }
 
@@ -120,8 +126,8 @@ export function SettleSheet({ game, battle, onClose }: SettleSheetProps) {
       }
     >
       {enemyDestroyed !== undefined && (
-        <View style={boxStyles.row}>
-          <Text variant="label" tone="muted" numberOfLines={1} style={boxStyles.texts}>
+        <View style={ruleBoxStyles.row}>
+          <Text variant="label" tone="muted" numberOfLines={1} style={ruleBoxStyles.texts}>
             {tr('Enemy units destroyed: {n}', { n: enemyDestroyed })}
           </Text>
           <Text variant="caption" tone={given > enemyDestroyed ? 'warning' : 'accent'}>
@@ -215,9 +221,9 @@ const UnitRow = memo(function UnitRow({ unit, survivor, onChange }: UnitRowProps
   const change = (fields: UnitChange) => onChange(uid, fields)
   const shown = nickname || tg(name)
   return (
-    <View style={[boxStyles.box, destroyed && styles.destroyed]} testID="settle-unit">
-      <View style={boxStyles.row}>
-        <View style={boxStyles.texts}>
+    <View style={[ruleBoxStyles.box, destroyed && styles.destroyed]} testID="settle-unit">
+      <View style={ruleBoxStyles.row}>
+        <View style={ruleBoxStyles.texts}>
           <Text variant="subheading" numberOfLines={1}>
             {shown}
           </Text>
@@ -260,7 +266,7 @@ const UnitRow = memo(function UnitRow({ unit, survivor, onChange }: UnitRowProps
           )}
           {unit.canBeMarked ? (
             <ChoiceRow selected={unit.marked} onPress={() => change({ marked: !unit.marked })}>
-              <Text variant="bodySm" style={boxStyles.texts}>
+              <Text variant="bodySm" style={ruleBoxStyles.texts}>
                 {tr('Marked for Greatness (+3 XP)')}
               </Text>
               <ChoiceCheck on={unit.marked} />
@@ -284,8 +290,8 @@ interface CountProps {
 }
 
 const Count = ({ label, value, onChange }: CountProps) => (
-  <View style={boxStyles.row}>
-    <Text variant="bodySm" style={boxStyles.texts}>
+  <View style={ruleBoxStyles.row}>
+    <Text variant="bodySm" style={ruleBoxStyles.texts}>
       {label}
     </Text>
     <ModelStepper small accessibilityLabel={label} value={value} onChange={onChange} />

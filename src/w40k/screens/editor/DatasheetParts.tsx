@@ -13,17 +13,17 @@ import { standingOf } from '@/w40k/lists/rules/standing'
 import { foldsRule, RuleFold } from '../shared/RuleFold'
 import { StatBlocks } from '../unit/ProfilePanel'
 import { datasheetInList } from './entry/sheet'
-import type { PartProps } from './partProps'
+import type { UnitPartProps } from './unitPartProps'
 
 // The parts of an open unit that show its datasheet.
 
-export function ProfilePart({ roster, unit }: PartProps) {
+export function ProfilePart({ roster, unit }: UnitPartProps) {
   const sheet = datasheetInList(roster, unit)
   return sheet?.member.state.statBlocks.length ? <StatBlocks member={sheet.member} /> : null
 }
 
 /** Abilities and keywords that the unit gets from the characters attached to it. */
-export function GrantsPart({ roster, unit }: PartProps) {
+export function GrantedByLeaderPart({ roster, unit }: UnitPartProps) {
   const { grantedAbilities = [], grantedKeywords = [] } = datasheetInList(roster, unit) ?? {}
   if (!grantedAbilities.length && !grantedKeywords.length) return null
   const limits = { melee: tr(' · melee only'), ranged: tr(' · ranged only') }
@@ -57,7 +57,7 @@ function Grant({ name, from, limit = '' }: { name: string; from: string[]; limit
   )
 }
 
-export function AbilitiesPart({ roster, unit }: PartProps) {
+export function AbilitiesPart({ roster, unit }: UnitPartProps) {
   const { abilities = [] } = datasheetInList(roster, unit) ?? {}
   if (!abilities.length) return null
   return (
@@ -87,7 +87,7 @@ function Ability({ row: { name, tag, description } }: { row: AbilityRow }) {
   )
 }
 
-export function KeywordsPart({ roster, unit }: PartProps) {
+export function KeywordsPart({ roster, unit }: UnitPartProps) {
   const sheet = datasheetInList(roster, unit)
   if (!sheet) return null
   const { keywords, factionKeywords, attachedKeywords } = sheet

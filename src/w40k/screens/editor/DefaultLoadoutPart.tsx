@@ -13,10 +13,10 @@ import { clearDefaultLoadout, defaultLoadouts, saveDefaultLoadout } from '@/w40k
 import { rosterShape } from '@/w40k/lists/loadout/unitSizes'
 import { playRulesOf } from '@/w40k/lists/playRules'
 import { unitData } from '@/w40k/lists/unitData'
-import type { PartProps } from './partProps'
+import type { UnitPartProps } from './unitPartProps'
 
 /** Saves the unit's size and loadout as the default for new copies of its datasheet. */
-export function DefaultLoadoutPart({ roster, unit }: PartProps) {
+export function DefaultLoadoutPart({ roster, unit }: UnitPartProps) {
   const { accent, accentBright } = useFactionTheme().faction
   usePref(defaultLoadouts)
   const data = unitData(roster, unit)

@@ -8,9 +8,9 @@ import type { Roster } from '@/w40k/lists/records'
 import { prettyNativeAvailable } from '@/w40k/sharing/paper/sharePdf'
 import { preparePicture } from '@/w40k/sharing/picture/sheetFile'
 import { PrettyImageCapture } from '../share/PrettyImageCapture'
-import { ReferenceDialog } from '../share/ReferenceDialog'
+import { PrintListReferenceDialog } from '../share/PrintListReferenceDialog'
 import { type ShareDialog, ShareDialogs } from '../share/ShareDialogs'
-import type { ExtraRows } from '../share/ShareListSheet'
+import type { ExtraShareRows } from '../share/ShareListSheet'
 
 interface EditorShareDialogsProps {
   roster: Roster
@@ -21,7 +21,7 @@ interface EditorShareDialogsProps {
 export function EditorShareDialogs({ roster, of: sharing }: EditorShareDialogsProps) {
   const [reference, setReference] = useState(false)
   const [drawing, setDrawing] = useState<{ pageFree: Promise<void> }>()
-  const rows: ExtraRows = ({ schedule, close }) => (
+  const rows: ExtraShareRows = ({ schedule, close }) => (
     <>
       <PictureRow
         roster={roster}
@@ -48,7 +48,7 @@ export function EditorShareDialogs({ roster, of: sharing }: EditorShareDialogsPr
   return (
     <>
       <ShareDialogs roster={roster} of={sharing} extraRows={rows} />
-      <ReferenceDialog roster={roster} visible={reference} onClose={() => setReference(false)} />
+      <PrintListReferenceDialog roster={roster} visible={reference} onClose={() => setReference(false)} />
       {drawing && <PrettyImageCapture roster={roster} {...drawing} onEnd={() => setDrawing(undefined)} />}
     </>
   )

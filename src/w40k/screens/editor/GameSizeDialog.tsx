@@ -20,7 +20,7 @@ import { useRosters } from '@/w40k/lists/RostersProvider'
 import type { Roster } from '@/w40k/lists/records'
 import { battleSizeFor, enhancementCapFor, pointsLimitsFor } from '@/w40k/lists/rules/sizes'
 import { kotcFormat } from '../shared/gameFormats'
-import { draftChanges, draftOf, type GameSizeDraft, settledDraft } from './gameSizeDraft'
+import { correctedGameSizeDraft, type GameSizeDraft, gameSizeChanges, gameSizeDraftOf } from './gameSizeDraft'
 import { PatrolHead } from './PatrolHead'
 
 interface GameSizeProps {
@@ -116,14 +116,14 @@ function GameSizeForm({ roster, onClose }: GameSizeProps) {
     setPointsLimit: state.setPointsLimit,
     setOpenPlay: state.setOpenPlay,
   }))
-  const [picked, setPicked] = useState(() => draftOf(roster))
+  const [picked, setPicked] = useState(() => gameSizeDraftOf(roster))
   const change = (fields: Partial<GameSizeDraft>) => setPicked((now) => ({ ...now, ...fields }))
-  const draft = settledDraft(roster, picked)
+  const draft = correctedGameSizeDraft(roster, picked)
   const { points, gameType, openPlay } = draft
   const edition = rosterEdition(roster)
   const kotc = gameType === KOTC_TYPE
   const changes = useMemo(
-    () => ({ points, kotc, ...draftChanges(roster, { points, gameType, openPlay }) }),
+    () => ({ points, kotc, ...gameSizeChanges(roster, { points, gameType, openPlay }) }),
     [roster, points, kotc, gameType, openPlay],
   )
   const told = useDebounced(changes)

@@ -17,7 +17,7 @@ interface IssueRowProps {
 }
 
 /** Issues of one kind are listed together, and only the last of them keeps the explanation. */
-export const explainedOnce = (issues: readonly ValidationIssue[]): ValidationIssue[] =>
+export const withoutRepeatedExplanations = (issues: readonly ValidationIssue[]): ValidationIssue[] =>
   issues.map((issue, at) =>
     issues[at + 1]?.detail === issue.detail ? { ...issue, detail: undefined } : issue,
   )

@@ -5,7 +5,7 @@ import { AccentButton } from '@/ui/AccentButton'
 import { Dialog } from '@/ui/Dialog'
 import { SheetHeader } from '@/ui/SheetHeader'
 import type { ValidationIssue } from '@/w40k/lists/records'
-import { explainedOnce, IssueRow } from './IssueRow'
+import { IssueRow, withoutRepeatedExplanations } from './IssueRow'
 
 interface LeavePromptProps {
   visible: boolean
@@ -28,7 +28,7 @@ export function LeavePrompt({ visible, blockers, onClose, onLeave, onUnit }: Lea
         )}
       />
       <ScrollView style={styles.list} contentContainerStyle={styles.issues}>
-        {explainedOnce(blockers).map((issue) => (
+        {withoutRepeatedExplanations(blockers).map((issue) => (
           <IssueRow key={`${issue.id} ${issue.message}`} issue={issue} onUnit={onUnit} />
         ))}
       </ScrollView>

@@ -18,11 +18,11 @@ import { familyContextFor } from '@/w40k/lists/stats/familyContext'
 import { weaponBuffer } from '@/w40k/lists/stats/weaponBuffs'
 import { compForTierChange } from '@/w40k/lists/transactions'
 import { CompositionEditor } from './loadout/CompositionEditor'
-import type { PartProps } from './partProps'
+import type { UnitPartProps } from './unitPartProps'
 
 // The parts of an open unit that set its size and its loadout.
 
-export function SizePart({ roster, unit }: PartProps) {
+export function SizePart({ roster, unit }: UnitPartProps) {
   const { setUnitTier, setUnitTierAndComp } = useRosters((state) => ({
     setUnitTier: state.setUnitTier,
     setUnitTierAndComp: state.setUnitTierAndComp,
@@ -58,7 +58,7 @@ export function SizePart({ roster, unit }: PartProps) {
   )
 }
 
-export function LoadoutPart({ roster, unit }: PartProps) {
+export function LoadoutPart({ roster, unit }: UnitPartProps) {
   const setUnitComp = useRosters((state) => state.setUnitComp)
   const { data } = standingOf(roster, unit)
   const { composition, size } = shapeOf(data, unit)
@@ -77,7 +77,7 @@ export function LoadoutPart({ roster, unit }: PartProps) {
 }
 
 /** Wargear that costs points, but isn't among the options of the loadout. */
-export function WargearPart({ roster, unit }: PartProps) {
+export function WargearPart({ roster, unit }: UnitPartProps) {
   const toggleUnitWargear = useRosters((state) => state.toggleUnitWargear)
   const { data } = standingOf(roster, unit)
   const { composition } = shapeOf(data, unit)

@@ -1,7 +1,7 @@
 import { cutText } from '@/i18n/cutText'
 import { TextField, type TextFieldProps } from '@/ui/TextField'
 import { useSaveOnLeaving, useTypedText } from '@/ui/typedText'
-import { LONGEST_NAME, shortName } from '@/w40k/lists/modelNames'
+import { cutName, MAX_NAME_LENGTH } from '@/w40k/lists/modelNames'
 
 interface NameFieldProps
   extends Pick<TextFieldProps, 'label' | 'accessibilityLabel' | 'placeholder' | 'autoFocus'> {
@@ -16,7 +16,7 @@ export function NameField({ name, locked, onName, ...field }: NameFieldProps) {
   const { typed, setTyped, latest, held } = useTypedText(name)
   const save = () => {
     if (latest.current === held.current) return
-    const next = shortName(latest.current)
+    const next = cutName(latest.current)
     setTyped(next)
     if (next !== held.current) onName(next)
   }
@@ -27,7 +27,7 @@ export function NameField({ name, locked, onName, ...field }: NameFieldProps) {
       editable={!locked}
       returnKeyType="done"
       value={typed}
-      onChangeText={(text) => setTyped(cutText(text, LONGEST_NAME))}
+      onChangeText={(text) => setTyped(cutText(text, MAX_NAME_LENGTH))}
       onBlur={save}
     />
   )

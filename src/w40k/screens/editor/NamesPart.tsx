@@ -10,10 +10,10 @@ import { Text } from '@/ui/Text'
 import { modelNamesOf, modelSlots, nameAt, slotLabel, withModelName } from '@/w40k/lists/modelNames'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { NameField } from './NameField'
-import type { PartProps } from './partProps'
+import type { UnitPartProps } from './unitPartProps'
 
 /** Names the unit and each of its models. */
-export function NamesPart({ roster, unit }: PartProps) {
+export function NamesPart({ roster, unit }: UnitPartProps) {
   const updateUnit = useRosters((state) => state.updateUnit)
   const [naming, setNaming] = useState(false)
   const [open, setOpen] = useState(false)

@@ -34,14 +34,14 @@ import type { Roster } from '@/w40k/lists/records'
 import { rosterBlockers } from '@/w40k/lists/rules/validate'
 import type { ShareDialog } from '../share/ShareDialogs'
 import { DetachmentReference } from '../sheets/ArmyReferences'
-import { referenceParams } from '../sheets/sheetGroups'
+import { referenceSheetParams } from '../sheets/sheetGroups'
 import { UnitDatasheet } from '../unit/UnitDatasheet'
 import { ArmyRulesPanel } from './ArmyRulesPanel'
 import { DetachmentPicker } from './DetachmentPicker'
 import { DispositionPanel, useAutoDisposition } from './DispositionPanel'
 import { type EditorDialog, EditorDialogs } from './EditorDialogs'
 import { EditorShareDialogs } from './EditorShareDialogs'
-import { useEditorScroll, useUnitPane } from './editorScroll'
+import { useEditorScroll, useUnitPaneScroll } from './editorScroll'
 import { HeaderPanel } from './HeaderPanel'
 import { ListNotes } from './ListNotes'
 import { RosterPill } from './RosterPill'
@@ -49,7 +49,7 @@ import { useReadAhead } from './readAhead'
 import { type ShownPart, SteadyUnitsContext, type WantedUnit } from './steadyUnits'
 import { UnitEntry } from './UnitEntry'
 import { UnitList } from './UnitList'
-import { addedInBattle } from './unitSections'
+import { unitsCreatableInBattle } from './unitSections'
 
 /** The page on which the player builds an army list. */
 export function RosterEditorScreen() {
@@ -107,7 +107,7 @@ const Editor = memo(function Editor({ roster }: { roster: Roster }) {
   useFocusEffect(useCallback(() => (held ? onPageBackAction(askToLeave) : undefined), [held, askToLeave]))
 
   const chosen = split ? roster.units.find(({ uid }) => uid === selected?.uid) : undefined
-  const added = split ? addedInBattle(roster).find(({ key }) => key === selected?.uid) : undefined
+  const added = split ? unitsCreatableInBattle(roster).find(({ key }) => key === selected?.uid) : undefined
   const list = (
     <StickyHeadCtx value={split ? undefined : heads.ctx}>
       <HeaderPanel roster={roster} dialogs={dialogs} sharing={sharing} onUnit={showUnit} />
@@ -178,7 +178,7 @@ const Editor = memo(function Editor({ roster }: { roster: Roster }) {
             ) : (
               added && (
                 <FocusedDetail key={added.key} label={tg(added.data.name)}>
-                  <UnitDatasheet embedded {...referenceParams(roster, added)} />
+                  <UnitDatasheet embedded {...referenceSheetParams(roster, added)} />
                 </FocusedDetail>
               )
             )
@@ -253,7 +253,7 @@ function ListBanner({ roster, onBack, dialogs }: ListBannerProps) {
 function ChosenUnit({ id, ...unit }: WantedUnit & { id: string }) {
   const { uid } = unit
   const isListed = useRosters((state) => state.getRoster(id)?.units.some((listed) => listed.uid === uid))
-  const { pane, start, steadyUnits } = useUnitPane(unit)
+  const { pane, start, steadyUnits } = useUnitPaneScroll(unit)
   return (
     <SplitPane scrollViewRef={pane}>
       <View ref={start}>

@@ -15,12 +15,12 @@ import { splitPlan } from '@/w40k/lists/rules/split'
 import { splitSourceLabel, splitToggleText } from '@/w40k/lists/rules/splitTexts'
 import { standingOf } from '@/w40k/lists/rules/standing'
 import { attachmentOf } from './entry/attachment'
-import type { PartProps } from './partProps'
 import { SteadyUnitsContext } from './steadyUnits'
+import type { UnitPartProps } from './unitPartProps'
 
 // The parts of an open unit about its role in the army and the unit it is attached to.
 
-export function KeywordPart({ roster, unit }: PartProps) {
+export function KeywordChoicePart({ roster, unit }: UnitPartProps) {
   const setKeywordChoice = useRosters((state) => state.setKeywordChoice)
   const { data } = standingOf(roster, unit)
   const choice = data?.keywordChoice
@@ -48,7 +48,7 @@ export function KeywordPart({ roster, unit }: PartProps) {
   )
 }
 
-export function CharacterPart({ roster, unit }: PartProps) {
+export function CharacterPart({ roster, unit }: UnitPartProps) {
   const setCharacterUpgrade = useRosters((state) => state.setCharacterUpgrade)
   const standing = standingOf(roster, unit)
   const { canBecomeCharacter, characterUpgradeOn: on, cuAtCap, cuCap, cuCount, characterGrantDet } = standing
@@ -70,7 +70,7 @@ export function CharacterPart({ roster, unit }: PartProps) {
   )
 }
 
-export function WarlordPart({ roster, unit }: PartProps) {
+export function WarlordPart({ roster, unit }: UnitPartProps) {
   const setWarlord = useRosters((state) => state.setWarlord)
   const { canBeWarlord, warlordBanReason } = standingOf(roster, unit)
   const on = Boolean(unit.warlord)
@@ -97,7 +97,7 @@ export function WarlordPart({ roster, unit }: PartProps) {
   ) : null
 }
 
-export function SplitPart({ roster, unit }: PartProps) {
+export function SplitPart({ roster, unit }: UnitPartProps) {
   const updateUnit = useRosters((state) => state.updateUnit)
   const split = splitPlan(roster).get(unit.uid)
   if (!split) return null
@@ -121,7 +121,7 @@ export function SplitPart({ roster, unit }: PartProps) {
   )
 }
 
-export function AttachPart({ roster, unit }: PartProps) {
+export function AttachPart({ roster, unit }: UnitPartProps) {
   const setUnitAttachment = useRosters((state) => state.setUnitAttachment)
   const steadyUnits = use(SteadyUnitsContext)
   const model = attachmentOf(roster, unit)

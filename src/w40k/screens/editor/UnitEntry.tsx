@@ -14,10 +14,10 @@ import { RowArt } from '@/ui/RowArt'
 import { useStickyHead } from '@/ui/StickyHeads'
 import { useDeferredRosters } from '@/w40k/lists/RostersProvider'
 import type { Roster } from '@/w40k/lists/records'
-import { Ownership } from '../collection/ownership'
+import { OwnedMark } from '../collection/ownership'
 import { spokenUnit, type UnitHeadModel, unitHeadIn } from './entry/head'
 import { SteadyUnitsContext } from './steadyUnits'
-import { EditCharacter, UnitActions, UnitPrice, UnitSummary } from './UnitHead'
+import { EditCharacterButton, UnitActions, UnitPrice, UnitSummary } from './UnitHead'
 import { UnitPanel } from './UnitPanel'
 
 interface UnitEntryProps {
@@ -93,11 +93,11 @@ const Entry = memo(function Entry(props: UnitEntryProps & { head: UnitHeadModel 
           onPress={press}
           style={[styles.summary, head.boxFixed && head.archetype === undefined && styles.alone]}
         >
-          <UnitSummary head={head} hint={hint} ownership={<Ownership id={id} uid={uid} />} />
+          <UnitSummary head={head} hint={hint} ownership={<OwnedMark id={id} uid={uid} />} />
         </Pressable>
         {head.boxFixed && head.archetype !== undefined && (
           <View style={styles.side}>
-            <EditCharacter id={id} uid={uid} head={head} />
+            <EditCharacterButton id={id} uid={uid} head={head} />
           </View>
         )}
         {!head.boxFixed && (

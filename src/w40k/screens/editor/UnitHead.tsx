@@ -10,9 +10,9 @@ import { MatchHint } from '@/ui/SearchField'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
 import { useWayTo } from '@/ui/wayTo'
-import { hasHistory, isCrusadeForce } from '@/w40k/lists/crusade/records'
+import { hasCrusadeHistory, isCrusadeForce } from '@/w40k/lists/crusade/records'
 import { useRosters } from '@/w40k/lists/RostersProvider'
-import { aloneText, isEntryLine, type UnitHeadModel, unitHeadIn } from './entry/head'
+import { isRelationsEntry, type UnitHeadModel, unattachedText, unitHeadIn } from './entry/head'
 
 interface UnitSummaryProps {
   head: UnitHeadModel
@@ -57,7 +57,7 @@ export function UnitSummary({ head, hint, ownership }: UnitSummaryProps) {
         </Text>
       )}
       {relations.map((line, at) =>
-        isEntryLine(line) ? (
+        isRelationsEntry(line) ? (
           <Text key={at} variant="bodySm" tone="secondary" numberOfLines={2}>
             {line}
           </Text>
@@ -69,7 +69,7 @@ export function UnitSummary({ head, hint, ownership }: UnitSummaryProps) {
       )}
       {head.alone && (
         <Text variant="caption" tone={head.alone === 'support' ? 'danger' : 'muted'}>
-          {aloneText(head.alone)}
+          {unattachedText(head.alone)}
         </Text>
       )}
     </View>
@@ -108,7 +108,7 @@ interface UnitActionsProps {
 }
 
 /** Opens the builder for a character that the player has created. */
-export function EditCharacter({ id, uid, head: { name, archetype } }: UnitActionsProps) {
+export function EditCharacterButton({ id, uid, head: { name, archetype } }: UnitActionsProps) {
   const wayTo = useWayTo()
   if (archetype === undefined) return null
   const builder = wayTo('roster/crucible', { id, archetype, uid })
@@ -143,7 +143,7 @@ export function UnitActions({ id, uid, head }: UnitActionsProps) {
     confirm({
       title: tr('Remove {name}?', { name }),
       message:
-        unit && hasHistory(unit)
+        unit && hasCrusadeHistory(unit)
           ? `${message} ${tr('Its Crusade card is lost too: its XP, honours and scars.')}`
           : message,
       buttons: [
@@ -154,7 +154,7 @@ export function UnitActions({ id, uid, head }: UnitActionsProps) {
   }
   return (
     <View style={styles.actions}>
-      <EditCharacter id={id} uid={uid} head={head} />
+      <EditCharacterButton id={id} uid={uid} head={head} />
       <IconButton icon="copy" label={tr('Duplicate {name}', { name })} dim={head.atMax} onPress={duplicate} />
       <IconButton icon="trash" label={tr('Remove {name}', { name })} danger onPress={remove} />
     </View>

@@ -6,16 +6,16 @@ import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { EnhancementPart, UpgradePart } from './CardParts'
-import { AbilitiesPart, GrantsPart, KeywordsPart, ProfilePart } from './DatasheetParts'
+import { AbilitiesPart, GrantedByLeaderPart, KeywordsPart, ProfilePart } from './DatasheetParts'
 import { DefaultLoadoutPart } from './DefaultLoadoutPart'
 import { LoadoutPart, SizePart, WargearPart } from './LoadoutParts'
 import { NamesPart } from './NamesPart'
 import { PhotoPart } from './PhotoPart'
-import type { PartProps } from './partProps'
-import { AttachPart, CharacterPart, KeywordPart, SplitPart, WarlordPart } from './StandingParts'
+import { AttachPart, CharacterPart, KeywordChoicePart, SplitPart, WarlordPart } from './StandingParts'
+import type { UnitPartProps } from './unitPartProps'
 
 interface PanelPart {
-  Part: (props: PartProps) => ReactNode
+  Part: (props: UnitPartProps) => ReactNode
   /** The fields that the player edits in this part. Their changes show at once, all others when there is time. */
   edits?: readonly (keyof RosterUnit)[]
 }
@@ -25,13 +25,13 @@ const FIRST_PARTS: readonly PanelPart[] = [
   { Part: PhotoPart },
   { Part: NamesPart, edits: ['nickname', 'modelNames'] },
   { Part: ProfilePart },
-  { Part: KeywordPart, edits: ['keywordChoice'] },
+  { Part: KeywordChoicePart, edits: ['keywordChoice'] },
   { Part: CharacterPart, edits: ['characterUpgrade'] },
   { Part: WarlordPart, edits: ['warlord'] },
   { Part: SplitPart, edits: ['split'] },
   { Part: AttachPart, edits: ['attachedToUid'] },
   { Part: SizePart, edits: ['tierIndex', 'comp'] },
-  { Part: GrantsPart },
+  { Part: GrantedByLeaderPart },
 ]
 
 /** Parts with many weapons and texts. They are rendered later, so that the unit opens without waiting for them. */
@@ -46,7 +46,7 @@ const LONG_PARTS: readonly PanelPart[] = [
 ]
 
 /** Re-renders only when its list, its unit or the theme changes. */
-const Drawn = memo(function Drawn({ Part, ...props }: PartProps & Pick<PanelPart, 'Part'>) {
+const Drawn = memo(function Drawn({ Part, ...props }: UnitPartProps & Pick<PanelPart, 'Part'>) {
   useThemeRepaint()
   return <Part {...props} />
 })

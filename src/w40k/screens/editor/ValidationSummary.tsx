@@ -7,7 +7,7 @@ import { confirm } from '@/ui/confirm'
 import { useDeferredRosters } from '@/w40k/lists/RostersProvider'
 import type { ValidationIssue } from '@/w40k/lists/records'
 import { validateRoster } from '@/w40k/lists/rules/validate'
-import { explainedOnce, IssueRow } from './IssueRow'
+import { IssueRow, withoutRepeatedExplanations } from './IssueRow'
 
 /** Leaves out what an unattached Support unit needs, as the note above the units explains it at length. */
 const briefly = (issue: ValidationIssue): ValidationIssue =>
@@ -29,7 +29,7 @@ export const ValidationSummary = memo(function ValidationSummary(props: Validati
   if (!issues.length) return null
   return (
     <View style={styles.list} testID="issues">
-      {explainedOnce(issues.map(briefly)).map((issue) => (
+      {withoutRepeatedExplanations(issues.map(briefly)).map((issue) => (
         <IssueRow key={`${issue.id} ${issue.message}`} issue={issue} onUnit={onUnit}>
           {issue.id === 'patrol-box' && onRebuild ? (
             <AccentButton

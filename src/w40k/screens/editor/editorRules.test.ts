@@ -3,7 +3,7 @@ import type { Detachment } from '@/w40k/data/records'
 import type { Roster } from '@/w40k/lists/records'
 import { army, sheet, stubFaction } from '@/w40k/lists/rules/testing'
 import { detachmentRows } from './detachmentRows'
-import { draftChanges, draftOf, type GameSizeDraft } from './gameSizeDraft'
+import { type GameSizeDraft, gameSizeChanges, gameSizeDraftOf } from './gameSizeDraft'
 
 const book: Detachment[] = [
   { name: 'Armour', dp: 2, tag: 'Wagons' },
@@ -47,7 +47,7 @@ stubFaction('space-marines', {
 })
 
 const change = (roster: Roster, fields: Partial<GameSizeDraft>) => {
-  const { size, openPlay, newErrors } = draftChanges(roster, { ...draftOf(roster), ...fields })
+  const { size, openPlay, newErrors } = gameSizeChanges(roster, { ...gameSizeDraftOf(roster), ...fields })
   return [size, openPlay, newErrors.map(({ id }) => id)]
 }
 

@@ -1,11 +1,11 @@
 import { useCallback, useRef, useState } from 'react'
 import type { ScrollView, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
-import { PILL_FROM } from '@/lists/PointsPill'
+import { PILL_SCROLL_OFFSET } from '@/lists/PointsPill'
 import { Spacing } from '@/theme/tokens'
 import { usePageEffect } from '@/ui/pageOpening'
 import { useStickyHeadHost } from '@/ui/StickyHeads'
-import { partPlace, topOf, useSteadyUnits, type WantedUnit } from './steadyUnits'
+import { topInWindow, unitPartKey, useSteadyUnits, type WantedUnit } from './steadyUnits'
 
 /** Space above a unit that the page scrolls to, for the window's edge and what is pinned there. */
 const ROOM_ABOVE = 96
@@ -44,24 +44,24 @@ export function useEditorScroll(split: boolean) {
     onScroll(y: number) {
       offset.current = y
       heads.onScroll(y)
-      setFarDown(y > PILL_FROM)
+      setFarDown(y > PILL_SCROLL_OFFSET)
     },
   }
 }
 
 /** Scrolling of the detail pane, which starts at the part of the unit that the player was sent to. */
-export function useUnitPane({ uid, part }: WantedUnit) {
+export function useUnitPaneScroll({ uid, part }: WantedUnit) {
   const pane = useRef<ScrollView>(null)
   const start = useRef<View>(null)
   const steadyUnits = useSteadyUnits({
     start: () => start.current,
     // Measured from the pane's top, wherever the pane is in the window.
-    offset: () => -topOf(start.current),
+    offset: () => -topInWindow(start.current),
     scrollTo: (y) => pane.current?.scrollTo({ y, animated: false }),
     line: () => Spacing.three,
   })
   usePageEffect(() => {
-    if (part) steadyUnits.show(partPlace(uid, part))
+    if (part) steadyUnits.show(unitPartKey(uid, part))
   }, [steadyUnits, uid, part])
   return { pane, start, steadyUnits }
 }

@@ -12,7 +12,7 @@ export interface GameSizeDraft {
   openPlay: boolean
 }
 
-export const draftOf = (roster: Roster): GameSizeDraft => ({
+export const gameSizeDraftOf = (roster: Roster): GameSizeDraft => ({
   points: roster.pointsLimit,
   gameType: roster.gameType === KOTC_TYPE ? KOTC_TYPE : undefined,
   openPlay: isOpenPlay(roster),
@@ -21,7 +21,10 @@ export const draftOf = (roster: Roster): GameSizeDraft => ({
 /**
  * The draft, corrected to what is possible: only the 11th edition has King of the Colosseum, and never as Open Play.
  */
-export function settledDraft(roster: Roster, { points, gameType, openPlay }: GameSizeDraft): GameSizeDraft {
+export function correctedGameSizeDraft(
+  roster: Roster,
+  { points, gameType, openPlay }: GameSizeDraft,
+): GameSizeDraft {
   const kotc = isKotc({ gameType, edition: roster.edition })
   return { points, gameType: kotc ? KOTC_TYPE : undefined, openPlay: openPlay && !kotc }
 }
@@ -33,8 +36,8 @@ export interface DraftChanges {
   newErrors: ValidationIssue[]
 }
 
-export function draftChanges(roster: Roster, draft: GameSizeDraft): DraftChanges {
-  const { points, gameType, openPlay } = settledDraft(roster, draft)
+export function gameSizeChanges(roster: Roster, draft: GameSizeDraft): DraftChanges {
+  const { points, gameType, openPlay } = correctedGameSizeDraft(roster, draft)
   const sized = setPointsLimitTx(roster, points, gameType)
   const size = sized !== roster
   const playChanges = openPlay !== isOpenPlay(roster)

@@ -22,16 +22,16 @@ export interface WantedUnit {
 }
 
 /** Key under which `SteadyUnits` knows the part. */
-export const partPlace = (uid: string, part: ShownPart): string => `${uid}/${part}`
+export const unitPartKey = (uid: string, part: ShownPart): string => `${uid}/${part}`
 
 export const SteadyUnitsContext = createContext<SteadyUnits | undefined>(undefined)
 
 /** Ref for the view of such a part, so that the page can scroll to it. */
-export function usePartPlace(uid: string, part: ShownPart): RefObject<View | null> {
+export function useUnitPartRef(uid: string, part: ShownPart): RefObject<View | null> {
   const view = useRef<View>(null)
   const steadyUnits = use(SteadyUnitsContext)
   useLayoutEffect(() => {
-    if (view.current) return steadyUnits?.place(partPlace(uid, part), view.current)
+    if (view.current) return steadyUnits?.place(unitPartKey(uid, part), view.current)
   }, [steadyUnits, uid, part])
   return view
 }
@@ -52,12 +52,12 @@ export function useSteadyUnits(page: ScrolledPage): SteadyUnits {
 }
 
 const HOLD_MS = 1000
-export const topOf = (view: View | null) => view?.getBoundingClientRect().top ?? 0
+export const topInWindow = (view: View | null) => view?.getBoundingClientRect().top ?? 0
 
 function steadyUnits(page: ScrolledPage): SteadyUnits {
   const entries = new Map<string, View>()
   const wanted = new Set<string>()
-  const reach = (entry: View) => page.scrollTo(page.offset() + topOf(entry) - page.line())
+  const reach = (entry: View) => page.scrollTo(page.offset() + topInWindow(entry) - page.line())
   let held: { uid: string; top: number; origin: number; until: number } | undefined
   return {
     place(uid, entry) {
@@ -65,8 +65,8 @@ function steadyUnits(page: ScrolledPage): SteadyUnits {
       if (wanted.delete(uid)) reach(entry)
       if (held?.uid === uid) {
         // Measured now, because browsers scroll by themselves when something above changes.
-        const offset = held.origin - topOf(page.start())
-        if (Date.now() < held.until) page.scrollTo(offset + topOf(entry) - held.top)
+        const offset = held.origin - topInWindow(page.start())
+        if (Date.now() < held.until) page.scrollTo(offset + topInWindow(entry) - held.top)
         held = undefined
       }
       return () => {
@@ -75,12 +75,12 @@ function steadyUnits(page: ScrolledPage): SteadyUnits {
     },
     hold(uid) {
       const entry = entries.get(uid)
-      const origin = page.offset() + topOf(page.start())
-      held = entry && { uid, top: topOf(entry), origin, until: Date.now() + HOLD_MS }
+      const origin = page.offset() + topInWindow(page.start())
+      held = entry && { uid, top: topInWindow(entry), origin, until: Date.now() + HOLD_MS }
     },
     moves() {
       const entry = held && entries.get(held.uid)
-      if (held && entry) held.top = topOf(entry)
+      if (held && entry) held.top = topInWindow(entry)
     },
     show(uid) {
       const entry = entries.get(uid)

@@ -10,7 +10,7 @@ export const groupRosterUnitsByRole = memoByRecord((roster: Roster) =>
 )
 
 /** The units that the list can create during a battle. */
-export const addedInBattle = memoByRecord(spawnedReferences)
+export const unitsCreatableInBattle = memoByRecord(spawnedReferences)
 
 /** The matching units, each with the text that matched, or an empty one if the name shows it. */
 export const searchUnits = (roster: Roster, query: string): Map<string, string> =>
@@ -19,9 +19,9 @@ export const searchUnits = (roster: Roster, query: string): Map<string, string> 
     query,
   )
 
-export const searchAddedInBattle = (roster: Roster, query: string): Map<string, string> =>
+export const searchUnitsCreatableInBattle = (roster: Roster, query: string): Map<string, string> =>
   searchHints(
-    addedInBattle(roster).map(({ key, data }) => [key, data]),
+    unitsCreatableInBattle(roster).map(({ key, data }) => [key, data]),
     query,
   )
 

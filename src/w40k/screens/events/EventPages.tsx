@@ -1,6 +1,6 @@
 import { EventScreen as EventPage } from '@/events/screens/EventScreen'
 import { EventsScreen as EventsPage } from '@/events/screens/EventsScreen'
-import { type EventGame, EventGameContext } from '@/events/screens/game'
+import { type EventGameAdapter, EventGameAdapterContext } from '@/events/screens/game'
 import { NewEventScreen as NewEventPage } from '@/events/screens/NewEventScreen'
 import { attempt } from '@/events/service/answers'
 import { ensureDatasheets } from '@/w40k/data/downloads'
@@ -13,10 +13,10 @@ import { snapshotOf } from '@/w40k/lists/crusade/snapshot'
 import { editionRules } from '@/w40k/lists/playRules'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { MyTournamentsPanel } from '../tournaments/MyTournamentsPanel'
-import { followReport, followRulings } from './followRulings'
+import { followRulings, followTypedScores } from './followRulings'
 import { trackGame } from './trackGame'
 
-const game: EventGame = {
+const game: EventGameAdapter = {
   sizes: editionRules(PRESENT_EDITION).pointsLimits,
   dispositions: DISPOSITIONS,
   useLists: useRosters,
@@ -35,24 +35,24 @@ const game: EventGame = {
   rankAt: (xp) => rankName(rankOf(xp)),
   trackGame,
   followRulings: (games, entrant) => void followRulings(games, entrant),
-  followReport: (game, entrant, scores) => void followReport(game, entrant, scores),
+  followReport: (game, entrant, scores) => void followTypedScores(game, entrant, scores),
   OwnTournaments: () => editionRules(useEditionId()).battleLog && <MyTournamentsPanel />,
 }
 
 export const EventScreen = () => (
-  <EventGameContext value={game}>
+  <EventGameAdapterContext value={game}>
     <EventPage />
-  </EventGameContext>
+  </EventGameAdapterContext>
 )
 
 export const EventsScreen = () => (
-  <EventGameContext value={game}>
+  <EventGameAdapterContext value={game}>
     <EventsPage />
-  </EventGameContext>
+  </EventGameAdapterContext>
 )
 
 export const NewEventScreen = () => (
-  <EventGameContext value={game}>
+  <EventGameAdapterContext value={game}>
     <NewEventPage />
-  </EventGameContext>
+  </EventGameAdapterContext>
 )

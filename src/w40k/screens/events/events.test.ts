@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { Event, EventPlayer, Pairing } from '@/events/records'
 import type { BattleRecord } from '@/w40k/battle/records'
 import { initialChoices, withoutOpponent } from '@/w40k/battle/setup/choices'
-import { reportCorrections, rulingCorrections } from './followRulings'
+import { rulingCorrections, typedScoreCorrections } from './followRulings'
 import { eventSetupDraft } from './trackGame'
 
 const event = { id: 'e', name: 'GT', kind: 'tournament', pairing: 'swiss', pointsLimit: 1500 } as Event
@@ -100,7 +100,7 @@ test('scores that a player types in at the event correct their battle log, and a
     { id: 'd', myScore: 10, opponentScore: 15, result: 'loss' },
   ] as BattleRecord[]
   const typed = { myScore: 20, opponentScore: 15 }
-  expect(reportCorrections(log, game, 'kim', { mine: 20, theirs: 15 })).toEqual([
+  expect(typedScoreCorrections(log, game, 'kim', { mine: 20, theirs: 15 })).toEqual([
     [log[0], { ...typed, result: 'win' }],
     [log[1], { ...typed, result: 'loss' }],
   ])

@@ -1,12 +1,12 @@
 import { account, identityOf } from '@/account/identity'
 import { resultFromScores } from '@/basics/gameResult'
-import { type HandScores, isReportedAs } from '@/events/handReports'
+import { type HandScores, isReportedFromBattle } from '@/events/handReports'
 import type { Pairing } from '@/events/records'
-import { isPlayed, resultAt } from '@/events/seatResult'
+import { isPlayed, resultForSeat } from '@/events/seatResult'
 import { getEventBundle } from '@/events/service/reads'
 import { whenLoaded } from '@/sync/whenLoaded'
 import { battles } from '@/w40k/battle/BattlesProvider'
-import { isRecent } from '@/w40k/battle/public/claims'
+import { isRecentBattle } from '@/w40k/battle/public/claims'
 import type { BattleRecord } from '@/w40k/battle/records'
 
 type Scores = Pick<BattleRecord, 'myScore' | 'opponentScore' | 'result' | 'conceded'> & Settled
@@ -23,7 +23,7 @@ function recordsOf(log: readonly BattleRecord[], game: Pairing, entrant: string)
   const isNamed = (entrant === game.p1 ? game.p1Report : game.p2Report)?.battleId !== undefined
   return log.filter(
     ({ id, eventPairingId, eventOpponentId }) =>
-      isReportedAs(game, entrant, id) || (!isNamed && !eventOpponentId && eventPairingId === game.id),
+      isReportedFromBattle(game, entrant, id) || (!isNamed && !eventOpponentId && eventPairingId === game.id),
   )
 }
 
@@ -39,7 +39,7 @@ export function rulingCorrections(
     if (entrant !== p1 && entrant !== p2) return []
     const seat = entrant === p1 ? 'p1' : 'p2'
     const [myScore, opponentScore] = seat === 'p1' ? [p1Score, p2Score] : [p2Score, p1Score]
-    const scores: Scores = { myScore, opponentScore, result: resultAt(seat, game.result) }
+    const scores: Scores = { myScore, opponentScore, result: resultForSeat(seat, game.result) }
     return recordsOf(log, game, entrant).flatMap((battle) => {
       const ruled: Scores = { ...scores, ...(battle.roomCode && SETTLED) }
       const fields = Object.keys(ruled) as (keyof Scores)[]
@@ -54,7 +54,7 @@ export function rulingCorrections(
  * The entrant's logged battles of a game that differ from the scores typed in for it, each with those scores. A player
  * who has conceded still loses.
  */
-export const reportCorrections = (
+export const typedScoreCorrections = (
   log: readonly BattleRecord[],
   game: Pairing,
   entrant: string,
@@ -79,7 +79,7 @@ export const followRulings = (games: readonly Pairing[], entrant: string): Promi
 
 /** Applies the rulings of a battle's event when the player opens the battle itself. */
 export async function followRulingsFor(battle: BattleRecord): Promise<void> {
-  if (!battle.eventId || !isRecent(battle)) return
+  if (!battle.eventId || !isRecentBattle(battle)) return
   const identity = identityOf(account.getState())
   const { data } = await getEventBundle(battle.eventId)
   const me = data?.players.find(({ userId }) => userId === identity)
@@ -87,5 +87,5 @@ export async function followRulingsFor(battle: BattleRecord): Promise<void> {
 }
 
 /** Corrects the player's battle log by the scores typed in at the event. */
-export const followReport = (game: Pairing, entrant: string, scores: HandScores): Promise<void> =>
-  correctLog((log) => reportCorrections(log, game, entrant, scores))
+export const followTypedScores = (game: Pairing, entrant: string, scores: HandScores): Promise<void> =>
+  correctLog((log) => typedScoreCorrections(log, game, entrant, scores))

@@ -9,16 +9,23 @@ import { eventPage } from '@/events/service/reads'
 import { recordLeagueGame, updatePairing } from '@/events/service/results'
 import { createRoundPairings, deleteOrganizerRound } from '@/events/service/rounds'
 import { reportGameByHand } from '@/events/service/sendReport'
-import { by, got, type Line, runEvent, type Scores, startPlayers } from '@/events/service/testing'
-import { type Chance, type Move, playRandomCourses } from '@/platform/testing/courses'
+import {
+  asPlayer,
+  type Connection,
+  createRunningEvent,
+  got,
+  type Scores,
+  signUpPlayers,
+} from '@/events/service/testing'
+import { type Chance, type CourseMove, playRandomCourses } from '@/platform/testing/courses'
 import { createMemoryStore } from '@/platform/testing/memoryStore'
 import { createOutbox } from '@/w40k/battle/public/outbox'
 import type { BattleRecord } from '@/w40k/battle/records'
-import { reportCorrections, rulingCorrections } from './followRulings'
+import { rulingCorrections, typedScoreCorrections } from './followRulings'
 
 vi.mock('@/backend/client', async () => (await import('@/events/service/testing')).backendOfPlayers)
 
-const { host, ...players } = startPlayers('host', 'ann', 'bob', 'eve')
+const { host, ...players } = signUpPlayers('host', 'ann', 'bob', 'eve')
 type Name = keyof typeof players
 const NAMES = Object.keys(players) as Name[]
 
@@ -42,7 +49,7 @@ interface Game {
 /** Each player has two devices, which share the battle log through the account. */
 interface Device {
   owner: Name
-  line: Line
+  line: Connection
   /** Minutes by which its clock is ahead. */
   clock: number
   log: BattleRecord[]
@@ -85,7 +92,8 @@ const turned = ([first, second]: Scores, isFirst: boolean): HandScores =>
 
 // ---- Devices ----
 
-const on = <T>({ owner, line }: Device, work: () => Promise<T>, over = line) => by(players[owner], work, over)
+const on = <T>({ owner, line }: Device, work: () => Promise<T>, over = line) =>
+  asPlayer(players[owner], work, over)
 
 const timeIn = (minutes: number, from = Date.now()) => new Date(from + minutes * 60_000).toISOString()
 
@@ -143,7 +151,7 @@ async function comeBack(league: League, device: Device) {
 
 // ---- What players do ----
 
-const sitDown: Move<League> = async (league, chance) => {
+const sitDown: CourseMove<League> = async (league, chance) => {
   const { id, games, entries, devices } = league
   const free = NAMES.filter((name) => !games.some(({ sides, scores }) => !scores && sides.includes(name)))
   if (free.length < 2) return
@@ -179,7 +187,7 @@ async function typeAtTable(league: League, game: Game, chance: Chance) {
   return await typeResult(league, chance.oneOf(others), game, chance)
 }
 
-const finish: Move<League> = async (league, chance) => {
+const finish: CourseMove<League> = async (league, chance) => {
   const { games } = league
   const playing = games.filter(({ scores }) => !scores)
   if (!playing.length) return
@@ -209,7 +217,7 @@ const finish: Move<League> = async (league, chance) => {
       } as BattleRecord
       // If the app is killed now, its report may have been sent, but it gets no answer.
       const isKilled = device.line === 'good' && chance.oneIn(8)
-      const over = isKilled ? chance.oneOf<Line>(['none', 'deaf']) : device.line
+      const over = isKilled ? chance.oneOf<Connection>(['none', 'deaf']) : device.line
       await keep(league, device, battle, over)
       isHeardOf ||= over !== 'none'
     }
@@ -219,32 +227,32 @@ const finish: Move<League> = async (league, chance) => {
   return `game ${game.number} ends ${game.scores.join(':')}`
 }
 
-const closeLate: Move<League> = async ({ open }, chance) => {
+const closeLate: CourseMove<League> = async ({ open }, chance) => {
   if (!open.length) return
   const [tracker] = open.splice(chance.below(open.length), 1)
   await tracker!.close()
   return `a tracker of game ${tracker!.game.number} is closed late`
 }
 
-const loseConnection: Move<League> = ({ devices }, chance) => {
+const loseConnection: CourseMove<League> = ({ devices }, chance) => {
   const device = chance.oneOf(devices)
   device.line = chance.oneOf(['none', 'deaf'])
   return `a device of ${device.owner} ${device.line === 'none' ? 'has no connection' : 'hears no answers'}`
 }
 
-const openApp: Move<League> = async (league, chance) => {
+const openApp: CourseMove<League> = async (league, chance) => {
   const device = chance.oneOf(league.devices)
   await comeBack(league, device)
   return `a device of ${device.owner} is online, and the app opened`
 }
 
-const openEvent: Move<League> = async (league, chance) => {
+const openEvent: CourseMove<League> = async (league, chance) => {
   const device = chance.oneOf(league.devices)
   await look(league, device)
   return `${device.owner} looks at the event`
 }
 
-const correctLog: Move<League> = async (league, chance) => {
+const correctLog: CourseMove<League> = async (league, chance) => {
   const device = chance.oneOf(league.devices)
   sync(league, device)
   if (!device.log.length) return
@@ -260,7 +268,7 @@ const correctLog: Move<League> = async (league, chance) => {
 }
 
 /** A player types in a game that the event doesn't know of, or corrects one. */
-const typeIn: Move<League> = async (league, chance) => {
+const typeIn: CourseMove<League> = async (league, chance) => {
   const device = chance.oneOf(league.devices)
   const own = league.games.filter(({ sides, scores }) => scores && sides.includes(device.owner))
   if (!own.length) return
@@ -292,12 +300,12 @@ async function typeResult(league: League, device: Device, game: Game, chance: Ch
   const report = { eventId, player, opponent, scores, pairings, target, key: `hand-${Math.random()}` }
   expect(await on(device, () => reportGameByHand(report))).toMatchObject({ error: null })
   game.isTold = game.isTyped = true
-  for (const [{ id }, patch] of meant ? reportCorrections(device.log, meant, player, scores) : [])
+  for (const [{ id }, patch] of meant ? typedScoreCorrections(device.log, meant, player, scores) : [])
     await change(league, device, id, patch)
   return `${device.owner} types game ${game.number} in: ${typed.join(':')}`
 }
 
-const wait: Move<League> = (_, chance) => {
+const wait: CourseMove<League> = (_, chance) => {
   const hours = chance.oneOf([1, 5, 25])
   pass(hours * 60)
   return `${hours} hours pass`
@@ -305,14 +313,14 @@ const wait: Move<League> = (_, chance) => {
 
 // ---- What the organizer does ----
 
-const pairRound: Move<League> = async ({ id, code }) => {
+const pairRound: CourseMove<League> = async ({ id, code }) => {
   const page = await pageFor(code)
   const { round, pairs } = planRound(page.event, page)
   await got(host, () => createRoundPairings(id, round, pairs))
   return `round ${round} is paired`
 }
 
-const takeBack: Move<League> = async ({ id, code }, chance) => {
+const takeBack: CourseMove<League> = async ({ id, code }, chance) => {
   const rounds = organizerRounds((await pageFor(code)).pairings)
   if (!rounds.length) return
   const { round } = chance.oneOf(rounds)
@@ -326,7 +334,7 @@ async function setResult(row: string, [p1Score, p2Score]: Scores, rulings: Leagu
   rulings.set(row, [p1Score, p2Score])
 }
 
-const rule: Move<League> = async ({ code, games, rulings }, chance) => {
+const rule: CourseMove<League> = async ({ code, games, rulings }, chance) => {
   const told = (await pageFor(code)).pairings.filter(({ p1Report, p2Report }) => p1Report ?? p2Report)
   if (!told.length) return
   const row = chance.oneOf(told)
@@ -337,7 +345,7 @@ const rule: Move<League> = async ({ code, games, rulings }, chance) => {
 }
 
 /** The organizer enters a game that players told them about: as a game of a round if one is still to be played. */
-const enterGame: Move<League> = async ({ id, code, games, entries, rulings }, chance) => {
+const enterGame: CourseMove<League> = async ({ id, code, games, entries, rulings }, chance) => {
   const page = await pageFor(code)
   const unknown = games.filter((game) => game.scores && !rowOf(page, game))
   if (!unknown.length) return
@@ -349,7 +357,7 @@ const enterGame: Move<League> = async ({ id, code, games, entries, rulings }, ch
     const { mine: p1Score, theirs: p2Score } = turned(game.scores!, isFirst)
     await setResult(round.id, [p1Score, p2Score], rulings)
   } else {
-    const { data, error } = await by(host, () => recordLeagueGame(id, 1, [first, second], game.scores!))
+    const { data, error } = await asPlayer(host, () => recordLeagueGame(id, 1, [first, second], game.scores!))
     expect(error).toBeNull()
     rulings.set(data!, game.scores!)
   }
@@ -365,7 +373,7 @@ playRandomCourses<League>('each league game counts once, as it was told last or 
   async begin(chance) {
     vi.spyOn(console, 'warn').mockReturnValue()
     const kind = { kind: 'league', pairing: 'open' }
-    const { id, code, ...event } = await runEvent(host, kind, Object.values(players))
+    const { id, code, ...event } = await createRunningEvent(host, kind, Object.values(players))
     const [ann, bob, eve] = [...event.entries.keys()] as [string, string, string]
     const entries = { ann, bob, eve }
     const page = await pageFor(code)

@@ -6,7 +6,7 @@ import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
 import { useWayTo } from '@/ui/wayTo'
 import { useBattles } from '@/w40k/battle/BattlesProvider'
-import { BattleRow, tallyText } from '../shared/BattleRow'
+import { BattleRow, winLossDrawText } from '../shared/BattleRow'
 
 const NEWEST = 5
 
@@ -17,7 +17,7 @@ export function BattleLogPanel() {
   return (
     <Panel
       title={tr('Battle Log')}
-      headerRight={battles.length ? tallyText(battles) : undefined}
+      headerRight={battles.length ? winLossDrawText(battles) : undefined}
       {...(battles.length > 0 && wayTo('/battle-stats'))}
     >
       {!battles.length && <NoBattles />}

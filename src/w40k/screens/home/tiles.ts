@@ -41,7 +41,7 @@ interface HqState {
 }
 
 /** Size of the collection: "120 models · 2 factions". */
-export const ownedText = ({ models, factions }: { models: number; factions: number }): string =>
+export const ownedModelsText = ({ models, factions }: { models: number; factions: number }): string =>
   trn(factions, '{models} models · {n} faction', '{models} models · {n} factions', { models })
 
 /** The tiles that can be shown now. A tile whose page isn't built yet is left out. */
@@ -68,7 +68,7 @@ export function hqTiles({ edition, factions, round, owned }: HqState): Partial<R
     stats: { title: tr('Statistics'), sub: tr('Results & win rates'), icon: 'star', path: '/stats' },
     collection: {
       title: tr('Collection'),
-      sub: owned?.models ? ownedText(owned) : tr('Your models'),
+      sub: owned?.models ? ownedModelsText(owned) : tr('Your models'),
       icon: 'shield',
       path: '/collection',
     },

@@ -143,11 +143,11 @@ export async function readPickedFile(file: PickedFile, edition: EditionId): Prom
         : tr('No units found in that BattleScribe file.')
     return (await preview(parsed, edition)) ?? problem(empty)
   } catch {
-    return brokenFile()
+    return brokenFileProblem()
   }
 }
 
-export const brokenFile = (): ImportResult =>
+export const brokenFileProblem = (): ImportResult =>
   problem(
     tr('Couldn’t read that file. Make sure it’s a BattleScribe .ros/.rosz or a Rosterizer .regiztry export.'),
   )

@@ -9,7 +9,7 @@ import { useRosters } from '@/w40k/lists/RostersProvider'
 import type { Roster } from '@/w40k/lists/records'
 import { unitNamesOf } from '@/w40k/sharing/import/findUnits'
 import {
-  brokenFile,
+  brokenFileProblem,
   followLink,
   type ImportResult,
   ROSTER_FILE_ENDINGS,
@@ -108,7 +108,7 @@ export function useListImport() {
         const file = await pickFile(ROSTER_FILE_TYPES, ROSTER_FILE_ENDINGS)
         if (file) setReading(await readPickedFile(file, edition))
       } catch {
-        setReading(brokenFile())
+        setReading(brokenFileProblem())
       }
     },
   }

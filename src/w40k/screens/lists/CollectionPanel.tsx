@@ -5,7 +5,7 @@ import { tr } from '@/i18n/tr'
 import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
 import { useWayTo } from '@/ui/wayTo'
-import { ownedText } from '../home/tiles'
+import { ownedModelsText } from '../home/tiles'
 
 /** Link to the collection of the player's own models. */
 export function CollectionPanel() {
@@ -19,7 +19,7 @@ export function CollectionPanel() {
       headerRight={
         owned && (
           <Text variant="label" tone="muted" numberOfLines={2}>
-            {ownedText(summary)}
+            {ownedModelsText(summary)}
           </Text>
         )
       }

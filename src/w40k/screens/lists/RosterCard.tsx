@@ -1,6 +1,6 @@
 import { tg } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
-import { CardChip, CardPoints, CardSize, DANGER_CHIP, ListCard } from '@/lists/ListCard'
+import { CardChip, CardPoints, CardSize, DANGER_CHIP_COLOUR, ListCard } from '@/lists/ListCard'
 import { listTheme } from '@/theme/factionThemes'
 import { useListArt } from '@/ui/factionArt'
 import type { PressHandlers } from '@/ui/wayTo'
@@ -75,7 +75,7 @@ export function RosterCard(props: RosterCardProps) {
       />
       <CardChip
         icon="close"
-        color={DANGER_CHIP}
+        color={DANGER_CHIP_COLOUR}
         label={tr('Delete list')}
         dim={locked}
         onPress={props.onDelete}

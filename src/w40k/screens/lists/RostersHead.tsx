@@ -15,7 +15,7 @@ import { Panel } from '@/ui/Panel'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
 import { ChoiceToggle } from '@/ui/Toggle'
-import { GO_TO_EDITION, listsElsewhereText, useEdition } from '@/w40k/data/edition'
+import { GO_TO_EDITION_LABELS, listsElsewhereText, useEdition } from '@/w40k/data/edition'
 import type { EditionId } from '@/w40k/data/records'
 import { editionRules } from '@/w40k/lists/playRules'
 import { useRosters } from '@/w40k/lists/RostersProvider'
@@ -105,7 +105,7 @@ function NoLists() {
             <AccentButton
               fullWidth
               variant="outline"
-              title={tr(GO_TO_EDITION[elsewhere.edition])}
+              title={tr(GO_TO_EDITION_LABELS[elsewhere.edition])}
               onPress={() => goTo(elsewhere.edition)}
             />
           </>

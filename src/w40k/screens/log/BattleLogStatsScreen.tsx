@@ -11,7 +11,7 @@ import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
 import { useBattles } from '@/w40k/battle/BattlesProvider'
 import { computeBattleLogStats, type StatsRow, type Tally } from '@/w40k/battle/log/stats'
-import { FigureRow, NameStrip, PlainName, rateColour } from '../stats/rows'
+import { FigureRow, NameStrip, RecordRow, winRateColour } from '../stats/rows'
 import { factionTitle } from '../stats/texts'
 import { MyTournamentsPanel } from '../tournaments/MyTournamentsPanel'
 
@@ -48,7 +48,11 @@ function Stats() {
     <>
       <View style={styles.tiles}>
         <Tile label={tr('Games')} value={String(overall.games)} />
-        <Tile label={tr('Win rate')} value={percent(overall.winRate)} colour={rateColour(overall.winRate)} />
+        <Tile
+          label={tr('Win rate')}
+          value={percent(overall.winRate)}
+          colour={winRateColour(overall.winRate)}
+        />
         <Tile label={tr('Record')} value={recordOf(overall)} small />
       </View>
       <View style={styles.tiles}>
@@ -86,7 +90,7 @@ function Stats() {
         {(row) => <FactionFigures row={row} title={tg(row.name)} sub={factionOf(row.factionId)} />}
       </Ranking>
       <Ranking title={tr('By Primary Mission')} rows={stats.byMission}>
-        {(row) => <PlainName title={tg(row.name)} record={captionOf(row)} />}
+        {(row) => <RecordRow title={tg(row.name)} record={captionOf(row)} />}
       </Ranking>
     </>
   )
@@ -120,7 +124,7 @@ function Pair({ tallies, labels }: { tallies: [Tally, Tally]; labels: [string, s
           key={labels[at]}
           label={labels[at] ?? ''}
           value={games ? percent(winRate) : tr('n/a')}
-          colour={games ? rateColour(winRate) : Palette.textSecondary}
+          colour={games ? winRateColour(winRate) : Palette.textSecondary}
         />
       ))}
     </View>

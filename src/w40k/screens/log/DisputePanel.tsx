@@ -7,30 +7,30 @@ import { confirm } from '@/ui/confirm'
 import { Panel } from '@/ui/Panel'
 import { usePageEffect } from '@/ui/pageOpening'
 import { Text } from '@/ui/Text'
-import { claims, useClaimOn } from '@/w40k/battle/BattlesProvider'
+import { gameClaims, useGameClaim } from '@/w40k/battle/BattlesProvider'
 import type { BattleRecord } from '@/w40k/battle/records'
 import { playerNames } from '@/w40k/battle/report/facts'
 import { RESULT_META } from '@/w40k/battle/rules/results'
 import { followRulingsFor } from '../events/followRulings'
 
 /**
- * Shown if the other phone reports a different result for a linked game. One of the two players settles it, or their
- * event.
+ * Shown if the other phone reports a different result for a linked game. One of the players can accept the other's
+ * result, or the organizer of their event decides.
  */
 export function DisputePanel({ battle }: { battle: BattleRecord }) {
   const { id, myScore, opponentScore } = battle
-  const claim = useClaimOn(id)
+  const claim = useGameClaim(id)
   const [isAsking, setAsking] = useState(false)
   // biome-ignore lint/correctness/useExhaustiveDependencies: asked once, when the battle is opened
   usePageEffect(() => {
-    void claims.refresh()
+    void gameClaims.refresh()
     void followRulingsFor(battle)
   }, [])
   if (!claim) return null
 
   const accept = async () => {
     setAsking(true)
-    const isMineTaken = await claims.accept(id)
+    const isMineTaken = await gameClaims.accept(id)
     setAsking(false)
     if (isMineTaken)
       confirm({
@@ -49,7 +49,7 @@ export function DisputePanel({ battle }: { battle: BattleRecord }) {
       ),
       buttons: [
         { text: tr('Cancel'), style: 'cancel' },
-        { text: tr('Keep Mine'), onPress: () => claims.dismiss(id) },
+        { text: tr('Keep Mine'), onPress: () => gameClaims.dismiss(id) },
       ],
     })
   const { myScore: mine, opponentScore: theirs, result } = claim

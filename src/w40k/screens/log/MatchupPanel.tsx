@@ -17,7 +17,7 @@ import type { BattleRecord } from '@/w40k/battle/records'
 import {
   canAddListAfterGame,
   listAddedAfterGame,
-  myArmy,
+  myPlayedArmy,
   opponentArmy,
   withListAfterGame,
   withoutListAfterGame,
@@ -44,7 +44,7 @@ export function MatchupPanel({ battle }: { battle: BattleRecord }) {
   const edition = battle.myList?.edition ?? roster?.edition
   const version = useDatasheetsOf(edition)
   // biome-ignore lint/correctness/useExhaustiveDependencies: the prices are read from the data
-  const { army: mine, note } = useMemo(() => myArmy(battle, roster), [battle, roster, version])
+  const { army: mine, note } = useMemo(() => myPlayedArmy(battle, roster), [battle, roster, version])
   // biome-ignore lint/correctness/useExhaustiveDependencies: likewise
   const theirs = useMemo(() => opponentArmy(battle), [battle, version])
 

@@ -11,7 +11,7 @@ import { PATROL_SETUP_LINES } from '@/w40k/battle/rules/formats/patrolBattle'
 import { DISPOSITIONS } from '@/w40k/data/missions'
 import { editionRules } from '@/w40k/lists/playRules'
 import { formatsOf } from '../shared/gameFormats'
-import { useForm } from './useForm'
+import { useGameForm } from './useGameForm'
 
 /** Short label for a game size: "1.5k" for 1500 points. */
 const sizeLabel = (points: number): string =>
@@ -19,7 +19,7 @@ const sizeLabel = (points: number): string =>
 
 /** The size of the game, and the missions. */
 export function GamePanel() {
-  const { form, game, change } = useForm()
+  const { form, game, change } = useGameForm()
   const { accent } = useFactionTheme().faction
   const { edition, pointsLimits, missionCards } = editionRules(game.edition)
   return (
@@ -41,7 +41,7 @@ export function GamePanel() {
 }
 
 function PatrolMissions() {
-  const { needsPatrol, missions } = useForm().game
+  const { needsPatrol, missions } = useGameForm().game
   return (
     <>
       {needsPatrol && (
@@ -62,7 +62,7 @@ function PatrolMissions() {
 
 /** The dispositions of both sides, which determine the missions. */
 function Dispositions() {
-  const { form, game, change } = useForm()
+  const { form, game, change } = useGameForm()
   const { me, opponent } = game.missions
   return (
     <>

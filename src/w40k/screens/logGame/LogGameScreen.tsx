@@ -7,7 +7,7 @@ import { AccentButton } from '@/ui/AccentButton'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader, useGoBack } from '@/ui/ScreenHeader'
 import { useBattles } from '@/w40k/battle/BattlesProvider'
-import { emptyForm, gameOf, recordOfForm, withTournament } from '@/w40k/battle/log/gameForm'
+import { emptyGameForm, gameOf, recordOfForm, withTournament } from '@/w40k/battle/log/gameForm'
 import { useTournamentRuns } from '@/w40k/battle/log/useTournamentRuns'
 import { useEditionId } from '@/w40k/data/edition'
 import { useRosters } from '@/w40k/lists/RostersProvider'
@@ -17,7 +17,7 @@ import { PlayedAtPanel } from './PlayedAtPanel'
 import { FormatPanel, OpponentPanel, YourArmyPanel } from './PlayersPanels'
 import { ResultPanel, SecondariesPanel, SidePanels } from './ResultPanels'
 import { TournamentPanel } from './TournamentPanel'
-import { FormContext } from './useForm'
+import { GameFormContext } from './useGameForm'
 
 /** Records a game that was played without the app. */
 export function LogGameScreen() {
@@ -40,7 +40,7 @@ function GameFormPage() {
   const { tournament = '', round = '' } = useLocalSearchParams<{ tournament?: string; round?: string }>()
   const named = useTournamentRuns(({ views }) => views.find(({ run }) => run.id === tournament))
   const first = useMemo(() => {
-    const form = emptyForm(active ?? undefined)
+    const form = emptyGameForm(active ?? undefined)
     return named ? withTournament(form, named, round, lists) : form
   }, [active, named, round, lists])
   const draft = useGameDraft(`game ${tournament} ${round}`, first)
@@ -60,7 +60,7 @@ function GameFormPage() {
     return game.needsPatrol ? tr('Pick a Combat Patrol list') : tr('Select an army')
   }
   return (
-    <FormContext value={{ form, game, change }}>
+    <GameFormContext value={{ form, game, change }}>
       <Screen>
         <ScreenHeader title={tr('Log Battle')} />
         <DraftNotice of={draft} />
@@ -76,6 +76,6 @@ function GameFormPage() {
         {game.format !== 'combat-patrol' && <SecondariesPanel />}
         <AccentButton fullWidth disabled={!game.canSave} title={saveLabel()} onPress={save} />
       </Screen>
-    </FormContext>
+    </GameFormContext>
   )
 }

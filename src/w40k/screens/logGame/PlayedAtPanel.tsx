@@ -16,12 +16,12 @@ import { Labelled } from '@/ui/Labelled'
 import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
 import type { PlayedAt } from '@/w40k/battle/log/gameForm'
-import { useForm } from './useForm'
+import { useGameForm } from './useGameForm'
 
 const LONGEST_PLACE = 80
 
 export function PlayedAtPanel() {
-  const { form, change } = useForm()
+  const { form, change } = useGameForm()
   const userId = useAuth().user?.id
   const choose = (place: PlayedAt) => change({ place, typedPlace: '' })
   return (

@@ -13,7 +13,7 @@ import { Segments } from '@/ui/Segments'
 import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import { TextField } from '@/ui/TextField'
-import { opponentDetachmentsOffered, withArmy, withOpponentFaction } from '@/w40k/battle/log/gameForm'
+import { opponentDetachmentsOffered, withChosenList, withOpponentFaction } from '@/w40k/battle/log/gameForm'
 import { listsElsewhereText, useEditionId } from '@/w40k/data/edition'
 import type { EditionId } from '@/w40k/data/records'
 import { listsElsewhere, listsOf } from '@/w40k/data/registry'
@@ -22,7 +22,7 @@ import type { Roster } from '@/w40k/lists/records'
 import { PatrolBoxPicker } from '../shared/PatrolBoxPicker'
 import { useListPick } from '../shared/useListPick'
 import { FactionPicker } from './FactionPicker'
-import { useForm } from './useForm'
+import { useGameForm } from './useGameForm'
 
 const LONGEST_NAME = 40
 
@@ -33,7 +33,7 @@ const accentOf = (factionId: string): string | undefined => {
 
 /** Asks whether each side has one player or two. */
 export function FormatPanel() {
-  const { game, change } = useForm()
+  const { game, change } = useGameForm()
   return (
     <FormPanel title={tr('Format')}>
       <Segments
@@ -54,7 +54,7 @@ export function FormatPanel() {
 }
 
 export function YourArmyPanel() {
-  const { form, game, change } = useForm()
+  const { form, game, change } = useGameForm()
   const sheet = useSheetOf<'choices'>()
   const hasLists = useRosters((state) => state.allRosters.length > 0)
   const { army, detachments } = form
@@ -92,14 +92,14 @@ export function YourArmyPanel() {
 }
 
 function ArmyPicker(props: SheetProps) {
-  const { change } = useForm()
+  const { change } = useGameForm()
   const { setFaction } = useFactionTheme()
   const edition = useEditionId()
   const lists = useRosters((state) => state.allRosters)
   const ofEdition = listsOf(lists, edition)
   const elsewhere = listsElsewhere(lists, edition)
   const onPick = (list: Roster) => {
-    change((before) => withArmy(before, list))
+    change((before) => withChosenList(before, list))
     setFaction(list.factionId, list.colour)
   }
   const make = useCreateFirst(ofEdition, onPick)
@@ -135,7 +135,7 @@ interface ArmiesProps {
 
 /** A component of its own, because the closed sheet re-renders with every letter that is typed into the form. */
 function Armies({ lists, awaited, onPick }: ArmiesProps) {
-  const { form } = useForm()
+  const { form } = useGameForm()
   return lists.map((list) => (
     <PickerRow
       key={list.id}
@@ -207,7 +207,7 @@ const NameField = ({
 )
 
 export function OpponentPanel() {
-  const { form, game, change } = useForm()
+  const { form, game, change } = useGameForm()
   const sheet = useSheetOf<'choices'>()
   const { opponentFactionId: factionId } = form
   const faction = Factions[factionId]?.name
@@ -253,7 +253,7 @@ export function OpponentPanel() {
 }
 
 function TheirBox() {
-  const { form, game, change } = useForm()
+  const { form, game, change } = useGameForm()
   const { accent } = useFactionTheme().faction
   const { offered, opponent } = game.boxes
   if (!opponent)
@@ -275,7 +275,7 @@ function TheirBox() {
 }
 
 function TheirDetachments() {
-  const { form, game, change } = useForm()
+  const { form, game, change } = useGameForm()
   const sheet = useSheetOf<'choices'>()
   const { opponentFactionId, opponentDetachments: chosen } = form
   const offered = opponentDetachmentsOffered(opponentFactionId, game.edition)

@@ -10,10 +10,10 @@ import { TextField } from '@/ui/TextField'
 import { withScore } from '@/w40k/battle/log/gameForm'
 import { RESULT_META, RESULT_ORDER } from '@/w40k/battle/rules/results'
 import { resultColour } from '../shared/BattleRow'
-import { useForm } from './useForm'
+import { useGameForm } from './useGameForm'
 
 export function ResultPanel() {
-  const { form, change } = useForm()
+  const { form, change } = useGameForm()
   useThemeRepaint()
   return (
     <FormPanel title={tr('Result')}>
@@ -37,7 +37,7 @@ export function ResultPanel() {
 }
 
 function Score({ side, label }: { side: Side; label: string }) {
-  const { form, change } = useForm()
+  const { form, change } = useGameForm()
   return (
     <View style={styles.score}>
       <TextField
@@ -55,7 +55,7 @@ function Score({ side, label }: { side: Side; label: string }) {
 
 /** Asks who had the first turn, and who defended. */
 export function SidePanels() {
-  const { form, change } = useForm()
+  const { form, change } = useGameForm()
   return (
     <>
       <SidePanel
@@ -99,7 +99,7 @@ const SidePanel = ({ title, caption, value, onChange }: SidePanelProps) => (
 )
 
 export function SecondariesPanel() {
-  const { form, change } = useForm()
+  const { form, change } = useGameForm()
   const hint = tr('Secondary missions played (optional)')
   return (
     <FormPanel title={tr('Secondary Missions')}>

@@ -12,10 +12,10 @@ import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
 import { canonDisposition, DISPOSITIONS, type Disposition } from '@/w40k/data/missions'
 import { useRosters } from '@/w40k/lists/RostersProvider'
-import { AgainstEach } from './AgainstEach'
 import { Battlefields } from './Battlefields'
 import { DispositionPicker } from './DispositionPicker'
 import { MissionScoring } from './MissionScoring'
+import { MissionsAgainstEach } from './MissionsAgainstEach'
 import { missionPairing } from './missionPairing'
 import { SecondaryMissions } from './SecondaryMissions'
 
@@ -71,7 +71,7 @@ export function MissionsScreen() {
         </Panel>
       )}
       <Battlefields {...later} />
-      <AgainstEach {...later} onPick={setTheirs} />
+      <MissionsAgainstEach {...later} onPick={setTheirs} />
       <SecondaryMissions />
     </Screen>
   )

@@ -38,13 +38,13 @@ test.each<[PreviewTurn, Side]>([
     expect(arranged[0]!.row).toBe(order.at(-1))
 
     const engine = {
-      triggers: game.view('triggers'),
-      quickStratagems: game.view('quickStratagems'),
-      reactiveTriggers: game.view('reactiveTriggers'),
-      opponentStratagems: game.view('opponentStratagems'),
-      hiddenRows: game.view('hiddenRows'),
-      priorityList: game.view('priorityList'),
-      dismissedHere: game.view('dismissedHere'),
+      triggers: game.query('triggers'),
+      quickStratagems: game.query('quickStratagems'),
+      reactiveTriggers: game.query('reactiveTriggers'),
+      opponentStratagems: game.query('opponentStratagems'),
+      hiddenRows: game.query('hiddenRows'),
+      priorityList: game.query('priorityList'),
+      dismissedHere: game.query('dismissedHere'),
       prioritiesOn: true,
       priorityOrder,
     }

@@ -5,7 +5,7 @@ import { ScreenHeader } from '@/ui/ScreenHeader'
 import { SearchBox } from '@/ui/SearchField'
 import { Text } from '@/ui/Text'
 import { useEditionId } from '@/w40k/data/edition'
-import { comesWithApp } from '@/w40k/data/registry'
+import { isBuiltInEdition } from '@/w40k/data/registry'
 import type { TextSearch } from './useTextSearch'
 
 interface ReferencePageProps {
@@ -21,7 +21,7 @@ interface ReferencePageProps {
 /** A reference page with a search through its entries. */
 export function ReferencePage({ title, overline, placeholder, search, note, children }: ReferencePageProps) {
   const { query, setQuery, found, total } = search
-  const isOfEdition = comesWithApp(useEditionId())
+  const isOfEdition = isBuiltInEdition(useEditionId())
   return (
     <Screen>
       <ScreenHeader title={title} overline={overline} />

@@ -8,16 +8,16 @@ import { Text } from '@/ui/Text'
 import type { PressHandlers } from '@/ui/wayTo'
 import { useLayout } from '@/ui/windowLayout'
 import type { HitTexts } from './hitTexts'
-import { partStyle } from './partStyle'
+import { searchRowStyle } from './searchRowStyle'
 import type { HitPart } from './searchRows'
 
-export type UnitFound = NonNullable<HitTexts['opens']>
+export type FoundUnit = NonNullable<HitTexts['opens']>
 
 interface HitRowProps {
   row: HitPart
   open: boolean
   onToggle: (id: string) => void
-  wayOf: (unit: UnitFound) => PressHandlers
+  wayOf: (unit: FoundUnit) => PressHandlers
 }
 
 /** A search result. A unit opens its datasheet, everything else unfolds its rules. */
@@ -26,7 +26,7 @@ export const HitRow = memo(function HitRow({ row, open, onToggle, wayOf }: HitRo
   const textScale = useTextScale()
   const { title, caption, chips, opens, body } = row.texts()
   return (
-    <View style={[partStyle(row), styles.row]}>
+    <View style={[searchRowStyle(row), styles.row]}>
       <Pressable
         accessibilityRole="button"
         accessibilityState={opens ? undefined : { expanded: open }}

@@ -12,11 +12,11 @@ import { useWayTo } from '@/ui/wayTo'
 import { useEdition } from '@/w40k/data/edition'
 import { editionReady } from '@/w40k/data/registry'
 import { useRosters } from '@/w40k/lists/RostersProvider'
-import { type Findable, MIN_QUERY } from './globalSearch'
-import { HitRow, type UnitFound } from './HitRow'
-import { partStyle } from './partStyle'
+import { MIN_QUERY, type SearchableKinds } from './globalSearch'
+import { type FoundUnit, HitRow } from './HitRow'
 import { ResultList } from './ResultList'
-import { hitCount, type SearchRow, searchGroups, shownRows } from './searchRows'
+import { searchRowStyle } from './searchRowStyle'
+import { hitCount, type SearchRow, searchGroups, shownSearchRows } from './searchRows'
 import { useSearch } from './useSearch'
 
 interface Search {
@@ -24,7 +24,7 @@ interface Search {
   /** Key of the one row that is unfolded. */
   open?: string
   /** Groups that show all their hits. */
-  whole: ReadonlySet<keyof Findable>
+  whole: ReadonlySet<keyof SearchableKinds>
 }
 
 const newSearch = (query: string): Search => ({ query, whole: new Set() })
@@ -38,7 +38,7 @@ export function SearchScreen() {
   const [{ query, open, whole }, setSearch] = useState(() => newSearch(''))
 
   const groups = useMemo(() => searchGroups(search.find(query), own), [search, query, own])
-  const rows = useMemo(() => shownRows(groups, whole), [groups, whole])
+  const rows = useMemo(() => shownSearchRows(groups, whole), [groups, whole])
   const total = hitCount(groups)
   const searching = query.trim().length >= MIN_QUERY
 
@@ -47,11 +47,12 @@ export function SearchScreen() {
     [],
   )
   const showAll = useCallback(
-    (kind: keyof Findable) => setSearch((search) => ({ ...search, whole: new Set([...search.whole, kind]) })),
+    (kind: keyof SearchableKinds) =>
+      setSearch((search) => ({ ...search, whole: new Set([...search.whole, kind]) })),
     [],
   )
   const wayOf = useCallback(
-    ({ unit, army }: UnitFound) => wayTo('unit/[id]', { id: unit.id, faction: army?.id, edition }),
+    ({ unit, army }: FoundUnit) => wayTo('unit/[id]', { id: unit.id, faction: army?.id, edition }),
     [wayTo, edition],
   )
   const renderRow = useCallback(
@@ -114,7 +115,7 @@ const Title = memo(() => <ScreenHeader title={tr('Search')} overline={tr('All Ar
 
 function GroupPart({ row, children }: { row: SearchRow; children: React.ReactNode }) {
   useThemeRepaint()
-  return <View style={partStyle(row)}>{children}</View>
+  return <View style={searchRowStyle(row)}>{children}</View>
 }
 
 const styles = themedSheet(() => ({

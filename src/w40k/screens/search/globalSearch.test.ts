@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test } from 'vitest'
-import { contentKey, installContent, installLate } from '@/i18n/content'
+import { contentKey, installContent, installLateTexts } from '@/i18n/content'
 import { installCatalog } from '@/i18n/tr'
 import { packedDataFile } from '@/w40k/data/packedFactions'
 import type { Datasheet, Detachment, Faction } from '@/w40k/data/records'
@@ -82,7 +82,7 @@ test('a name is found in the reader’s language as soon as its translation has 
   const army = faction('a', [datasheet('Nightmare')])
   const found = () => brief(globalSearch([army], 'nachtmahr').units)
   expect(found()).toEqual([])
-  installLate(() => installContent({ t: { [contentKey('Nightmare')]: 'Nachtmahr' } }))
+  installLateTexts(() => installContent({ t: { [contentKey('Nightmare')]: 'Nachtmahr' } }))
   expect(found()).toEqual(['2 Nightmare'])
 })
 

@@ -13,10 +13,10 @@ import type {
 import { keywordsOf } from '@/w40k/datasheets/editionKeywords'
 import { offeredDetachments } from '@/w40k/lists/formats/patrols'
 import { memoByRecord } from '@/w40k/lists/memo'
-import { foldedSheet, formerNameHit, keywordHit, searchText } from '@/w40k/lists/unitSearch'
+import { formerNameHit, keywordHit, searchText, searchTextsOf } from '@/w40k/lists/unitSearch'
 
 /** What a search can find. */
-export interface Findable {
+export interface SearchableKinds {
   units: Datasheet
   detachments: Detachment
   stratagems: Stratagem & InDetachment
@@ -38,7 +38,7 @@ export interface SearchHit<T> {
   reasons: readonly string[]
 }
 
-export type SearchResults = { [Kind in keyof Findable]: SearchHit<Findable[Kind]>[] }
+export type SearchResults = { [Kind in keyof SearchableKinds]: SearchHit<SearchableKinds[Kind]>[] }
 
 /**
  * How well a record matches. 0: its name begins with the term; 1: a word of the name does; 2: the name contains the
@@ -59,8 +59,8 @@ export interface Search {
 export function createSearch(edition: EditionId): Search {
   const units = createRecordIndex<Datasheet>()
   const detachments = createRecordIndex<Detachment>()
-  const stratagems = createRecordIndex<Findable['stratagems']>()
-  const enhancements = createRecordIndex<Findable['enhancements']>()
+  const stratagems = createRecordIndex<SearchableKinds['stratagems']>()
+  const enhancements = createRecordIndex<SearchableKinds['enhancements']>()
   const armyRules = createRecordIndex<ArmyRule>()
   const coreRules = createRecordIndex<GlossaryEntry>()
   for (const entry of keywordsOf(edition).entries()) coreRules.add([entry.title], entry, soughtEntry(entry))
@@ -158,7 +158,7 @@ const soughtEntry = memoByRecord(({ title }: GlossaryEntry) => soughtIn(title, [
 
 /** Datasheets aren't searched by ability, weapon or role, since too many units share them. */
 const soughtUnit = memoByRecord((unit: Datasheet) => {
-  const { formerNames, keywordWords } = foldedSheet(unit)
+  const { formerNames, keywordWords } = searchTextsOf(unit)
   return soughtIn(unit.name, [...formerNames.map(({ text }) => text), keywordWords], (term) => {
     const former = formerNameHit(unit, term)
     if (former) return { rank: 2, reason: former }

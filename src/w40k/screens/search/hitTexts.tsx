@@ -2,14 +2,14 @@ import type { ReactNode } from 'react'
 import { RulesText } from '@/datasheets/RulesText'
 import { STRAT_TURN } from '@/datasheets/turns'
 import { tg, tgRule } from '@/i18n/content'
-import { withLetters } from '@/i18n/glossary'
+import { withValueLetters } from '@/i18n/glossary'
 import { tr, trn } from '@/i18n/tr'
 import { accentOnPage } from '@/theme/tokens'
 import { Tag } from '@/ui/Tag'
 import type { Datasheet, Faction } from '@/w40k/data/records'
 import { stratagemPhaseTag } from '@/w40k/data/stratagemList'
 import { RuleLine, StratagemText } from '../shared/StratagemText'
-import type { Findable, SearchHit } from './globalSearch'
+import type { SearchableKinds, SearchHit } from './globalSearch'
 
 /** What a row of the results shows. */
 export interface HitTexts {
@@ -36,7 +36,10 @@ const joined = (...parts: (string | false | undefined)[]): string => parts.filte
 
 /** The texts for each kind of hit. `own` is the faction of the active list. */
 export const HIT_TEXTS: {
-  [Kind in keyof Findable]: (hit: SearchHit<Findable[Kind]>, own: string | undefined) => HitTexts
+  [Kind in keyof SearchableKinds]: (
+    hit: SearchHit<SearchableKinds[Kind]>,
+    own: string | undefined,
+  ) => HitTexts
 } = {
   units: ({ item, armies, reasons }, own) => ({
     title: tg(item.name),
@@ -81,7 +84,7 @@ export const HIT_TEXTS: {
     body: () => <RulesText text={item.description} />,
   }),
   coreRules: ({ item }) => ({
-    title: withLetters(tg(item.title)),
-    body: () => <RulesText text={withLetters(tg(item.text), item.defaultX)} />,
+    title: withValueLetters(tg(item.title)),
+    body: () => <RulesText text={withValueLetters(tg(item.text), item.defaultX)} />,
   }),
 }

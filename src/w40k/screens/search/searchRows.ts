@@ -1,8 +1,8 @@
 import { tr, trk } from '@/i18n/tr'
-import type { Findable, SearchHit, SearchResults } from './globalSearch'
+import type { SearchableKinds, SearchHit, SearchResults } from './globalSearch'
 import { HIT_TEXTS, type HitTexts } from './hitTexts'
 
-type Kind = keyof Findable
+type Kind = keyof SearchableKinds
 
 const GROUPS: readonly { kind: Kind; title: string }[] = [
   { kind: 'units', title: trk('Units') },
@@ -47,7 +47,7 @@ export const searchGroups = (results: SearchResults, own: string | undefined): G
     hits: hitRows(kind, results[kind], own),
   }))
 
-const hitRows = <K extends Kind>(kind: K, hits: SearchHit<Findable[K]>[], own: string | undefined) =>
+const hitRows = <K extends Kind>(kind: K, hits: SearchHit<SearchableKinds[K]>[], own: string | undefined) =>
   hits.map(
     (hit, at): SearchRow => ({
       type: 'hit',
@@ -57,7 +57,7 @@ const hitRows = <K extends Kind>(kind: K, hits: SearchHit<Findable[K]>[], own: s
     }),
   )
 
-export const shownRows = (groups: readonly Group[], whole: ReadonlySet<Kind>): SearchRow[] =>
+export const shownSearchRows = (groups: readonly Group[], whole: ReadonlySet<Kind>): SearchRow[] =>
   groups.flatMap(({ kind, head, hits }) =>
     hits.length <= GROUP_PREVIEW || whole.has(kind)
       ? [head, ...hits]

@@ -3,7 +3,7 @@ import { runInSlices } from '@/platform/idle'
 import { usePageEffect } from '@/ui/pageOpening'
 import { packedDataFile } from '@/w40k/data/packedFactions'
 import type { EditionId, Faction } from '@/w40k/data/records'
-import { comesWithApp, dataVersion, getEditionFactions, subscribeEditions } from '@/w40k/data/registry'
+import { dataVersion, getEditionFactions, isBuiltInEdition, subscribeEditions } from '@/w40k/data/registry'
 import { memoByRecord } from '@/w40k/lists/memo'
 import { createSearch, type Search } from './globalSearch'
 import { readSearchIndex } from './searchIndex'
@@ -15,7 +15,7 @@ const SLICE_MS = 16
 type Source = readonly (string | Faction)[]
 
 const sourceOf = (edition: EditionId): Source =>
-  comesWithApp(edition) ? packedDataFile('search') : getEditionFactions(edition)
+  isBuiltInEdition(edition) ? packedDataFile('search') : getEditionFactions(edition)
 
 interface Read {
   coming?: Promise<void>

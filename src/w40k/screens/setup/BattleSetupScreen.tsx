@@ -22,11 +22,11 @@ import { Text } from '@/ui/Text'
 import { useFocusEffect } from '@/ui/useFocusEffect'
 import { useBattles } from '@/w40k/battle/BattlesProvider'
 import { playedGameType, setupPlayRules, waitingEventName } from '@/w40k/battle/setup/setup'
-import { type SetupStep, type StepKey, stepIn, stepsFor } from '@/w40k/battle/setup/steps'
+import { type SetupStep, type StepKey, stepOrNext, stepsFor } from '@/w40k/battle/setup/steps'
 import { isSetupDraftLoaded, onSetupDraftLoaded } from '@/w40k/battle/store/setupDraft'
 import { useAutoDisposition } from '../editor/DispositionPanel'
 import { BeginButton } from './BeginButton'
-import { RunningBattle } from './RunningBattle'
+import { RunningBattleActions } from './RunningBattleActions'
 import { PostponedProposal } from './room/PutAside'
 import { RoomProvider, useBeginState } from './room/RoomProvider'
 import { RoomSheets } from './room/RoomSheets'
@@ -35,7 +35,7 @@ import { SetupProvider, useSetup } from './SetupProvider'
 import { SideColoursProvider } from './SideColours'
 import { StepBar } from './StepBar'
 import { StepTracker } from './StepTracker'
-import { SECTIONS } from './sections'
+import { SETUP_SECTIONS } from './sections'
 import { FocusNameFieldContext } from './sections/OpponentSection'
 import { TournamentSection } from './sections/TournamentSection'
 
@@ -82,7 +82,7 @@ function Steps({ onStep }: { onStep: () => void }) {
   usePageEffect(() => {
     if (aside) setCurrent((now) => (now === 'all' ? now : aside))
   }, [aside])
-  const step = current === 'all' ? undefined : stepIn(steps, current)
+  const step = current === 'all' ? undefined : stepOrNext(steps, current)
   const select = useCallback(
     (key: StepKey | 'all', isTyped = false) => {
       setCurrent(key)
@@ -124,7 +124,7 @@ function Steps({ onStep }: { onStep: () => void }) {
       <TableNotes />
       <PostponedProposal />
       {isRunning ? (
-        <RunningBattle round={round} />
+        <RunningBattleActions round={round} />
       ) : step ? (
         <StepBar steps={steps} step={step} onSelect={goOn} />
       ) : (
@@ -181,7 +181,9 @@ const Sections = memo(function Sections({ steps, step }: SectionsProps) {
 })
 
 const StepSections = memo(({ step }: { step: SetupStep }) =>
-  step.panels.flatMap((panel) => SECTIONS[panel].map((Section, at) => <Section key={`${panel} ${at}`} />)),
+  step.panels.flatMap((panel) =>
+    SETUP_SECTIONS[panel].map((Section, at) => <Section key={`${panel} ${at}`} />),
+  ),
 )
 
 /** A step with its heading, for when all steps are shown. */

@@ -7,11 +7,11 @@ import { AccentButton } from '@/ui/AccentButton'
 import { Icon } from '@/ui/Icon'
 import { Text } from '@/ui/Text'
 import { useWayTo } from '@/ui/wayTo'
-import { linkedSeat } from '@/w40k/battle/room/trackedBattle'
+import { linkedRoomTeam } from '@/w40k/battle/room/trackedBattle'
 import { returningSeatOffer } from '@/w40k/battle/rules/formats/doubles'
 import { type ArmyLegality, armyLegality, isIllegal } from '@/w40k/battle/setup/legality'
 import { ownMovesLeft } from '@/w40k/battle/setup/moves'
-import { beginNeed, needExceptMoves } from '@/w40k/battle/setup/readiness'
+import { beginNeed, beginNeedExceptMoves } from '@/w40k/battle/setup/readiness'
 import type { StepKey } from '@/w40k/battle/setup/steps'
 import { LegalitySheet } from './LegalitySheet'
 import { moveLabel } from './MoveRow'
@@ -19,7 +19,7 @@ import { useBeginState } from './room/RoomProvider'
 import { SizeSheet } from './room/SizeSheet'
 import { useOtherGameSizes } from './room/useOtherGameSizes'
 import { useSetup, useSetupStore } from './SetupProvider'
-import { useBegin } from './useBegin'
+import { useProposeOrStartBattle } from './useProposeOrStartBattle'
 
 interface BeginButtonProps {
   /** The step on screen, if only one is shown. */
@@ -60,7 +60,7 @@ export function BeginButton(props: BeginButtonProps) {
 /** Says what is missing until the battle can begin, and asks before sizes clash or an illegal army plays. */
 function Begin({ step, onNeed }: BeginButtonProps) {
   const { accent } = useFactionTheme().faction
-  const begin = useBegin()
+  const begin = useProposeOrStartBattle()
   const need = useSetup(beginNeed)
   const { data } = useSetupStore()
   const otherSizes = useOtherGameSizes()
@@ -116,7 +116,7 @@ function Begin({ step, onNeed }: BeginButtonProps) {
  */
 function MovesLeft() {
   const moves = useSetup((setup) =>
-    needExceptMoves(setup) ? '' : ownMovesLeft(setup).map(moveLabel).join(', '),
+    beginNeedExceptMoves(setup) ? '' : ownMovesLeft(setup).map(moveLabel).join(', '),
   )
   return (
     moves !== '' && (
@@ -130,7 +130,7 @@ function MovesLeft() {
 function WatchButton() {
   const wayTo = useWayTo()
   const code = useBeginState(({ trackedIn }) => trackedIn)
-  const team = useSetup(({ choices }) => linkedSeat(choices))
+  const team = useSetup(({ choices }) => linkedRoomTeam(choices))
   return (
     <View style={STACK}>
       <Text variant="caption" tone="secondary">

@@ -18,7 +18,7 @@ import {
   toggleBlessing,
   withCrusadePoints,
 } from '@/w40k/battle/rules/formats/crusade'
-import type { CrusadePick } from '@/w40k/data/crusadeTables'
+import type { AgendaOrBlessing } from '@/w40k/data/crusadeTables'
 import { TickRow } from '../shared/TickRow'
 
 interface CrusadePanelProps {
@@ -114,7 +114,7 @@ function underdogText({ points, theirPoints }: BattleCrusade): string {
 }
 
 interface PicksProps {
-  picks: readonly CrusadePick[]
+  picks: readonly AgendaOrBlessing[]
   chosen: readonly string[]
   accent: string
   locked: boolean

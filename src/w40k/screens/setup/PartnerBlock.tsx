@@ -17,10 +17,10 @@ import type { PressHandlers } from '@/ui/wayTo'
 import { FORCE_KIND_LABEL, FORCE_KIND_NOTE, forceKind } from '@/w40k/battle/rules/formats/doubles'
 import { myDisposition, myDispositionChoices } from '@/w40k/battle/setup/missions'
 import {
+  armiesOfSide,
   chosenWarlord,
   isSameUnit,
   musterIssues,
-  pairOf,
   teamWarlord,
   warlordName,
   warlordOptions,
@@ -31,16 +31,16 @@ import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import { SharedArmyOpener } from '../army/ArmyOpener'
 import { ClearButton } from './ClearButton'
 import { FriendButton, FriendSheet } from './FriendSheet'
+import { ManualArmySheet } from './ManualArmySheet'
 import { TeamDispositionPicker, TeamWarlordPicker } from './pickers/PairPickers'
 import { useRoomSheet } from './room/RoomProvider'
 import { useChangeSetup, useSetup } from './SetupProvider'
 import { useSideColours } from './SideColours'
-import { TypedArmySheet } from './TypedArmySheet'
 
-/** The second army of a side, and what the pair settles together. */
+/** The second army of a side, and the choices that the two partners share. */
 export function PartnerBlock({ side }: { side: Side }) {
   const { accent } = useSideColours()[side]
-  const pair = useSetup((setup) => pairOf(setup, side))
+  const pair = useSetup((setup) => armiesOfSide(setup, side))
   const { partner, linked } = useSetup(({ choices }) => ({
     partner: side === 'me' ? choices.myPartnerArmy : choices.opponentPartnerArmy,
     linked: choices.linkedCode !== undefined,
@@ -130,7 +130,7 @@ function Partner({ side, army }: { side: Side; army?: SharedArmy }) {
       {army && <SharedArmyOpener army={army} colours={colours} playerName={army.displayName || title} />}
       <SheetHost of={form}>
         {(playerName, isOpen) => (
-          <TypedArmySheet
+          <ManualArmySheet
             visible={isOpen}
             title={title}
             army={army}

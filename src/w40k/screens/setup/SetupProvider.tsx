@@ -8,7 +8,7 @@ import { useFactionTheme } from '@/theme/ThemeProvider'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { useBattles } from '@/w40k/battle/BattlesProvider'
 import type { Setup } from '@/w40k/battle/setup/setup'
-import { createSetupStore, type SetupStore, type Surroundings } from '@/w40k/battle/setup/setupStore'
+import { createSetupStore, type SetupInputs, type SetupStore } from '@/w40k/battle/setup/setupStore'
 import { useDatasheetsOf } from '@/w40k/data/downloads'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import type { Roster } from '@/w40k/lists/records'
@@ -29,7 +29,7 @@ function useListInBattle(): Roster | undefined {
   )
 }
 
-function useSurroundings(): Surroundings {
+function useSurroundings(): SetupInputs {
   const battle = useBattles(({ session }) => session)
   const played = useListInBattle()
   const myName = useAuth().profile?.displayName || undefined

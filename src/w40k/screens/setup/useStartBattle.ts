@@ -3,15 +3,15 @@ import { useCallback } from 'react'
 import { battlePoints, battleTracking, manualDraws, oppManualDraws } from '@/prefs/commonPrefs'
 import { battles } from '@/w40k/battle/BattlesProvider'
 import { battleFromSetup } from '@/w40k/battle/setup/begin'
-import { realCardsSwitch, type Setup, trackingOf, usesBattlePoints } from '@/w40k/battle/setup/setup'
+import { realCardsSetting, type Setup, trackingOf, usesBattlePoints } from '@/w40k/battle/setup/setup'
 import { useSetupStore } from './SetupProvider'
 
 /** Makes these choices the defaults of the next setup. */
 function rememberChoices(setup: Setup): void {
   battleTracking.set(trackingOf(setup))
   battlePoints.set(usesBattlePoints(setup))
-  manualDraws.set(realCardsSwitch(setup, 'me'))
-  if (!setup.choices.linkedCode) oppManualDraws.set(realCardsSwitch(setup, 'opponent'))
+  manualDraws.set(realCardsSetting(setup, 'me'))
+  if (!setup.choices.linkedCode) oppManualDraws.set(realCardsSetting(setup, 'opponent'))
 }
 
 /** Starts the battle as it is set up, and leaves the setup for its first round. */

@@ -4,9 +4,9 @@ import { themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { choiceListStyle } from '@/ui/ChoiceRow'
 import { Dialog } from '@/ui/Dialog'
-import { handOverText } from '@/ui/handOver'
 import { ShareRow } from '@/ui/ShareRow'
 import { SheetHeader } from '@/ui/SheetHeader'
+import { tryShareText } from '@/ui/tryShare'
 
 /** The line of the first unit in a part. It follows the part's number and, in the first part, the head of the list. */
 export function firstUnitLine(part: string): string {
@@ -36,7 +36,7 @@ export function DiscordPartsSheet({ visible, parts, onClose }: DiscordPartsSheet
             key={part}
             label={tr('Part {i} of {n}', { i: at + 1, n })}
             hint={firstUnitLine(part)}
-            onPress={() => void handOverText(part)}
+            onPress={() => void tryShareText(part)}
           />
         ))}
       </ScrollView>

@@ -8,9 +8,9 @@ import { stageDrawing } from '@/platform/capture'
 import { shareStagedFile } from '@/platform/share'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
-import { handOver, showExportError } from '@/ui/handOver'
 import { usePageEffect } from '@/ui/pageOpening'
 import { Text } from '@/ui/Text'
+import { showExportError, tryShare } from '@/ui/tryShare'
 import type { Roster } from '@/w40k/lists/records'
 import { SceneSvg } from '@/w40k/sharing/picture/SceneSvg'
 import type { Scene } from '@/w40k/sharing/picture/scene'
@@ -69,7 +69,7 @@ export function PrettyImageCapture(props: PrettyImageCaptureProps) {
       await pageFree
       if (!wanted) return
       setReady(true)
-      await handOver(() => shareStagedFile(picture, file), failed)
+      await tryShare(() => shareStagedFile(picture, file), failed)
     }
     // Let the pill appear first.
     const timer = setTimeout(() => {

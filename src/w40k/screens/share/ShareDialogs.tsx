@@ -1,14 +1,14 @@
 import { SheetHost, type SheetOf } from '@/ui/SheetOf'
 import type { Roster } from '@/w40k/lists/records'
 import { ListQrSheet } from './ListQrSheet'
-import { type ExtraRows, ShareListSheet } from './ShareListSheet'
+import { type ExtraShareRows, ShareListSheet } from './ShareListSheet'
 
 export type ShareDialog = 'share' | 'qr'
 
 interface ShareDialogsProps {
   roster: Roster
   of: SheetOf<ShareDialog>
-  extraRows?: ExtraRows
+  extraRows?: ExtraShareRows
 }
 
 /** The dialogs for sharing and exporting a list, for any page that shows one. */

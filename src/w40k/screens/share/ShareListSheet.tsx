@@ -11,13 +11,13 @@ import { AccentButton } from '@/ui/AccentButton'
 import { choiceListStyle } from '@/ui/ChoiceRow'
 import { confirm } from '@/ui/confirm'
 import { Dialog } from '@/ui/Dialog'
-import { handOver, handOverText, showExportError } from '@/ui/handOver'
 import { IconButton } from '@/ui/IconButton'
 import { usePageEffect } from '@/ui/pageOpening'
 import { ShareRow } from '@/ui/ShareRow'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { shareMessage } from '@/ui/shareMessage'
+import { showExportError, tryShare, tryShareText } from '@/ui/tryShare'
 import { usePresentAfterModal } from '@/ui/usePresentAfterModal'
 import type { Roster } from '@/w40k/lists/records'
 import {
@@ -42,7 +42,7 @@ const COPIED_MS = 1500
 type Task = () => void
 
 /** Further rows, added by the page that opens the sheet. */
-export type ExtraRows = (sheet: { schedule: (task: Task) => void; close: () => void }) => ReactNode
+export type ExtraShareRows = (sheet: { schedule: (task: Task) => void; close: () => void }) => ReactNode
 
 interface ShareListSheetProps {
   roster: Roster
@@ -50,7 +50,7 @@ interface ShareListSheetProps {
   onClose: () => void
   /** Called once the sheet has closed. */
   onQr: () => void
-  extraRows?: ExtraRows
+  extraRows?: ExtraShareRows
 }
 
 /** All formats in which a list can be shared. Anything that a row opens appears after the sheet has closed. */
@@ -122,7 +122,7 @@ function FormatRows({ roster, present, onParts }: RowProps & { onParts: (parts: 
   const share = (format: ExportFormat) => {
     if (format === 'yellowscribe') {
       const file = built(() => rosterFile(roster), present)
-      if (file) present(() => void handOver(() => shareRosterFile(roster, file)))
+      if (file) present(() => void tryShare(() => shareRosterFile(roster, file)))
       return
     }
     const texts = built(
@@ -130,7 +130,7 @@ function FormatRows({ roster, present, onParts }: RowProps & { onParts: (parts: 
       present,
     )
     if (!texts) return
-    present(() => (texts.length > 1 ? onParts(texts) : void handOverText(texts[0]!)))
+    present(() => (texts.length > 1 ? onParts(texts) : void tryShareText(texts[0]!)))
   }
   const copy = async (format: ExportFormat) => {
     const text = built(
@@ -222,7 +222,7 @@ function WebLinkRow({ roster, present }: RowProps) {
   const share = () => {
     // Request the link now, so that it is ready when the sheet has closed.
     const link = built(() => shareLinkFor(roster), present)
-    if (link) present(() => void link.then(handOverText, tellNotBuilt))
+    if (link) present(() => void link.then(tryShareText, tellNotBuilt))
   }
   return (
     <ShareRow

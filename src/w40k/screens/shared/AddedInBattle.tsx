@@ -26,7 +26,7 @@ interface AddedInBattleGroupProps {
   wayOf: (reference: SpawnedUnitRef) => PressHandlers
   /** Key of the unit whose datasheet is shown beside the list. */
   activeKey?: string
-  /** Why the search found each of them, by key. */
+  /** Why each unit matched the search, by its key. */
   hints?: ReadonlyMap<string, string>
 }
 

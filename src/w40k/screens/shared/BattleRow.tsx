@@ -8,7 +8,7 @@ import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { Text } from '@/ui/Text'
 import { useWayTo } from '@/ui/wayTo'
-import { useClaimOn } from '@/w40k/battle/BattlesProvider'
+import { useGameClaim } from '@/w40k/battle/BattlesProvider'
 import type { BattleRecord, BattleResult } from '@/w40k/battle/records'
 import { factionName, playerNames } from '@/w40k/battle/report/facts'
 import { battleTally, RESULT_META, RESULT_ORDER } from '@/w40k/battle/rules/results'
@@ -22,7 +22,7 @@ const COLOURS: Record<BattleResult, 'success' | 'danger' | 'warning'> = {
 export const resultColour = (result: BattleResult): string => Palette[COLOURS[result]]
 
 /** Wins, losses and draws of the battles: "3W · 1L · 0D". */
-export function tallyText(battles: readonly BattleRecord[]): string {
+export function winLossDrawText(battles: readonly BattleRecord[]): string {
   const tally = battleTally(battles)
   return RESULT_ORDER.map((result) => `${tally[result]}${tr(RESULT_META[result].abbreviation)}`).join(' · ')
 }
@@ -32,7 +32,7 @@ export const BattleRow = memo(function BattleRow({ battle }: { battle: BattleRec
   useThemeRepaint()
   const wayTo = useWayTo()
   const { id, date, title, opponentName, opponentFactionId, result } = battle
-  const disputed = useClaimOn(id) !== undefined || battle.disputeDismissedAt !== undefined
+  const disputed = useGameClaim(id) !== undefined || battle.disputeDismissedAt !== undefined
   const colour = resultColour(result)
   const versus = tr('vs {name}', { name: playerNames(battle).opponent })
   const aside = title ? versus : opponentName && factionName(opponentFactionId)

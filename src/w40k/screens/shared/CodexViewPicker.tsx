@@ -2,14 +2,14 @@ import { View } from 'react-native'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { Segments } from '@/ui/Segments'
 import { Text } from '@/ui/Text'
-import { CODEX_VIEWS, type CodexView } from '@/w40k/data/codex'
+import { CODEX_VIEWS, type CodexViewMode } from '@/w40k/data/codex'
 import { codexViewHint, codexViewTitle } from '@/w40k/data/codexView'
 
 interface CodexViewPickerProps {
   /** Name of the upcoming codex, as in the game data. */
   label: string
-  view: CodexView
-  onChange: (view: CodexView) => void
+  view: CodexViewMode
+  onChange: (view: CodexViewMode) => void
 }
 
 /** Chooses between the current units and those of the faction's upcoming codex. */

@@ -4,14 +4,14 @@ import { Spacing } from '@/theme/tokens'
 import { ArrangeList } from '@/ui/arrange/ArrangeList'
 import { CollapsibleGroup, type useCollapsedGroups } from '@/ui/Collapsible'
 import type { HoldHandlers } from '@/ui/Panel'
-import { type Family, familyKey, MY_ORDER, type Section } from '@/w40k/lists/listItems'
+import { familyKey, MY_ORDER, type Section, type UnitFamily } from '@/w40k/lists/listItems'
 
 interface FamilySectionsProps {
   sections: readonly Section[]
   /** While the player searches, all sections are open and nothing can be moved. */
   searching: boolean
   folds: ReturnType<typeof useCollapsedGroups>
-  renderFamily: (family: Family, hold?: HoldHandlers) => ReactNode
+  renderFamily: (family: UnitFamily, hold?: HoldHandlers) => ReactNode
   /** Whether the player's own order is locked. */
   locked: boolean
   onDragging: (dragging: boolean) => void

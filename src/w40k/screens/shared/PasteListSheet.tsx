@@ -15,7 +15,7 @@ import type { EditionId } from '@/w40k/data/records'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import { leftOutLine, type OpponentListResult, opponentListProblem } from '@/w40k/sharing/import/opponentList'
 import { BattleReadyRow } from './BattleReadyRow'
-import { readTheirList } from './readTheirList'
+import { readOpponentArmy } from './readOpponentArmy'
 
 interface PasteListSheetProps {
   /** Stored with the army as its player's name. */
@@ -41,7 +41,7 @@ function useRead(text: string, displayName?: string, edition?: EditionId) {
   usePageEffect(() => {
     let latest = true
     const timer = setTimeout(async () => {
-      const found = await readTheirList(text, edition, displayName)
+      const found = await readOpponentArmy(text, edition, displayName)
       if (latest) setKnown({ text, result: found })
     }, REST_MS)
     return () => {

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { CenterChooser } from '@/community/CenterChooser'
-import type { Place } from '@/community/places'
+import type { GeoLocation } from '@/community/places'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Text } from '@/ui/Text'
 import type { BattleCrusade } from '@/w40k/battle/records'
@@ -10,7 +10,7 @@ import { getUnit } from '@/w40k/data/registry'
 import { Keywords, Profiles, Rules } from '@/w40k/datasheets/gallery'
 import type { SpawnedUnitRef } from '@/w40k/datasheets/spawnedUnits'
 import { useRosters } from '@/w40k/lists/RostersProvider'
-import { Armies } from '../army/gallery'
+import { ArmySamples } from '../army/gallery'
 import { CrusadePanel } from '../setup/CrusadePanel'
 import { BattleLinks } from '../tracker/gallery'
 import { AddedInBattleGroup, AddedInBattleRow, SpawnedUnitRow } from './AddedInBattle'
@@ -21,7 +21,7 @@ import { UseToggle } from './UseToggle'
 /** Samples for the gallery of components. */
 export const SHARED_SECTIONS = {
   'added-in-battle': AddedInBattle,
-  armies: Armies,
+  armies: ArmySamples,
   'codex-view': CodexView,
   'crusade-setup': CrusadeSetup,
   'centre-chooser': Centre,
@@ -87,7 +87,7 @@ function CodexView() {
 }
 
 function Centre() {
-  const [place, setPlace] = useState<Place>()
+  const [place, setPlace] = useState<GeoLocation>()
   return place ? <Text>{JSON.stringify(place)}</Text> : <CenterChooser onPick={setPlace} />
 }
 

@@ -13,7 +13,7 @@ import { SearchField } from '@/ui/SearchField'
 import { Text } from '@/ui/Text'
 import type { PressHandlers } from '@/ui/wayTo'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
-import { type Family, familyKey } from '@/w40k/lists/listItems'
+import { familyKey, type UnitFamily } from '@/w40k/lists/listItems'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import type { Roster } from '@/w40k/lists/records'
 import { attachRoleLabel, attachRoleOf } from '@/w40k/lists/rules/attachment/attachment'
@@ -33,10 +33,10 @@ import { StratagemViewBar } from './StratagemList'
 import {
   type armySheets,
   findSheets,
-  orderPlace,
-  referenceParams,
+  placeInListOrder,
+  referenceSheetParams,
   type SheetItem,
-  unitParams,
+  unitSheetParams,
 } from './sheetGroups'
 
 /** Opens a datasheet. `key` is that of the unit or reference. */
@@ -71,11 +71,11 @@ export function ArmyList({ roster, inBattle, sheets, selected, wayToSheet, onDra
     [roster, sheets, query, destroyed],
   )
   const wayOf = useCallback(
-    (item: SheetItem) => wayToSheet(item.ru.uid, unitParams(roster, item, inBattle)),
+    (item: SheetItem) => wayToSheet(item.ru.uid, unitSheetParams(roster, item, inBattle)),
     [wayToSheet, roster, inBattle],
   )
 
-  const familyOf = (family: Family, hold?: HoldHandlers) => (
+  const familyOf = (family: UnitFamily, hold?: HoldHandlers) => (
     <FamilyBox key={familyKey(family)} joined={family.length > 1}>
       {family.map((item, at) => (
         <SheetRow
@@ -119,7 +119,7 @@ export function ArmyList({ roster, inBattle, sheets, selected, wayToSheet, onDra
           // Destroyed units have a section of their own, so a slot on the screen isn't a place in the list.
           const shown = sections.map(([, families]) => families.map(familyKey))
           const around = shown.find((keys) => keys.includes(uid)) ?? []
-          arrangeUnit(roster.id, uid, orderPlace(roster, around, uid, slot))
+          arrangeUnit(roster.id, uid, placeInListOrder(roster, around, uid, slot))
         }}
       />
       <AddedInBattleGroup
@@ -127,7 +127,7 @@ export function ArmyList({ roster, inBattle, sheets, selected, wayToSheet, onDra
         variant="list"
         open={searching || folds.isOpen(ADDED_IN_BATTLE_KEY)}
         onToggle={() => folds.toggle(ADDED_IN_BATTLE_KEY)}
-        wayOf={(reference) => wayToSheet(reference.key, referenceParams(roster, reference))}
+        wayOf={(reference) => wayToSheet(reference.key, referenceSheetParams(roster, reference))}
         activeKey={selected}
         hints={hints}
       />

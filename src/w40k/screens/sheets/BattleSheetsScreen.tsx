@@ -20,7 +20,7 @@ import type { Roster } from '@/w40k/lists/records'
 import { type ShareDialog, ShareDialogs } from '../share/ShareDialogs'
 import { UnitDatasheet } from '../unit/UnitDatasheet'
 import { ArmyList, type WayToSheet } from './ArmyList'
-import { armySheets, referenceParams, unitParams } from './sheetGroups'
+import { armySheets, referenceSheetParams, unitSheetParams } from './sheetGroups'
 
 /** The army's reference for use at the table: each unit's datasheet, and the rules that apply to all of them. */
 export function BattleSheetsScreen({ fromBattle = false }: { fromBattle?: boolean }) {
@@ -79,7 +79,9 @@ function Sheets({ roster, fromBattle, inBattle }: SheetsProps) {
   const detail = () => {
     const item = sheets.items.find(({ ru }) => ru.uid === selected)
     const reference = sheets.references.find(({ key }) => key === selected)
-    const params = item ? unitParams(roster, item, inBattle) : reference && referenceParams(roster, reference)
+    const params = item
+      ? unitSheetParams(roster, item, inBattle)
+      : reference && referenceSheetParams(roster, reference)
     return (
       params && (
         <FocusedDetail key={selected} label={tg(item?.ru.name ?? reference!.data.name)}>

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { familyKey } from '@/w40k/lists/listItems'
 import { army, sheet, stubFaction } from '@/w40k/lists/rules/testing'
 import { entry, list } from '@/w40k/lists/testing'
-import { armySheets, findSheets, orderPlace } from './sheetGroups'
+import { armySheets, findSheets, placeInListOrder } from './sheetGroups'
 
 stubFaction('space-marines', {
   units: ['Alpha', 'Beta', 'Gamma', 'Delta'].map((name) => sheet(name, name === 'Beta' ? ['Fly'] : [])),
@@ -44,7 +44,7 @@ test.each([
   ['last', 'Alpha', 3, ['Gone', 'Beta', 'Gamma', 'Delta', 'Alpha']],
 ])('a dropped unit lands %s', (_, moved, slot, after) => {
   const [[, families] = []] = findSheets(ordered, armySheets(ordered), '').sections
-  const place = orderPlace(ordered, families?.map(familyKey) ?? [], moved, slot)
+  const place = placeInListOrder(ordered, families?.map(familyKey) ?? [], moved, slot)
   const rest = order.filter((key) => key !== moved)
   expect([...rest.slice(0, place), moved, ...rest.slice(place)]).toEqual(after)
 })

@@ -4,7 +4,7 @@ import { spawnedReferences } from '@/w40k/datasheets/derived/spawned'
 import type { SpawnedUnitRef } from '@/w40k/datasheets/spawnedUnits'
 import {
   groupRosterByRole,
-  type ListItem,
+  type RosterItem,
   rosterItems,
   type Section,
   sinkDestroyed,
@@ -13,13 +13,13 @@ import { carriedWeaponCounts, weaponIsCarried } from '@/w40k/lists/loadout/carri
 import { shapeOf } from '@/w40k/lists/loadout/unitSizes'
 import { memoByUnit } from '@/w40k/lists/memoByUnit'
 import type { Roster } from '@/w40k/lists/records'
-import { asDonor } from '@/w40k/lists/stats/family'
+import { asGrantingCharacter } from '@/w40k/lists/stats/family'
 import { unitData } from '@/w40k/lists/unitData'
 import { shownOrder } from '@/w40k/lists/unitOrder'
 import { searchHints } from '@/w40k/lists/unitSearch'
 
 /** An entry whose datasheet is known. */
-export type SheetItem = ListItem & Required<Pick<ListItem, 'data'>>
+export type SheetItem = RosterItem & Required<Pick<RosterItem, 'data'>>
 
 export interface ArmySheets {
   items: SheetItem[]
@@ -49,7 +49,7 @@ const asCarried = memoByUnit((roster, ru): Datasheet | undefined => {
   const carried = carriedWeaponCounts(composition, ru.comp, size)
   const factionId = ru.alliedFactionId ?? roster.factionId
   return {
-    ...asDonor(roster, { ru, unit, factionId }),
+    ...asGrantingCharacter(roster, { ru, unit, factionId }),
     weapons: unit.weapons.filter(({ name, ref }) => ref || weaponIsCarried(carried, name)),
   }
 })
@@ -80,7 +80,7 @@ export function findSheets(
 
 // ---- Route parameters for opening a datasheet of the army ----
 
-export const unitParams = (roster: Roster, { ru, factionId, data }: SheetItem, inBattle = false) => ({
+export const unitSheetParams = (roster: Roster, { ru, factionId, data }: SheetItem, inBattle = false) => ({
   id: data.id,
   faction: factionId,
   edition: rosterEdition(roster),
@@ -89,7 +89,7 @@ export const unitParams = (roster: Roster, { ru, factionId, data }: SheetItem, i
   ...(inBattle && { battle: '1' }),
 })
 
-export const referenceParams = (roster: Roster, { unitId, factionId, edition }: SpawnedUnitRef) => ({
+export const referenceSheetParams = (roster: Roster, { unitId, factionId, edition }: SpawnedUnitRef) => ({
   id: unitId,
   faction: factionId,
   edition,
@@ -98,7 +98,12 @@ export const referenceParams = (roster: Roster, { unitId, factionId, edition }: 
 })
 
 /** Converts the slot at which a family was dropped, among those shown, into its place in the list's whole order. */
-export function orderPlace(roster: Roster, shown: readonly string[], moved: string, slot: number): number {
+export function placeInListOrder(
+  roster: Roster,
+  shown: readonly string[],
+  moved: string,
+  slot: number,
+): number {
   const order = shownOrder(roster).filter((key) => key !== moved)
   const others = shown.filter((key) => key !== moved)
   const next = others[slot]

@@ -18,7 +18,7 @@ import type { PressHandlers } from '@/ui/wayTo'
 import type { PublicBattle } from '@/w40k/battle/public/archive'
 import type { ArchivedList } from '@/w40k/lists/archive'
 import { ArmyRefButton } from '../army/ArmyRefButton'
-import type { OpenList } from './ArchivedListSheet'
+import type { ArchivedListOfPlayer } from './ArchivedListSheet'
 import { factionTitle } from './texts'
 
 const sourceLabel = (source: string): string => {
@@ -52,7 +52,7 @@ interface ArchiveRowProps {
   battle: PublicBattle
   open: boolean
   onToggle: (id: string) => void
-  wayToList: (list: OpenList) => PressHandlers
+  wayToList: (list: ArchivedListOfPlayer) => PressHandlers
 }
 
 /** A finished game of the archive. Once opened, it shows both lists. */
@@ -126,7 +126,7 @@ interface ListBannerProps {
   score: number
   mission?: string
   battleId: string
-  wayToList: (list: OpenList) => PressHandlers
+  wayToList: (list: ArchivedListOfPlayer) => PressHandlers
 }
 
 function ListBanner({ list, player, score, mission, battleId, wayToList }: ListBannerProps) {

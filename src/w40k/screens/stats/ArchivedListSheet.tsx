@@ -17,7 +17,7 @@ import { ArmySheet } from '../army/ArmySheet'
 import { factionTitle, fileNameFor } from './texts'
 import { useCopyList } from './useCopyList'
 
-export interface OpenList {
+export interface ArchivedListOfPlayer {
   list: ArchivedList
   player?: string
 }
@@ -31,7 +31,7 @@ const exportText = (roster: Roster, player?: string) =>
   }).catch((error) => confirm({ title: tr('Couldn’t Export The List'), message: messageOf(error) }))
 
 /** A list of the archive, which can be read, saved as a text and copied. */
-export function ArchivedListSheet({ list, player, onClose }: OpenList & { onClose: () => void }) {
+export function ArchivedListSheet({ list, player, onClose }: ArchivedListOfPlayer & { onClose: () => void }) {
   const copyList = useCopyList()
   const version = useDatasheetsOf(list.edition)
   // biome-ignore lint/correctness/useExhaustiveDependencies: the prices are read from the data

@@ -18,7 +18,7 @@ import { MiniRow } from './rows'
 import { factionTitle, recordText } from './texts'
 
 /** Rows with fewer games are dimmed. Lower than for factions, since matchups are rarer. */
-export const LOW_OWN_MATCHUP = 3
+export const MIN_MATCHUP_GAMES = 3
 const MOST_ROWS = 5
 const MOST_DETACHMENTS = 6
 
@@ -26,7 +26,7 @@ interface FactionDrillInProps {
   visible: boolean
   /** Undefined if the filters leave the faction no games. */
   stats: FactionStats | undefined
-  /** The mirrored weekly results that match the filters. */
+  /** Weekly tournament results from outside sources that match the filters. */
   weeks: readonly MetaFactionRow[]
   onClose: () => void
 }
@@ -62,17 +62,17 @@ function Faction({ stats, weeks }: { stats: FactionStats; weeks: readonly MetaFa
         <Points stats={stats} />
         <DrillSection title={tr('Matchups')} empty={tr('No recorded games against another faction yet.')}>
           {stats.matchups.slice(0, MOST_ROWS).map((row) => (
-            <OwnRow key={row.key} row={row} title={factionTitle(row.key)} fewest={LOW_OWN_MATCHUP} />
+            <OwnGamesRow key={row.key} row={row} title={factionTitle(row.key)} fewest={MIN_MATCHUP_GAMES} />
           ))}
         </DrillSection>
         <DrillSection title={tr('Missions')} empty={tr('No primary missions recorded yet.')}>
           {stats.missions.slice(0, MOST_ROWS).map((row) => (
-            <OwnRow key={row.key} row={row} title={tg(row.name)} />
+            <OwnGamesRow key={row.key} row={row} title={tg(row.name)} />
           ))}
         </DrillSection>
         <DrillSection title={tr('Detachments')} empty={tr('No detachments recorded yet.')}>
           {stats.detachments.slice(0, MOST_DETACHMENTS).map((row) => (
-            <OwnRow key={row.key} row={row} title={tg(row.name)} />
+            <OwnGamesRow key={row.key} row={row} title={tg(row.name)} />
           ))}
         </DrillSection>
         {dispositions.length > 0 && (
@@ -122,7 +122,7 @@ interface OwnRowProps {
 }
 
 /** Row for games logged in the app. */
-export const OwnRow = ({ row, title, fewest = MIN_RANKED_GAMES }: OwnRowProps) => (
+export const OwnGamesRow = ({ row, title, fewest = MIN_RANKED_GAMES }: OwnRowProps) => (
   <MiniRow title={title} record={recordText(row)} winRate={row.winRate} dim={row.games < fewest} />
 )
 

@@ -19,7 +19,7 @@ import {
   matchupGameCount,
   matchupSpread,
 } from '@/w40k/battle/public/mirror'
-import { LOW_OWN_MATCHUP, OwnRow } from './FactionDrillIn'
+import { MIN_MATCHUP_GAMES, OwnGamesRow } from './FactionDrillIn'
 import { EmptyNote, MiniRow, NameStrip } from './rows'
 import { factionTitle, recordText } from './texts'
 
@@ -76,7 +76,7 @@ export function MatchupView({ table, ownGames, loaded, community, weekends }: Ma
             </Text>
           )}
           {own.map((row) => (
-            <OwnRow key={row.key} row={row} title={factionTitle(row.key)} fewest={LOW_OWN_MATCHUP} />
+            <OwnGamesRow key={row.key} row={row} title={factionTitle(row.key)} fewest={MIN_MATCHUP_GAMES} />
           ))}
         </View>
       )}

@@ -20,15 +20,15 @@ import { ScreenHeader } from '@/ui/ScreenHeader'
 import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import { type PressHandlers, useWayTo } from '@/ui/wayTo'
-import { claims, useBattles, usePendingClaims } from '@/w40k/battle/BattlesProvider'
-import { ArchivedListSheet, type OpenList } from './ArchivedListSheet'
+import { gameClaims, useBattles, usePendingGameClaims } from '@/w40k/battle/BattlesProvider'
+import { type ArchivedListOfPlayer, ArchivedListSheet } from './ArchivedListSheet'
 import { ArchiveFilters, archivePieces } from './archivePieces'
 import { DateRangeSheet } from './DateRangeSheet'
 import { FactionDrillIn } from './FactionDrillIn'
 import { detachmentPieces, factionPieces, missionPieces } from './figurePieces'
-import { type FilteredStats, type StatsFilters, sourcesOf } from './figures'
+import { type FilteredStats, gameSourcesIn, type StatsFilters } from './figures'
 import { MatchupView } from './MatchupView'
-import { framed, type Piece, Pills } from './pieces'
+import { framedAsPanels, type PagePiece, ScrollingPills } from './pieces'
 import { StatTile } from './rows'
 import { useArchive } from './useArchive'
 import { useFilteredStats, useStatsData } from './useStatistics'
@@ -43,9 +43,9 @@ const VIEWS: readonly [view: StatsView, label: string, title: string][] = [
   ['battles', trk('Battles'), trk('Battle Archive')],
 ]
 
-const nodeOf = ({ node }: Piece) => node
-const keyOf = ({ key }: Piece) => key
-const typeOf = ({ type }: Piece) => type
+const nodeOf = ({ node }: PagePiece) => node
+const keyOf = ({ key }: PagePiece) => key
+const typeOf = ({ type }: PagePiece) => type
 
 /** Statistics over the games of all players, and an archive of these games. */
 export function StatsScreen() {
@@ -57,13 +57,13 @@ export function StatsScreen() {
   // The archive's own filters get the height of the others, so that the pills stay under the finger.
   const [filtersHeight, setFiltersHeight] = useState(0)
   const details = useSheetOf<string>()
-  const lists = useSheetOf<OpenList>()
+  const lists = useSheetOf<ArchivedListOfPlayer>()
   const [openGame, setOpenGame] = useState<string>()
   // Deferred, so that a tap responds at once and the figures follow.
   const figures = useFilteredStats(data, useDeferredValue(choices))
   const shownView = useDeferredValue(view)
   const archive = useArchive(shownView === 'battles')
-  usePageEffect(() => void claims.refresh(), [])
+  usePageEffect(() => void gameClaims.refresh(), [])
 
   const choose = useCallback(
     (more: Partial<StatsFilters>) => setChoices((chosen) => ({ ...chosen, ...more })),
@@ -71,7 +71,7 @@ export function StatsScreen() {
   )
   const toggleGame = useCallback((id: string) => setOpenGame((open) => (open === id ? undefined : id)), [])
 
-  const pieces = (): Piece[] => {
+  const pieces = (): PagePiece[] => {
     switch (shownView) {
       case 'factions':
         return factionPieces(figures, data.loaded, details.way)
@@ -107,7 +107,7 @@ export function StatsScreen() {
   }
   const newestWeek = data.weeks[0]?.periodStart
   const title = VIEWS.find(([key]) => key === shownView)![2]
-  const rows = framed(pieces())
+  const rows = framedAsPanels(pieces())
   if (shownView !== 'battles' && data.mirrored)
     rows.push({ key: 'tournaments', type: 'tournaments', node: <TournamentsPanel /> })
 
@@ -129,18 +129,18 @@ export function StatsScreen() {
           ) : (
             <View onLayout={({ nativeEvent }) => setFiltersHeight(nativeEvent.layout.height)}>
               <Filters
-                sources={sourcesOf(data.games)}
+                sources={gameSourcesIn(data.games)}
                 choices={choices}
                 onChoose={choose}
                 dates={dates.way('range')}
               />
             </View>
           )}
-          <Pills>
+          <ScrollingPills>
             {VIEWS.map(([key, label]) => (
               <Pill key={key} label={tr(label)} on={key === view} onPress={() => setView(key)} />
             ))}
-          </Pills>
+          </ScrollingPills>
           {data.error !== null && (
             <Panel>
               <Text tone="warning" accessibilityLiveRegion="polite">
@@ -239,7 +239,7 @@ function Tiles({ figures, loaded, newestWeek }: TilesProps) {
 /** The player's own games that aren't counted, because the other phone reports a different result. */
 function Conflicts() {
   const wayTo = useWayTo()
-  const pending = usePendingClaims()
+  const pending = usePendingGameClaims()
   const battles = useBattles((state) => state.battles)
   const disputed = battles.filter(
     ({ id, roomCode, disputeDismissedAt }) =>
@@ -266,10 +266,10 @@ function Conflicts() {
 }
 
 interface FiltersProps {
-  sources: ReturnType<typeof sourcesOf>
+  sources: ReturnType<typeof gameSourcesIn>
   choices: StatsFilters
   onChoose: (choices: Partial<StatsFilters>) => void
-  /** Opens the choice of dates. */
+  /** Opens the date range picker. */
   dates: PressHandlers
 }
 
@@ -277,7 +277,7 @@ function Filters({ sources, choices, onChoose, dates }: FiltersProps) {
   const range = rangeLabel(choices.range)
   return (
     <View style={styles.filters}>
-      <Pills>
+      <ScrollingPills>
         {sources.map(([source, label]) => (
           <Pill
             key={source}
@@ -286,7 +286,7 @@ function Filters({ sources, choices, onChoose, dates }: FiltersProps) {
             onPress={() => onChoose({ source })}
           />
         ))}
-      </Pills>
+      </ScrollingPills>
       <FieldButton
         label={range}
         sub={tr('DATES')}

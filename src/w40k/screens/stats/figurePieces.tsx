@@ -7,7 +7,7 @@ import { MIN_RANKED_GAMES, type StatsRow } from '@/w40k/battle/log/stats'
 import { META_ATTRIBUTION } from '@/w40k/battle/public/mirror'
 import { UNNAMED_EDITION } from '@/w40k/data/editionIds'
 import type { FilteredStats } from './figures'
-import { notePiece, type Piece, Pills, rowsOr, titlePiece } from './pieces'
+import { notePiece, type PagePiece, rowsOrNote, ScrollingPills, titlePiece } from './pieces'
 import { FactionRow, StatRow } from './rows'
 import { factionTitle } from './texts'
 
@@ -17,7 +17,7 @@ export function factionPieces(
   figures: FilteredStats,
   loaded: boolean,
   wayTo: (id: string) => PressHandlers,
-): Piece[] {
+): PagePiece[] {
   const { factions, mirroredGames, leavesOutTeams, leavesOutEditions, leavesOutPatrols } = figures
   const leftOut = [
     leavesOutTeams &&
@@ -36,7 +36,7 @@ export function factionPieces(
     { LOW_DATA: MIN_RANKED_GAMES, v: leftOut.filter(Boolean).join(''), v2: credit || '' },
   )
   const rows = factions.map(
-    (stats, at): Piece => ({
+    (stats, at): PagePiece => ({
       key: stats.factionId,
       type: 'faction',
       node: <FactionRow rank={at + 1} stats={stats} wayTo={wayTo} />,
@@ -52,10 +52,10 @@ export function factionPieces(
       'No games match these filters yet. Every battle finished in the app lands here automatically, except for King of the Colosseum.',
     )
   }
-  return [...rowsOr(rows, loaded, empty()), notePiece('note', note)]
+  return [...rowsOrNote(rows, loaded, empty()), notePiece('note', note)]
 }
 
-const statPieces = (rows: readonly StatsRow[], type: string): Piece[] =>
+const statPieces = (rows: readonly StatsRow[], type: string): PagePiece[] =>
   rows.map(({ key, factionId, name, games, wins, draws, losses, winRate }, at) => ({
     key,
     type,
@@ -74,7 +74,7 @@ const statPieces = (rows: readonly StatsRow[], type: string): Piece[] =>
     ),
   }))
 
-export function detachmentPieces(figures: FilteredStats, loaded: boolean): Piece[] {
+export function detachmentPieces(figures: FilteredStats, loaded: boolean): PagePiece[] {
   const rows = statPieces(figures.detachments(), 'detachment')
   const dispositions = figures.dispositions()
   const empty = tr('No detachment data yet. Detachments come from games logged in Quorvel.')
@@ -82,13 +82,13 @@ export function detachmentPieces(figures: FilteredStats, loaded: boolean): Piece
     'From games logged in Quorvel. Ranked by win rate; under {LOW_DATA} games is dimmed and ranks last.',
     { LOW_DATA: MIN_RANKED_GAMES },
   )
-  const own = [...rowsOr(rows, loaded, empty), notePiece('note', note)]
+  const own = [...rowsOrNote(rows, loaded, empty), notePiece('note', note)]
   if (!dispositions.length) return own
   return [
     ...own,
     titlePiece('dispositions', tr('Force Disposition Win Rates, Community')),
     ...dispositions.map(
-      ({ name, ...played }, at): Piece => ({
+      ({ name, ...played }, at): PagePiece => ({
         key: `disposition ${name}`,
         type: 'disposition',
         node: <StatRow rank={at + 1} title={tg(name)} {...played} />,
@@ -109,15 +109,15 @@ export function missionPieces(
   loaded: boolean,
   chosen: string,
   onChoose: (mission: string) => void,
-): Piece[] {
+): PagePiece[] {
   const missions = figures.missionChoices()
   const rows = statPieces(figures.missions(), 'mission')
   const empty = tr('No mission data yet. Missions come from games logged in Quorvel.')
-  const choices: Piece = {
+  const choices: PagePiece = {
     key: 'choices',
     type: 'choices',
     node: (
-      <Pills>
+      <ScrollingPills>
         {[
           <Pill key="" label={tr('All missions')} on={!chosen} onPress={() => onChoose('')} />,
           ...missions.map(({ name, games }) => (
@@ -129,9 +129,9 @@ export function missionPieces(
             />
           )),
         ]}
-      </Pills>
+      </ScrollingPills>
     ),
   }
   const note = tr('The win rate on each primary mission, counting only the side that actually played it.')
-  return [...(missions.length ? [choices] : []), ...rowsOr(rows, loaded, empty), notePiece('note', note)]
+  return [...(missions.length ? [choices] : []), ...rowsOrNote(rows, loaded, empty), notePiece('note', note)]
 }

@@ -1,5 +1,5 @@
 import type { PublicGameStat } from '@/events/gameStats'
-import { EVENT_KIND_LABEL, type EventKind, kindOfEvent } from '@/events/kinds'
+import { EVENT_KIND_LABEL, type EventKind, eventKindDetails } from '@/events/kinds'
 import type { EventGameResult } from '@/events/service/results'
 import { trk } from '@/i18n/tr'
 import { type DateRange, isValidIso } from '@/ui/dates'
@@ -38,23 +38,23 @@ export interface StatsData {
 
 // ---- What the player chooses ----
 
-export type Source = 'all' | EventKind | 'personal'
+export type GameSource = 'all' | EventKind | 'personal'
 
 export interface StatsFilters {
-  source: Source
+  source: GameSource
   range: DateRange
   /** The mission to filter by; empty for all. */
   mission: string
 }
 
-export function sourcesOf(games: readonly PublicGameStat[]): [source: Source, label: string][] {
+export function gameSourcesIn(games: readonly PublicGameStat[]): [source: GameSource, label: string][] {
   const played = new Set<string>(games.map(({ source }) => source))
   const kinds = (Object.keys(EVENT_KIND_LABEL) as EventKind[]).filter(
-    (kind) => kindOfEvent(kind)?.common || played.has(kind),
+    (kind) => eventKindDetails(kind)?.common || played.has(kind),
   )
   return [
     ['all', trk('All')],
-    ...kinds.map((kind): [Source, string] => [kind, EVENT_KIND_LABEL[kind]]),
+    ...kinds.map((kind): [GameSource, string] => [kind, EVENT_KIND_LABEL[kind]]),
     ['personal', trk('Casual')],
   ]
 }

@@ -12,11 +12,11 @@ import { Text } from '@/ui/Text'
 import { ThemedGradient } from '@/ui/ThemedGradient'
 import type { PressHandlers } from '@/ui/wayTo'
 import { MIN_RANKED_GAMES, type Tally } from '@/w40k/battle/log/stats'
-import { factionTitle, type Played, recordText } from './texts'
+import { factionTitle, recordText, type WinLossRecord } from './texts'
 
 // Colour of a win rate, depending on whether it reaches 50%.
 
-export const rateColour = (rate: number): string => (rate >= 0.5 ? Palette.success : Palette.danger)
+export const winRateColour = (rate: number): string => (rate >= 0.5 ? Palette.success : Palette.danger)
 
 export const EmptyNote = ({ text }: { text: string }) => (
   <Text variant="bodySm" tone="muted" style={styles.note}>
@@ -109,14 +109,14 @@ export function DivBar({ winRate, dim }: RateProps) {
   const side = winRate >= 0.5 ? ({ left: '50%' } as const) : ({ right: '50%' } as const)
   return (
     <View style={[styles.track, dim && styles.dim]}>
-      <View style={[styles.fill, side, { width, backgroundColor: rateColour(winRate) }]} />
+      <View style={[styles.fill, side, { width, backgroundColor: winRateColour(winRate) }]} />
       <View style={styles.middle} />
     </View>
   )
 }
 
 const Rate = ({ winRate, dim }: RateProps) => (
-  <Text variant="subheading" color={dim ? Palette.textMuted : rateColour(winRate)} style={styles.rate}>
+  <Text variant="subheading" color={dim ? Palette.textMuted : winRateColour(winRate)} style={styles.rate}>
     {percent(winRate)}
   </Text>
 )
@@ -140,7 +140,7 @@ export const FigureRow = ({ rank, children, right, ...rate }: FigureRowProps) =>
   </View>
 )
 
-export const PlainName = ({ title, record }: { title: string; record: string }) => (
+export const RecordRow = ({ title, record }: { title: string; record: string }) => (
   <View style={styles.plain}>
     <Text numberOfLines={3} style={styles.grow}>
       {title}
@@ -151,7 +151,7 @@ export const PlainName = ({ title, record }: { title: string; record: string }) 
   </View>
 )
 
-interface StatRowProps extends Played {
+interface StatRowProps extends WinLossRecord {
   rank: number
   /** If given, the row shows the faction's picture. */
   factionId?: string
@@ -167,7 +167,7 @@ export const StatRow = memo(function StatRow(props: StatRowProps) {
   return (
     <FigureRow rank={rank} winRate={winRate} dim={games < MIN_RANKED_GAMES}>
       {factionId === undefined ? (
-        <PlainName title={title} record={record} />
+        <RecordRow title={title} record={record} />
       ) : (
         <NameStrip factionId={factionId} title={title} subtitle={subtitle} record={record} />
       )}
@@ -211,7 +211,7 @@ interface MiniRowProps extends RateProps {
 
 export const MiniRow = ({ title, record, ...rate }: MiniRowProps) => (
   <FigureRow {...rate}>
-    <PlainName title={title} record={record} />
+    <RecordRow title={title} record={record} />
   </FigureRow>
 )
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { PublicGameStat } from '@/events/gameStats'
 import type { MetaFactionRow } from '@/w40k/battle/public/mirror'
-import { filteredStats, type StatsFilters, sourcesOf } from './figures'
+import { filteredStats, gameSourcesIn, type StatsFilters } from './figures'
 import { fileNameFor, recordText } from './texts'
 
 const game = (more: Partial<PublicGameStat> = {}): PublicGameStat => ({
@@ -75,7 +75,7 @@ test('doubles count for missions but never for factions, and Combat Patrols only
   const patrols = figures(games, { source: 'combat-patrol' })
   expect(patrols.factions.map(({ factionId }) => factionId)).toEqual(['orks', 'aeldari'])
   expect([patrols.detachments().length, patrols.leavesOutPatrols]).toEqual([1, false])
-  expect(sourcesOf(games).map(([source]) => source)).toEqual([
+  expect(gameSourcesIn(games).map(([source]) => source)).toEqual([
     'all',
     'tournament',
     'league',

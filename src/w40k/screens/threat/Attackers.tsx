@@ -8,7 +8,7 @@ import { Panel } from '@/ui/Panel'
 import { Pill } from '@/ui/Pill'
 import { AttackerRow, RowButton } from '@/ui/simulator/AttackerRow'
 import type { ThreatRun, TogetherRun } from '@/w40k/threat/run'
-import { comparedFigure, METRICS, type Metric } from './texts'
+import { COMPARED_METRICS, type ComparedMetric, comparedFigure } from './texts'
 
 export interface AttackerView {
   /** Name as in the game data; undefined while no unit is chosen. */
@@ -32,12 +32,12 @@ interface AttackersProps {
 export function Attackers(props: AttackersProps) {
   const { rows, together, editing, togetherOn, onEdit, onRemove, onTogether } = props
   const { accent } = useFactionTheme().faction
-  const [metric, setMetric] = useState<Metric>('damage')
+  const [metric, setMetric] = useState<ComparedMetric>('damage')
   return (
     <Panel title={tr('Attackers')}>
       <View style={styles.column}>
         <View accessibilityRole="radiogroup" style={styles.metrics}>
-          {METRICS.map(({ key, label }) => (
+          {COMPARED_METRICS.map(({ key, label }) => (
             <Pill
               key={key}
               role="radio"

@@ -27,7 +27,7 @@ export const hasResult = (run: ThreatRun | null): run is RunWithResult => Boolea
 
 const one = (n: number) => decimalsLocal(n.toFixed(1))
 
-export function Summary({ run: { result, defenderModels, expSelfDamage } }: { run: RunWithResult }) {
+export function AttackSummary({ run: { result, defenderModels, expSelfDamage } }: { run: RunWithResult }) {
   const self = { label: tr('Self'), value: one(expSelfDamage), dim: true }
   return (
     <SummaryBar
@@ -42,7 +42,13 @@ export function Summary({ run: { result, defenderModels, expSelfDamage } }: { ru
 }
 
 /** The possible results of the attack: exact chances, or a sample of simulated games. */
-export const Results = memo(function Results({ run, matchup }: { run: RunWithResult; matchup: string }) {
+export const AttackResults = memo(function Results({
+  run,
+  matchup,
+}: {
+  run: RunWithResult
+  matchup: string
+}) {
   const { result, defenderModels, expSelfDamage } = run
   const [chosen, setChosen] = useState<'damage' | 'slain'>()
   const [rolls, setRolls] = useState<number>(0)

@@ -24,14 +24,28 @@ import { pickShown, type ResolvedSide, type SideUnit } from '@/w40k/threat/sides
 import { toggleWeaponProfile } from '@/w40k/threat/state'
 import { CompositionEditor } from '../editor/loadout/CompositionEditor'
 import { ArtHeader } from './ArtHeader'
-import { Block } from './Block'
 import { Drawer } from './Drawer'
 import { FavouriteTargets } from './FavouriteTargets'
-import { detachmentsOf, factionOf, listOf, nextPicker, type PickerKind, type SideInfo } from './options'
-import { DP_LIMIT, pointsUsed, type SidePatch, type SituationFlag, sizePatch, sourcePatch } from './patches'
+import {
+  detachmentsOfSide,
+  factionOfSide,
+  listOfSide,
+  nextPicker,
+  type PickerKind,
+  type SideInfo,
+} from './options'
+import {
+  DP_LIMIT,
+  detachmentPointsUsed,
+  type SidePatch,
+  type SituationFlag,
+  sizePatch,
+  sourcePatch,
+} from './patches'
 import { StatRows } from './StatRows'
 import { AttackerSituation, DefenderSituation, ModifierSwitches, RuleSwitches } from './Switches'
-import { joined, modelsText, pointsText } from './texts'
+import { SwitchGroup } from './SwitchGroup'
+import { joinedWithDots, modelsText, pointsText } from './texts'
 import { WeaponRow } from './WeaponRow'
 
 export type AttackRole = 'attacker' | 'defender'
@@ -72,7 +86,7 @@ export const SideCard = memo(function SideCard(props: SideCardProps) {
   return (
     <Panel accent padded={false} testID={who}>
       <ArtHeader
-        factionId={factionOf(asked)}
+        factionId={factionOfSide(asked)}
         attacks={attacks}
         role={role}
         {...titleOf(asked, models)}
@@ -101,8 +115,8 @@ const modelsOf = ({ side }: ResolvedSide): number =>
 
 function titleOf(asked: SideInfo, models: number): { title: string; subtitle: string } {
   const { setup, resolved, edition } = asked
-  const faction = getFactionData(edition, factionOf(asked) ?? '')
-  const list = listOf(asked)
+  const faction = getFactionData(edition, factionOfSide(asked) ?? '')
+  const list = listOfSide(asked)
   if (resolved) {
     const { roster, units } = resolved.side.force
     const members = units.slice(1)
@@ -110,7 +124,7 @@ function titleOf(asked: SideInfo, models: number): { title: string; subtitle: st
     const names = members.map(({ entry }) => tg(entry.name)).join(', ')
     return {
       title: tg(resolved.unit.name),
-      subtitle: joined([
+      subtitle: joinedWithDots([
         names ? tr('with {join}', { join: names }) : tg(faction?.name ?? ''),
         modelsText(models),
         points > 0 && pointsText(points),
@@ -146,7 +160,7 @@ function Source({ asked, locked, onPatch, wayTo }: SourceProps) {
   const own = resolved?.side.force.units[0]
   const tiers = own?.unit.pricing ?? []
   const listed = setup.source === 'roster'
-  const from = listed ? listOf(asked)?.name : getFactionData(edition, setup.factionId ?? '')?.name
+  const from = listed ? listOfSide(asked)?.name : getFactionData(edition, setup.factionId ?? '')?.name
   return (
     <>
       {!locked && (
@@ -201,7 +215,7 @@ function UnitParts(props: SideCardProps & Choosing & { resolved: ResolvedSide; a
   const { attacks, asked, resolved, run, phase, situation, actions, onPatch, wayTo } = props
   const { setup } = asked
   const { side, unit } = resolved
-  const { offered, chosen, enhancements } = detachmentsOf(asked)
+  const { offered, chosen, enhancements } = detachmentsOfSide(asked)
   const toggles = (attacks ? run?.attackerToggles : run?.defenderToggles) ?? []
   const modifiers = (attacks ? run?.attackerCustom : run?.defenderCustom) ?? []
   const blocks = (attacks ? run?.attackerStats : run?.defenderStats) ?? sideStatBlocks(side)
@@ -226,7 +240,10 @@ function UnitParts(props: SideCardProps & Choosing & { resolved: ResolvedSide; a
       <StatRows blocks={blocks} unit={unit.name} />
       <View style={styles.fields}>
         <FieldButton
-          name={tr('Detachments · {dpUsed}/{DP_LIMIT} DP', { dpUsed: pointsUsed(chosen, offered), DP_LIMIT })}
+          name={tr('Detachments · {dpUsed}/{DP_LIMIT} DP', {
+            dpUsed: detachmentPointsUsed(chosen, offered),
+            DP_LIMIT,
+          })}
           label={chosen.map(tg).join(', ') || tr('Choose')}
           lines={3}
           placeholder={!chosen.length}
@@ -297,7 +314,7 @@ function Weapons({ run: { profiles }, setup, onPatch }: WeaponsProps) {
     if (tapped) onPatch(toggleWeaponProfile(setup, tapped, known))
   })
   return (
-    <Block
+    <SwitchGroup
       column
       label={tr('Weapons')}
       trailing={tr('{count} of {profilesCount} active', {
@@ -308,7 +325,7 @@ function Weapons({ run: { profiles }, setup, onPatch }: WeaponsProps) {
       {profiles.map((profile) => (
         <WeaponRow key={profile.input.name} profile={profile} onPress={press} />
       ))}
-    </Block>
+    </SwitchGroup>
   )
 }
 

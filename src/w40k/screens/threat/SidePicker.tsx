@@ -3,7 +3,7 @@ import { useFactionTheme } from '@/theme/ThemeProvider'
 import { useVisibleUntilFaded } from '@/ui/FadingLayer'
 import { OptionPicker } from '@/ui/OptionPicker'
 import { SheetHost, useSheetOf } from '@/ui/SheetOf'
-import { choiceOf, listOf, type PickerKind, type SideInfo } from './options'
+import { listOfSide, type PickerKind, pickerChoiceOf, type SideInfo } from './options'
 import type { SidePatch } from './patches'
 import { UnitPreview } from './UnitPreview'
 
@@ -22,7 +22,7 @@ export const SidePicker = (props: SidePickerProps) =>
 function OpenPicker({ open, kind, asked, onClose, onPatch }: SidePickerProps) {
   const { accent } = useFactionTheme().faction
   const preview = useSheetOf<string>()
-  const { pick, ...choice } = choiceOf(kind, asked)
+  const { pick, ...choice } = pickerChoiceOf(kind, asked)
   const onPick = (key: string) => {
     const patch = pick(key)
     if (patch) onPatch(patch)
@@ -45,7 +45,11 @@ function OpenPicker({ open, kind, asked, onClose, onPatch }: SidePickerProps) {
       />
       <SheetHost of={preview}>
         {(uid, isOpen) => (
-          <UnitPreview list={listOf(asked)} uid={open && isOpen ? uid : undefined} onClose={preview.close} />
+          <UnitPreview
+            list={listOfSide(asked)}
+            uid={open && isOpen ? uid : undefined}
+            onClose={preview.close}
+          />
         )}
       </SheetHost>
     </>

@@ -9,8 +9,8 @@ import { Text } from '@/ui/Text'
 import type { EffectToggle } from '@/w40k/threat/offers'
 import type { ThreatPhase } from '@/w40k/threat/records'
 import type { ThreatRun } from '@/w40k/threat/run'
-import { Block } from './Block'
 import type { SituationFlag } from './patches'
+import { SwitchGroup } from './SwitchGroup'
 import { switchText } from './texts'
 
 const noEffect = () => ` · ${tr('No Effect')}`
@@ -85,7 +85,7 @@ export function AttackerSituation({
 }: SituationProps & { phase: ThreatPhase }) {
   const idle = run?.chargeAffects === false && situation.charged
   return (
-    <Block label={tr('Situation')}>
+    <SwitchGroup label={tr('Situation')}>
       {FLAGS.filter(({ asked }) => !asked || asked({ situation, phase })).map(({ flag, label }) => (
         <Switch
           key={flag}
@@ -95,7 +95,7 @@ export function AttackerSituation({
           onPress={onFlag}
         />
       ))}
-    </Block>
+    </SwitchGroup>
   )
 }
 
@@ -104,14 +104,14 @@ export function DefenderSituation({ situation, run, onFlag }: SituationProps) {
   const on = Boolean(situation.defenderInCover) || stealth
   const idle = run?.coverAffects === false && on
   return (
-    <Block label={tr('Situation')}>
+    <SwitchGroup label={tr('Situation')}>
       <Switch
         id="defenderInCover"
         label={(stealth ? tr('In Cover (Stealth)') : tr('In Cover')) + (idle ? noEffect() : '')}
         on={on}
         onPress={onFlag}
       />
-    </Block>
+    </SwitchGroup>
   )
 }
 
@@ -136,7 +136,7 @@ export function RuleSwitches({
   const active = toggles.filter((toggle) => toggle.active).length
   if (!toggles.length) return null
   return (
-    <Block
+    <SwitchGroup
       label={tr('Rules & Stratagems')}
       trailing={active ? tr('{activeStrats} active', { activeStrats: active }) : undefined}
     >
@@ -157,7 +157,7 @@ export function RuleSwitches({
       <Text variant="caption" tone="muted" style={styles.line}>
         {tr('Hold one to read its rule.')}
       </Text>
-    </Block>
+    </SwitchGroup>
   )
 }
 
@@ -168,7 +168,7 @@ export function ModifierSwitches({ toggles, onToggle }: TogglesProps) {
     ? tr('{activeCustom} applied by hand', { activeCustom: active })
     : tr('applied by hand')
   return [...groupBy(toggles, ({ when }) => when ?? '')].map(([group, rows], at) => (
-    <Block
+    <SwitchGroup
       key={group}
       label={tr('Modifiers · {group}', { group: tr(group) })}
       trailing={at ? undefined : byHand}
@@ -182,7 +182,7 @@ export function ModifierSwitches({ toggles, onToggle }: TogglesProps) {
           onPress={onToggle}
         />
       ))}
-    </Block>
+    </SwitchGroup>
   ))
 }
 

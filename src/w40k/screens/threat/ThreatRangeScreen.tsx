@@ -20,14 +20,14 @@ import type { EffectToggle } from '@/w40k/threat/offers'
 import type { ResolvedSide } from '@/w40k/threat/sides'
 import { addAttacker, editAttacker, editedIndex, removeAttacker } from '@/w40k/threat/state'
 import { Attackers } from './Attackers'
-import { Hint } from './Hint'
-import { factionOf, nextPicker, type PickerKind, type SideInfo } from './options'
+import { NoResultHint } from './NoResultHint'
+import { factionOfSide, nextPicker, type PickerKind, type SideInfo } from './options'
 import { toggledSituation } from './patches'
-import { hasResult, Results, Summary } from './Results'
+import { AttackResults, AttackSummary, hasResult } from './Results'
 import { RuleSheet } from './RuleSheet'
 import { type AttackRole, type CardActions, SideCard } from './SideCard'
 import { SidePicker } from './SidePicker'
-import { resetState, type ThreatParams, useThreatState } from './screenState'
+import { resetThreatState, type ThreatParams, useThreatState } from './screenState'
 import { useMatchup } from './useMatchup'
 
 /** The open picker: which side it is for, and what it picks. */
@@ -65,8 +65,8 @@ export function ThreatRangeScreen() {
     defender: useSideInfo({ edition, lists, setup: state.defender, resolved: defender }),
   }
   const themes = {
-    attacker: themeOf(factionOf(asked.attacker)),
-    defender: themeOf(factionOf(asked.defender)),
+    attacker: themeOf(factionOfSide(asked.attacker)),
+    defender: themeOf(factionOfSide(asked.defender)),
   }
 
   const asOne = several && wantsTogether && together && hasResult(run) ? together : null
@@ -112,7 +112,7 @@ export function ThreatRangeScreen() {
                 <IconButton
                   icon="trash"
                   label={tr('Start Over')}
-                  onPress={() => change(() => resetState(params))}
+                  onPress={() => change(() => resetThreatState(params))}
                 />
               }
             />
@@ -126,7 +126,7 @@ export function ThreatRangeScreen() {
             />
             {hasResult(shown) && (
               <AccentScope {...themes.attacker}>
-                <Summary run={shown} />
+                <AttackSummary run={shown} />
               </AccentScope>
             )}
           </View>
@@ -159,12 +159,16 @@ export function ThreatRangeScreen() {
         }
       >
         <AccentScope {...themes.attacker}>
-          {hasResult(shown) ? <Results run={shown} matchup={matchup} /> : <Hint match={match} />}
+          {hasResult(shown) ? (
+            <AttackResults run={shown} matchup={matchup} />
+          ) : (
+            <NoResultHint match={match} />
+          )}
           {several && (
             <Attackers
               rows={rows.map((row) => ({
                 name: row.resolved?.unit.name,
-                accent: themeOf(factionOf({ lists, setup: row.ui, resolved: row.resolved })).accent,
+                accent: themeOf(factionOfSide({ lists, setup: row.ui, resolved: row.resolved })).accent,
                 run: row.run,
               }))}
               together={together}

@@ -21,7 +21,7 @@ import { familyContextFor } from '@/w40k/lists/stats/familyContext'
 import { unitStatBlocks } from '@/w40k/lists/stats/statBlocks'
 import { unitData } from '@/w40k/lists/unitData'
 import { StatRows } from './StatRows'
-import { joined, pointsText } from './texts'
+import { joinedWithDots, pointsText } from './texts'
 
 interface UnitPreviewProps {
   list?: Roster
@@ -66,7 +66,7 @@ function Member({ list, unit }: { list: Roster; unit: RosterUnit }) {
           {tg(name)}
         </Text>
         <Text variant="caption" tone="muted">
-          {joined([role && attachRoleLabel(role), pointsText(unitPointsInRoster(list, unit))])}
+          {joinedWithDots([role && attachRoleLabel(role), pointsText(unitPointsInRoster(list, unit))])}
         </Text>
       </View>
       {pick && (

@@ -24,7 +24,7 @@ import {
   sheetPatch,
   toggledDetachment,
 } from './patches'
-import { joined, modelsText, pointsText } from './texts'
+import { joinedWithDots, modelsText, pointsText } from './texts'
 
 /** The choices that a side can offer. */
 export type PickerKind = 'faction' | 'sheet' | 'list' | 'listUnit' | 'detachment' | 'enhancement'
@@ -36,26 +36,26 @@ export interface SideInfo {
   resolved: ResolvedSide | null
 }
 
-export const listOf = ({ lists, setup }: Pick<SideInfo, 'lists' | 'setup'>): Roster | undefined =>
+export const listOfSide = ({ lists, setup }: Pick<SideInfo, 'lists' | 'setup'>): Roster | undefined =>
   setup.source === 'roster' ? lists.find(({ id }) => id === setup.rosterId) : undefined
 
-export const factionOf = ({ setup, resolved, lists }: Omit<SideInfo, 'edition'>): string | undefined =>
+export const factionOfSide = ({ setup, resolved, lists }: Omit<SideInfo, 'edition'>): string | undefined =>
   resolved?.side.force.factionId ??
-  (setup.source === 'build' ? setup.factionId : listOf({ lists, setup })?.factionId)
+  (setup.source === 'build' ? setup.factionId : listOfSide({ lists, setup })?.factionId)
 
 /** The next choice that a side needs. A faction or list that no longer exists counts as missing. */
 export function nextPicker(asked: SideInfo, locked: boolean): PickerKind {
   if (locked) return 'listUnit'
   const { edition, setup } = asked
-  if (setup.source === 'roster') return listOf(asked) ? 'listUnit' : 'list'
+  if (setup.source === 'roster') return listOfSide(asked) ? 'listUnit' : 'list'
   return getFactionData(edition, setup.factionId ?? '') ? 'sheet' : 'faction'
 }
 
 /** The detachments that the side can choose from, those it has, and their Enhancements. */
-export function detachmentsOf(asked: SideInfo) {
+export function detachmentsOfSide(asked: SideInfo) {
   const list = asked.resolved?.side.force.roster
   const offered = offeredDetachments(
-    getFactionData(asked.edition, list?.factionId ?? factionOf(asked) ?? ''),
+    getFactionData(asked.edition, list?.factionId ?? factionOfSide(asked) ?? ''),
     {},
   )
   const chosen = list?.detachmentNames ?? []
@@ -90,7 +90,7 @@ const CHOICES: Record<PickerKind, (asked: SideInfo) => Omit<Choice, 'chosen'> & 
     title: tr('Pick a Unit'),
     options: (getFactionData(edition, setup.factionId ?? '')?.units ?? []).map(({ id, name, pricing }) => {
       const [tier] = pricing
-      const sub = tier && joined([modelsText(tier.models ?? 1), pointsText(tier.points)])
+      const sub = tier && joinedWithDots([modelsText(tier.models ?? 1), pointsText(tier.points)])
       return { key: id, label: name, sub }
     }),
     chosen: setup.unitId,
@@ -109,7 +109,7 @@ const CHOICES: Record<PickerKind, (asked: SideInfo) => Omit<Choice, 'chosen'> & 
     pick: listPatch,
   }),
   listUnit: (asked) => {
-    const list = listOf(asked)
+    const list = listOfSide(asked)
     const clusters = list ? clusterByAttachment(list, list.units) : []
     return {
       title: tr('Pick a Unit'),
@@ -119,7 +119,7 @@ const CHOICES: Record<PickerKind, (asked: SideInfo) => Omit<Choice, 'chosen'> & 
           ({ label, units }) => `${label} ${units.map(({ name }) => tg(name)).join(', ')}`,
         )
         const points = cluster.reduce((sum, member) => sum + unitPointsInRoster(list!, member), 0)
-        return { key: unit.uid, label: unit.name, sub: joined([...others, pointsText(points)]) }
+        return { key: unit.uid, label: unit.name, sub: joinedWithDots([...others, pointsText(points)]) }
       }),
       // A leader is chosen with the unit that it leads.
       chosen: asked.resolved?.side.force.units[0].entry.uid ?? asked.setup.unitUid,
@@ -128,7 +128,7 @@ const CHOICES: Record<PickerKind, (asked: SideInfo) => Omit<Choice, 'chosen'> & 
     }
   },
   detachment: (asked) => {
-    const { offered, chosen } = detachmentsOf(asked)
+    const { offered, chosen } = detachmentsOfSide(asked)
     return {
       title: tr('Detachment'),
       options: offered.map((row) => {
@@ -150,7 +150,7 @@ const CHOICES: Record<PickerKind, (asked: SideInfo) => Omit<Choice, 'chosen'> & 
     }
   },
   enhancement: (asked) => {
-    const { enhancements } = detachmentsOf(asked)
+    const { enhancements } = detachmentsOfSide(asked)
     const { resolved } = asked
     const from = resolved?.side.force.units[0].entry.enhancementDetachment
     return {
@@ -160,7 +160,7 @@ const CHOICES: Record<PickerKind, (asked: SideInfo) => Omit<Choice, 'chosen'> & 
         ...enhancements.map(({ key, name, from: detachment, points, pointsTbd, twin }) => ({
           key,
           label: name,
-          sub: joined([
+          sub: joinedWithDots([
             twin && tg(detachment),
             pointsTbd ? tr('pts TBD') : tr('+{points} pts', { points: points ?? 0 }),
           ]),
@@ -175,8 +175,8 @@ const CHOICES: Record<PickerKind, (asked: SideInfo) => Omit<Choice, 'chosen'> & 
   },
 }
 
-export function choiceOf(kind: PickerKind, asked: SideInfo): Choice {
+export function pickerChoiceOf(kind: PickerKind, asked: SideInfo): Choice {
   const { chosen, ...choice } = CHOICES[kind](asked)
-  const several = choice.several ? detachmentsOf(asked).chosen : []
+  const several = choice.several ? detachmentsOfSide(asked).chosen : []
   return { ...choice, chosen: chosen === undefined ? several : [chosen] }
 }

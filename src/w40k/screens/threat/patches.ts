@@ -62,14 +62,15 @@ export function toggledDetachment(
   return isOverBudget(chosen, tapped, offered) ? undefined : [...chosen, tapped.name]
 }
 
-export const pointsUsed = (chosen: readonly string[], offered: readonly Detachment[]): number =>
+export const detachmentPointsUsed = (chosen: readonly string[], offered: readonly Detachment[]): number =>
   offered.reduce((sum, row) => sum + (chosen.includes(row.name) ? detachmentPoints(row) : 0), 0)
 
 export const isOverBudget = (
   chosen: readonly string[],
   row: Detachment,
   offered: readonly Detachment[],
-): boolean => !chosen.includes(row.name) && pointsUsed(chosen, offered) + detachmentPoints(row) > DP_LIMIT
+): boolean =>
+  !chosen.includes(row.name) && detachmentPointsUsed(chosen, offered) + detachmentPoints(row) > DP_LIMIT
 
 export type SituationFlag = (typeof SITUATION_FLAGS)[number]
 

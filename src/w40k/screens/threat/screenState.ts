@@ -43,7 +43,7 @@ function withParams(before: ThreatState, params: ThreatParams): ThreatState {
 }
 
 /** The state after a reset. A screen that was opened for two lists keeps them. */
-export const resetState = (params: ThreatParams): ThreatState =>
+export const resetThreatState = (params: ThreatParams): ThreatState =>
   params.lock === '1' ? withParams(blankThreatState(), { ...params, auid: undefined }) : blankThreatState()
 
 /** How the player left the screen. Kept until the app is closed. */
@@ -59,13 +59,13 @@ function keep(state: ThreatState): void {
 
 const APPLIED: ThreatParams = { ar: undefined, auid: undefined, af: undefined, au: undefined, df: undefined }
 
-export type ChangeState = (edit: (now: ThreatState) => ThreatState) => void
+export type ChangeThreatState = (edit: (now: ThreatState) => ThreatState) => void
 
 /** The state of the screen, stored at each change. Only looking at the screen stores nothing. */
-export function useThreatState(params: ThreatParams): [ThreatState, ChangeState] {
+export function useThreatState(params: ThreatParams): [ThreatState, ChangeThreatState] {
   const [state, setState] = useState(() => opened(params))
   const latest = useRef(state)
-  const change = useCallback<ChangeState>((edit) => {
+  const change = useCallback<ChangeThreatState>((edit) => {
     const next = edit(latest.current)
     if (next === latest.current) return
     latest.current = next

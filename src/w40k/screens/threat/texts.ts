@@ -23,7 +23,7 @@ export function switchText(name: string): string {
 
 export const modelsText = (n: number): string => trn(n, '{n} model', '{n} models')
 
-export const joined = (parts: readonly (string | false | undefined)[]): string =>
+export const joinedWithDots = (parts: readonly (string | false | undefined)[]): string =>
   parts.filter(Boolean).join(' · ')
 
 /** Title above a row of characteristics. Undefined for a unit with a single row and no notes. */
@@ -35,19 +35,19 @@ export function blockTitle({ label, count, notes }: StatBlock, unit: string, sev
 
 export const pointsText = (points: number): string => tr('{points} pts', { points })
 
-export const METRICS = [
+export const COMPARED_METRICS = [
   { key: 'damage', label: trk('Damage') },
   { key: 'slain', label: trk('Slain') },
   { key: 'wipe', label: trk('Wipe') },
 ] as const
 
-export type Metric = (typeof METRICS)[number]['key']
+export type ComparedMetric = (typeof COMPARED_METRICS)[number]['key']
 
 /**
  * The figure by which attackers are compared, with its share of the highest possible result. Both are zero if nothing
  * fires.
  */
-export function comparedFigure(metric: Metric, result: AttackResult | null) {
+export function comparedFigure(metric: ComparedMetric, result: AttackResult | null) {
   if (metric === 'wipe') {
     const share = result?.pUnitDestroyed ?? 0
     return { figure: chanceText(share), share }

@@ -20,7 +20,7 @@ import { SheetHost, type SheetOf } from '@/ui/SheetOf'
 import { SheetScrollView } from '@/ui/SwipeSheet'
 import { Text } from '@/ui/Text'
 import { TextField } from '@/ui/TextField'
-import type { NewRun } from '@/w40k/battle/log/runStore'
+import type { NewTournamentRun } from '@/w40k/battle/log/runStore'
 import type { GameType, SecondaryMode } from '@/w40k/battle/records'
 import { todayISO } from '@/w40k/battle/store/battleRecord'
 import { TOURNAMENT_NAME_MAX, TOURNAMENT_ROUNDS_MAX } from '@/w40k/battle/store/readers'
@@ -40,7 +40,7 @@ interface StartTournamentSheetProps {
    * Starts the tournament and returns whether it worked. Before the account is known it doesn't, and the sheet stays
    * open.
    */
-  onStart: (run: NewRun) => boolean
+  onStart: (run: NewTournamentRun) => boolean
 }
 
 /** The size chosen by the player, which replaces that of the list. */

@@ -16,7 +16,7 @@ import { Approval } from './link/Approval'
 import { EventLog } from './log/EventLog'
 import { ManualReferences } from './ManualReferences'
 import { SpokenTurn } from './SpokenTurn'
-import { Boards } from './scoreboard/Boards'
+import { Scoreboards } from './scoreboard/Scoreboards'
 import { ScoreSheet } from './scoreboard/ScoreSheet'
 import { RoundScoring } from './scoring/RoundScoring'
 import { ScoringSheets } from './scoring/ScoringSheets'
@@ -29,7 +29,7 @@ import { useViewedRound } from './viewedRound'
 
 const SECTIONS = {
   turn: { title: trk('Turn'), Body: immediateSection(TurnPanel) },
-  boards: { title: trk('Scores'), Body: readOnlySection(Boards) },
+  boards: { title: trk('Scores'), Body: readOnlySection(Scoreboards) },
   scoring: { title: trk('Round Scoring'), Body: RoundScoring },
   sheet: { title: trk('Score Sheet'), Body: readOnlySection(ScoreSheet) },
   stratagems: { title: trk('Stratagems'), Body: steadySection(ManualReferences) },

@@ -109,7 +109,7 @@ function MainButton({ view, tint }: { view: TrackerView; tint: string }) {
         onPress={singleTap(() => showRound(round))}
       />
     )
-  if (!canAdvance) return <TheirMove name={sides.opponent.name} tint={tint} />
+  if (!canAdvance) return <OpponentsMoveButton name={sides.opponent.name} tint={tint} />
   return (
     <AccentButton
       {...common}
@@ -124,7 +124,7 @@ function MainButton({ view, tint }: { view: TrackerView; tint: string }) {
  * Replaces the main button while the opponent's phone leads the turn. Disabled, but hardly dimmed, since it is read
  * from across the table.
  */
-export const TheirMove = ({ name, tint }: { name: string; tint: string }) => (
+export const OpponentsMoveButton = ({ name, tint }: { name: string; tint: string }) => (
   <AccentButton
     variant="outline"
     disabled

@@ -9,23 +9,23 @@ import { FREE_SECONDARY } from '@/w40k/battle/rules/cards/secondaryEvents'
 import { roundSecondaries, secondaryCardMax } from '@/w40k/battle/rules/cards/secondaryRounds'
 import { SECONDARY_MISSIONS } from '@/w40k/data/missions'
 import type { TrackerSheetOf } from './automatic/flow/sheets'
-import { cardSheetForm, scoreCardSheet, scoredWith } from './automatic/scores/cardForm'
+import { cardSheetForm, pointsOfCard, scoreCardSheet } from './automatic/scores/cardForm'
 import { scorePrimarySheet } from './automatic/scores/primaryForm'
+import { scoringActions } from './scoring/scoringActions'
 import { effectiveTicks, pointsOf, type ScoringForm, secondaryForm, shownTicks } from './scoring/scoringForm'
-import { scoringOf } from './scoring/scoringOf'
 import {
-  anyPlace,
-  type Entry,
   isByHand,
-  type Lines,
+  type LinePoints,
   linesOf,
+  randomSideAndRound,
+  type ScoreEntry,
   type ScoreTable,
   SIDES,
   scoreCourses,
   settle,
   sum,
-  tap,
-  tapLine,
+  tapAndNote,
+  tapRandomLine,
 } from './testing'
 
 vi.mock('@/backend/client', () => ({ backend: {} }))
@@ -38,7 +38,7 @@ const FIXED: Record<string, number> = {
   'Engage on All Fronts': 4,
   Outflank: 5,
 }
-const NOTHING: Entry = { lines: {}, vp: 0, turns: {} }
+const NOTHING: ScoreEntry = { lines: {}, vp: 0, turns: {} }
 
 interface Card {
   side: Side
@@ -70,7 +70,7 @@ const mostOf = (table: ScoreTable, card: Card) =>
   card.name === FREE_SECONDARY ? 40 : isFixed(table, card) ? FIXED[card.name]! : 5
 
 /** The entries to expect once these points have been entered for the card. */
-function entered(table: ScoreTable, card: Card, points: number, next: Omit<Entry, 'vp'>) {
+function entered(table: ScoreTable, card: Card, points: number, next: Omit<ScoreEntry, 'vp'>) {
   const key = keyOf(card)
   if (points <= 0) return { [key]: NOTHING }
   const room = roomFor(table, card)
@@ -90,9 +90,9 @@ function entered(table: ScoreTable, card: Card, points: number, next: Omit<Entry
   }
 }
 
-const totalOf = (lines: Lines) => sum(Object.values(lines))
+const totalOf = (lines: LinePoints) => sum(Object.values(lines))
 
-const add = (lines: Lines, others: Lines, sign = 1): Lines =>
+const add = (lines: LinePoints, others: LinePoints, sign = 1): LinePoints =>
   Object.fromEntries(
     Object.keys({ ...lines, ...others })
       .map((name) => [name, (lines[name] ?? 0) + sign * (others[name] ?? 0)] as const)
@@ -100,14 +100,14 @@ const add = (lines: Lines, others: Lines, sign = 1): Lines =>
   )
 
 /** Five models fill a card: no line counts a sixth. */
-function countable(form: ScoringForm, lines: Lines): Lines {
+function countable(form: ScoringForm, lines: LinePoints): LinePoints {
   const most = linesOf(form, { '0-0': 5, '0-1': 5 })
   return Object.fromEntries(Object.entries(lines).map(([name, vp]) => [name, Math.min(most[name] ?? vp, vp)]))
 }
 
 function tapForm(form: ScoringForm, ticked: TickCounts, chance: Chance): TickCounts {
   let ticks = ticked
-  for (let taps = 1 + chance.below(3); taps > 0; taps--) ticks = tapLine(form, ticks, chance)
+  for (let taps = 1 + chance.below(3); taps > 0; taps--) ticks = tapRandomLine(form, ticks, chance)
   return ticks
 }
 
@@ -118,16 +118,16 @@ async function answer(table: ScoreTable, sheet: TrackerSheetOf<'card'>, chance: 
   const entry = entryOf(table, sheet)
   const key = keyOf(sheet)
   const close = async () => {
-    await tap(table, () => flow.close())
+    await tapAndNote(table, () => flow.close())
     return `${key} is put away`
   }
   // The ticks and the rest of the round must add up to the score.
   if (asked && form && entry.turns) expect(form.base + pointsOf(form, form.ticked)).toBe(entry.vp)
   // Dismiss the sheet if the round had no room for all the points: a turn's share is then unknown.
   if (!form || chance.oneIn(8) || (asked && !entry.turns)) return close()
-  const score = async (points: number, next: Omit<Entry, 'vp'>, ticks?: TickCounts) => {
+  const score = async (points: number, next: Omit<ScoreEntry, 'vp'>, ticks?: TickCounts) => {
     const after = entered(table, sheet, points, next)
-    await tap(
+    await tapAndNote(
       table,
       ({ engine }) => {
         const now = ticks ? pointsOf(form, ticks) : points
@@ -143,7 +143,7 @@ async function answer(table: ScoreTable, sheet: TrackerSheetOf<'card'>, chance: 
     return score(vp, { lines: entry.lines })
   }
   /** Scores the end of a turn on top of what the card gave before. */
-  const scoreTurn = (ended: Side, now: Lines, ticks: TickCounts) => {
+  const scoreTurn = (ended: Side, now: LinePoints, ticks: TickCounts) => {
     const { whole = 0, turns = {} } = entry
     const next = { ...turns, [ended]: now }
     return score(
@@ -153,8 +153,8 @@ async function answer(table: ScoreTable, sheet: TrackerSheetOf<'card'>, chance: 
     )
   }
   if (asked && chance.oneIn(4)) {
-    if ((scoredWith(session, sheet) ?? 0) > form.base) return scoreTurn(asked.ended, {}, {})
-    await tap(table, ({ engine }) => {
+    if ((pointsOfCard(session, sheet) ?? 0) > form.base) return scoreTurn(asked.ended, {}, {})
+    await tapAndNote(table, ({ engine }) => {
       engine.noteAnswer(cardTurnKey(sheet, asked.ended))
       flow.close()
     })
@@ -170,7 +170,7 @@ async function answer(table: ScoreTable, sheet: TrackerSheetOf<'card'>, chance: 
 async function enter(table: ScoreTable, card: Card, chance: Chance): Promise<string> {
   const { session, engine } = table.windows[0]!
   const { side, round, name } = card
-  const byHand = scoringOf(engine, side, round)
+  const byHand = scoringActions(engine, side, round)
   const entry = entryOf(table, card)
   const row = roundSecondaries(session, round, side).find((other) => other.name === name && !other.discarded)
   const form = row && secondaryForm(name, secondaryModeFor(session, side))
@@ -181,27 +181,27 @@ async function enter(table: ScoreTable, card: Card, chance: Chance): Promise<str
     if (chance.oneIn(2)) {
       // Keep only the ticks that count: a closed line remembers its own, and the points of the next turn could open it
       // again.
-      const ticks = effectiveTicks(form, tapLine(form, shown, chance))
+      const ticks = effectiveTicks(form, tapRandomLine(form, shown, chance))
       const lines = linesOf(form, ticks)
       const after = entered(table, card, totalOf(lines), { lines })
-      await tap(table, () => byHand.tickSecondary(form, ticks, name), after)
+      await tapAndNote(table, () => byHand.tickSecondary(form, ticks, name), after)
       return JSON.stringify(after)
     }
   }
   const vp = entry.vp + chance.oneOf([-15, -1, 5, 15])
   const after = entered(table, card, vp, { lines: entry.lines })
-  await tap(table, () => byHand.secondary(name, vp), after)
+  await tapAndNote(table, () => byHand.secondary(name, vp), after)
   return JSON.stringify(after)
 }
 
 async function score(table: ScoreTable, chance: Chance) {
   const { session } = table.windows[0]!
-  const place = anyPlace(table, chance)
+  const place = randomSideAndRound(table, chance)
   const hand = roundSecondaries(session, place.round, place.side).filter(({ discarded }) => !discarded)
   const isFree = !hand.length || chance.oneIn(8)
   const card = { ...place, name: isFree ? FREE_SECONDARY : chance.oneOf(hand).name }
   if (!isFree && !isByHand(table)) {
-    await tap(table, ({ flow }) => flow.open({ kind: 'card', ...card }))
+    await tapAndNote(table, ({ flow }) => flow.open({ kind: 'card', ...card }))
     return settle(table, chance, `the sheet of ${keyOf(card)}`)
   }
   const told = ['by hand']
@@ -240,7 +240,7 @@ playRandomCourses(
     score,
     async answer(table, sheet, chance) {
       if (sheet.kind === 'card') return answer(table, sheet, chance)
-      await tap(table, ({ engine, flow }) => {
+      await tapAndNote(table, ({ engine, flow }) => {
         if (sheet.kind !== 'primary') return flow.close()
         scorePrimarySheet(flow, engine, { sheet, points: 0, ticks: {} })
       })

@@ -9,35 +9,35 @@ import { patrolBoxes } from '@/w40k/lists/formats/patrolBoxes'
 import type { TrackerSheetOf } from './automatic/flow/sheets'
 import { primarySheetForm, scorePrimarySheet, tickedPoints } from './automatic/scores/primaryForm'
 import { wholeRoundSheet, withScoreAnswered } from './automatic/scores/queue'
+import { scoringActions } from './scoring/scoringActions'
 import { primaryForm } from './scoring/scoringForm'
-import { scoringOf } from './scoring/scoringOf'
 import {
-  anyPlace,
-  type Entry,
   isByHand,
-  type Lines,
+  type LinePoints,
   linesOf,
   namesOn,
+  randomSideAndRound,
+  type ScoreEntry,
   type ScoreTable,
   SIDES,
   scoreCourses,
   settle,
   sum,
-  tap,
-  tapLine,
+  tapAndNote,
+  tapRandomLine,
 } from './testing'
 
 vi.mock('@/backend/client', () => ({ backend: {} }))
 vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {} }))
 
 const ROUNDS = [1, 2, 3, 4, 5]
-const NOTHING: Entry = { lines: {}, vp: 0 }
+const NOTHING: ScoreEntry = { lines: {}, vp: 0 }
 
 const keyOf = (side: Side, round: number) => `${side} ${round}`
 const entryOf = ({ entries }: ScoreTable, side: Side, round: number) => entries[keyOf(side, round)] ?? NOTHING
 
 /** Points of a round. Those for the end of the battle come on top of the round's cap. */
-function pointsOf(lines: Lines): number {
+function pointsOf(lines: LinePoints): number {
   const given = (atEnd: boolean) =>
     sum(Object.entries(lines).map(([name, vp]) => (name.startsWith('End of') === atEnd ? vp : 0)))
   return Math.min(15, given(false)) + given(true)
@@ -61,14 +61,14 @@ async function answer(table: ScoreTable, sheet: TrackerSheetOf<'primary'>, chanc
   const form = primarySheetForm(session, sheet)
   const key = keyOf(side, round)
   const entry = entryOf(table, side, round)
-  const put = async (points: number, next: Entry, ticks = {}) => {
-    await tap(table, ({ flow, engine }) => scorePrimarySheet(flow, engine, { sheet, points, ticks }), {
+  const put = async (points: number, next: ScoreEntry, ticks = {}) => {
+    await tapAndNote(table, ({ flow, engine }) => scorePrimarySheet(flow, engine, { sheet, points, ticks }), {
       [key]: next,
     })
     return `${key} ${window}: ${JSON.stringify(next)}`
   }
   if (chance.oneIn(8)) {
-    await tap(table, ({ flow }) => flow.close())
+    await tapAndNote(table, ({ flow }) => flow.close())
     return `${key} ${window} is put away`
   }
   if (adjust || !form.blocks.length) {
@@ -76,7 +76,7 @@ async function answer(table: ScoreTable, sheet: TrackerSheetOf<'primary'>, chanc
     return put(vp, vp ? { ...entry, vp } : NOTHING)
   }
   if (window !== 'all' && !form.cap) {
-    await tap(table, ({ flow }) => {
+    await tapAndNote(table, ({ flow }) => {
       flow.change((now) => withScoreAnswered(now, due))
       flow.close()
     })
@@ -84,12 +84,12 @@ async function answer(table: ScoreTable, sheet: TrackerSheetOf<'primary'>, chanc
   }
   const shown = namesOn(form)
   const others = Object.entries(entry.lines).filter(([name]) => !shown.includes(name))
-  const withOthers = (lines: Lines) => ({ ...Object.fromEntries(others), ...lines })
+  const withOthers = (lines: LinePoints) => ({ ...Object.fromEntries(others), ...lines })
   let ticks = (window !== 'all' && session.ticks?.[`${round}|${side}|${window}`]) || {}
   if (window !== 'all') expect(withOthers(linesOf(form, ticks))).toEqual(entry.lines)
   // Tick nothing if the round was entered as a number.
   const isTyped = window !== 'all' && entry.vp !== pointsOf(entry.lines)
-  for (let taps = isTyped ? 0 : chance.below(5); taps > 0; taps--) ticks = tapLine(form, ticks, chance)
+  for (let taps = isTyped ? 0 : chance.below(5); taps > 0; taps--) ticks = tapRandomLine(form, ticks, chance)
   const lines = withOthers(linesOf(form, ticks))
   return put(tickedPoints(form, ticks), isTyped ? entry : { lines, vp: pointsOf(lines) }, ticks)
 }
@@ -100,27 +100,27 @@ async function enter(table: ScoreTable, side: Side, round: number, chance: Chanc
   const key = keyOf(side, round)
   const entry = entryOf(table, side, round)
   const form = primaryForm(missionOf(session, side), round)
-  const byHand = scoringOf(engine, side, round)
+  const byHand = scoringActions(engine, side, round)
   const before = roundTicks(session, side, round)
   if (form) expect(linesOf(form, before)).toEqual(entry.lines)
   if (form && !chance.oneIn(4)) {
-    const ticks = tapLine(form, before, chance)
+    const ticks = tapRandomLine(form, before, chance)
     const lines = linesOf(form, ticks)
-    await tap(table, () => byHand.tickPrimary(form, ticks), { [key]: { lines, vp: pointsOf(lines) } })
+    await tapAndNote(table, () => byHand.tickPrimary(form, ticks), { [key]: { lines, vp: pointsOf(lines) } })
     return JSON.stringify(lines)
   }
   const most = round === 5 ? limitOf(session) : session.edition === '10e' ? 50 : 15
   const shown = counted(table, side)[round - 1]!
   const vp = Math.min(most, Math.max(0, shown + chance.oneOf([-5, -1, 1, 5])))
-  await tap(table, () => byHand.primary(vp), { [key]: vp ? { ...entry, vp } : NOTHING })
+  await tapAndNote(table, () => byHand.primary(vp), { [key]: vp ? { ...entry, vp } : NOTHING })
   return String(vp)
 }
 
 async function score(table: ScoreTable, chance: Chance) {
-  const { side, round } = anyPlace(table, chance)
+  const { side, round } = randomSideAndRound(table, chance)
   if (!isByHand(table)) {
     const vp = counted(table, side)[round - 1]!
-    await tap(table, ({ flow }) => flow.open(wholeRoundSheet(side, round, vp)))
+    await tapAndNote(table, ({ flow }) => flow.open(wholeRoundSheet(side, round, vp)))
     return settle(table, chance, `the primary sheet of ${keyOf(side, round)}`)
   }
   const told = [`${keyOf(side, round)} by hand`]
@@ -148,7 +148,7 @@ playRandomCourses(
     score,
     async answer(table, sheet, chance) {
       if (sheet.kind === 'primary') return answer(table, sheet, chance)
-      await tap(table, ({ flow }) => flow.close())
+      await tapAndNote(table, ({ flow }) => flow.close())
       return sheet.kind
     },
     always(table) {

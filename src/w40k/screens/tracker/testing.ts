@@ -1,6 +1,6 @@
 import { expect, vi } from 'vitest'
 import type { Side } from '@/battle/sides'
-import type { Chance, Courses, Move } from '@/platform/testing/courses'
+import type { Chance, CourseMove, Courses } from '@/platform/testing/courses'
 import { createMemoryStore, type MemoryStore } from '@/platform/testing/memoryStore'
 import { inTwoWindows } from '@/platform/testing/windows'
 import type { BattleSession, TickCounts } from '@/w40k/battle/records'
@@ -17,25 +17,25 @@ import { effectiveTicks, pickLine, type ScoringForm, tickLine } from './scoring/
 const openings = await inTwoWindows(async () => (await import('./automatic/testing')).openTracker)
 
 /** Points of each ticked line, by the name of the line. */
-export type Lines = Readonly<Record<string, number>>
+export type LinePoints = Readonly<Record<string, number>>
 
 /** What has been entered for a mission or a card in a round. */
-export interface Entry {
-  lines: Lines
+export interface ScoreEntry {
+  lines: LinePoints
   vp: number
   /**
    * Points entered for the card's whole round at once. `turns` has what was entered as each turn ended, if that is
    * known.
    */
   whole?: number
-  turns?: Partial<Record<Side, Lines>>
+  turns?: Partial<Record<Side, LinePoints>>
 }
 
 export interface ScoreTable {
   device: MemoryStore
   /** Browser windows with the same battle. The players look at the first one. */
   windows: OpenTracker[]
-  entries: Readonly<Record<string, Entry>>
+  entries: Readonly<Record<string, ScoreEntry>>
   /** The entries to expect for every state that the battle has been in, by `keyOf`. */
   known: Map<string, ScoreTable['entries']>
   /** Answers the sheet that has opened, and describes how. */
@@ -47,7 +47,10 @@ export const sum = (points: readonly number[]) => points.reduce((total, vp) => t
 export const isByHand = ({ windows: [tracker] }: ScoreTable) => tracker!.session.tracking === 'manual'
 
 /** Picks whose points are entered and for which round: most often the player's own in the current one. */
-export function anyPlace({ windows: [tracker] }: ScoreTable, chance: Chance): { side: Side; round: number } {
+export function randomSideAndRound(
+  { windows: [tracker] }: ScoreTable,
+  chance: Chance,
+): { side: Side; round: number } {
   const { round } = tracker!.session
   return {
     side: chance.oneIn(4) ? 'opponent' : 'me',
@@ -79,7 +82,7 @@ const keyOf = ({ cpLog, secondaryEvents, ticks, windowPoints, primaryEntered }: 
   ])
 
 /** Runs `work` as one event, and notes what it has entered. */
-export async function tap(
+export async function tapAndNote(
   table: ScoreTable,
   work: (tracker: OpenTracker) => unknown,
   entered: ScoreTable['entries'] = {},
@@ -111,7 +114,7 @@ export const namesOn = ({ blocks }: ScoringForm): string[] =>
   blocks.flatMap((block) => block.lines.map((line) => lineName(block, line)))
 
 /** The points of each line that players see ticked. */
-export function linesOf(form: ScoringForm, ticked: TickCounts): Lines {
+export function linesOf(form: ScoringForm, ticked: TickCounts): LinePoints {
   const counts = effectiveTicks(form, ticked)
   const points = form.blocks.flatMap((block, b) =>
     block.lines.map((line, l) => [lineName(block, line), line.vp * (counts[lineKey(b, l)] ?? 0)] as const),
@@ -120,7 +123,7 @@ export function linesOf(form: ScoringForm, ticked: TickCounts): Lines {
 }
 
 /** Ticks or counts one of the lines that are open. */
-export function tapLine(form: ScoringForm, ticked: TickCounts, chance: Chance): TickCounts {
+export function tapRandomLine(form: ScoringForm, ticked: TickCounts, chance: Chance): TickCounts {
   const counts = effectiveTicks(form, ticked)
   const open = form.blocks.flatMap((block, b) =>
     block.lines.flatMap((line, l) => (primaryLineOpen(block, b, l, counts) ? [{ block, b, line, l }] : [])),
@@ -134,31 +137,31 @@ export function tapLine(form: ScoringForm, ticked: TickCounts, chance: Chance): 
 
 // ---- What the players can do besides scoring ----
 
-const leadOn: Move<ScoreTable> = async (table, chance) => {
+const leadOn: CourseMove<ScoreTable> = async (table, chance) => {
   if (isByHand(table)) {
-    await tap(table, ({ engine }) => engine.endTurn())
+    await tapAndNote(table, ({ engine }) => engine.endTurn())
     return 'the turn ends'
   }
   const { engine } = table.windows[0]!
   if (engine.isLastTurn && engine.atLastPhase) return
   const told: string[] = []
   do {
-    await tap(table, (tracker) => advance(tracker.flow, tracker.engine))
+    await tapAndNote(table, (tracker) => advance(tracker.flow, tracker.engine))
     told.push(await settle(table, chance, 'Next Phase'))
   } while (!table.windows[0]!.engine.atLastPhase && told.length < 6)
   return told.join('; ')
 }
 
-const goBack: Move<ScoreTable> = async (table, chance) => {
+const goBack: CourseMove<ScoreTable> = async (table, chance) => {
   if (isByHand(table)) return
   const phase = chance.oneOf(['command', 'fight'] as const)
-  await tap(table, ({ engine }) => engine.goToPhase(phase))
+  await tapAndNote(table, ({ engine }) => engine.goToPhase(phase))
   return settle(table, chance, `back to ${phase}`)
 }
 
-const changeTracker: Move<ScoreTable> = async (table, chance) => {
+const changeTracker: CourseMove<ScoreTable> = async (table, chance) => {
   const next = isByHand(table) ? 'automatic' : 'manual'
-  await tap(table, ({ engine }) => engine.setTracking(next))
+  await tapAndNote(table, ({ engine }) => engine.setTracking(next))
   return settle(table, chance, `${next} tracker`)
 }
 
@@ -176,7 +179,7 @@ function onPage({ windows }: ScoreTable) {
   return shown.tracking === 'manual' ? { ...shown, ticks } : shown
 }
 
-const takeBack: Move<ScoreTable> = async (table, chance) => {
+const takeBack: CourseMove<ScoreTable> = async (table, chance) => {
   const { flow, engine } = table.windows[0]!
   if (!engine.canUndo) return
   const before = onPage(table)
@@ -188,7 +191,7 @@ const takeBack: Move<ScoreTable> = async (table, chance) => {
   return settle(table, chance, 'Undo')
 }
 
-const killApp: Move<ScoreTable> = async (table, chance) => {
+const killApp: CourseMove<ScoreTable> = async (table, chance) => {
   const isSaved = chance.oneIn(2)
   if (isSaved) await vi.advanceTimersByTimeAsync(2 * WRITING_MS)
   const { entries } = table
@@ -200,18 +203,18 @@ const killApp: Move<ScoreTable> = async (table, chance) => {
   return settle(table, chance, 'the app is killed')
 }
 
-const otherWindow: Move<ScoreTable> = async (table, chance) => {
+const otherWindow: CourseMove<ScoreTable> = async (table, chance) => {
   await vi.advanceTimersByTimeAsync(100)
   const [left, other = await openings[1](table.device)] = table.windows
   table.windows = [other, left!]
   return settle(table, chance, 'the other window')
 }
 
-const endBattle: Move<ScoreTable> = async (table, chance) => {
+const endBattle: CourseMove<ScoreTable> = async (table, chance) => {
   const tracker = table.windows[0]!
   let told = 'End Battle'
   if (!isByHand(table)) {
-    await tap(table, ({ flow }) => flow.change((now) => startEndRun(now)))
+    await tapAndNote(table, ({ flow }) => flow.change((now) => startEndRun(now)))
     told = await settle(table, chance, told)
     if (!tracker.flow.data.getState().endRun?.isOver) return told
     // The same as `EndOfBattle` does.
@@ -228,7 +231,7 @@ const endBattle: Move<ScoreTable> = async (table, chance) => {
 
 interface Story extends Pick<Courses<ScoreTable>, 'always' | 'times'> {
   setup(chance: Chance): Partial<BattleSession>
-  score: Move<ScoreTable>
+  score: CourseMove<ScoreTable>
   answer: ScoreTable['answer']
 }
 
@@ -247,7 +250,7 @@ export const scoreCourses = ({ setup, score, answer, ...others }: Story): Course
       known: new Map(),
       answer,
     }
-    await tap(table, () => {})
+    await tapAndNote(table, () => {})
     await vi.advanceTimersByTimeAsync(2 * WRITING_MS)
     return table
   },

@@ -46,7 +46,7 @@ export const turnTitle = (sides: BySide<SideLook>, activeTurn: Side): string =>
 export type SectionProps = PropsOfSection<TrackerView>
 
 /** Props of a part that shows what one side scores in the viewed round. */
-export interface SideProps {
+export interface SideScoringProps {
   side: Side
   view: TrackerView
   /** Whether the side's points are entered on this phone. */

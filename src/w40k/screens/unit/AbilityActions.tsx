@@ -71,7 +71,7 @@ export function claimableCpOf({ play, view, edition, list }: ShownDatasheet, abi
   )
 }
 
-export function ClaimButton({ sheet, ability }: { sheet: ShownDatasheet; ability: string }) {
+export function ClaimCommandPointsButton({ sheet, ability }: { sheet: ShownDatasheet; ability: string }) {
   const { accent } = useFactionTheme().faction
   const claim = claimableCpOf(sheet, ability)
   const { taken, claimAbilityCp } = useBattleEngine(({ session, claimAbilityCp }) => ({

@@ -16,7 +16,13 @@ import { isWellKnownCoreAbility } from '@/w40k/datasheets/derived/abilityRows'
 import type { UnitAbilityRow } from '@/w40k/datasheets/derived/records'
 import { foldsRule, RuleFold } from '@/w40k/screens/shared/RuleFold'
 import { coreNames } from '../shared/sheetPrefs'
-import { ClaimButton, claimableCpOf, LimitedUse, SpawnButtons, useLimitedUse } from './AbilityActions'
+import {
+  ClaimCommandPointsButton,
+  claimableCpOf,
+  LimitedUse,
+  SpawnButtons,
+  useLimitedUse,
+} from './AbilityActions'
 import { Faded, useDestroyedMembers } from './destroyedMembers'
 import { enhancementRowPoints, isEnhancementRow } from './enhancementRows'
 import type { SectionProps } from './sheet'
@@ -140,7 +146,7 @@ function AbilityRowView({ row, sheet }: { row: UnitAbilityRow; sheet: ShownDatas
           {tr('Attached to: {name}.', { name: tg(attachedTo) })}
         </Text>
       )}
-      <ClaimButton sheet={sheet} ability={name} />
+      <ClaimCommandPointsButton sheet={sheet} ability={name} />
     </View>
   )
 }

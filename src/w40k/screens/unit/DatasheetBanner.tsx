@@ -14,7 +14,7 @@ import { Text } from '@/ui/Text'
 import { spawnedReferences, spawnSourcesFor } from '@/w40k/datasheets/derived/spawned'
 import { fromSourcesLabel } from '@/w40k/datasheets/spawnedUnits'
 import { isPatrol } from '@/w40k/lists/formats/patrolLists'
-import { familyLine, memberName, type ShownDatasheet, sheetPhotoKey } from './sheet'
+import { attachedCharactersText, memberName, type ShownDatasheet, sheetPhotoKey } from './sheet'
 import { datasheetLink, LINKED_EDITION } from './sheetLinks'
 
 interface DatasheetBannerProps {
@@ -83,7 +83,11 @@ function headOf({ edition, factionId, unit, list, listUnit, reference, view }: S
   }
   const bodyguard = view.members.at(-1)
   if (view.family && bodyguard) {
-    return { overline: tr('Attached Unit'), title: memberName(bodyguard), subtitle: familyLine(view) }
+    return {
+      overline: tr('Attached Unit'),
+      title: memberName(bodyguard),
+      subtitle: attachedCharactersText(view),
+    }
   }
   return { overline: listUnit?.nickname ?? tg(unit.role ?? ''), title, subtitle: tg(unit.sheetNote ?? '') }
 }

@@ -4,9 +4,9 @@ import { tr } from '@/i18n/tr'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { MarkToggle } from '@/ui/MarkToggle'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
-import { lossRows, type Standing, standing } from '@/w40k/battle/rules/modelLosses'
+import { lossRows, type ModelsLeft, standing } from '@/w40k/battle/rules/modelLosses'
 import { ModelCount } from '../shared/ModelCount'
-import { DimmedContext, keepsMarks, markOf, useDestroyedMembers } from './destroyedMembers'
+import { canRecordMemberMark, DimmedContext, memberMarkOf, useDestroyedMembers } from './destroyedMembers'
 import { memberName, type ShownDatasheet } from './sheet'
 
 interface MemberProps {
@@ -21,12 +21,12 @@ const rowsOf = ({ view }: ShownDatasheet, at: number) => {
 }
 
 /** How many of the member's models are still in the battle; undefined for a single model. */
-export function useModelsLeft(sheet: ShownDatasheet, at: number): Standing | undefined {
+export function useModelsLeft(sheet: ShownDatasheet, at: number): ModelsLeft | undefined {
   const { play } = sheet
   const losses = useBattleEngine(({ modelsLost }) => (play.reads ? modelsLost[play.side] : undefined))
   return useMemo(() => {
     if (!sheet.play.reads) return undefined
-    const now = standing(losses, markOf(sheet, at), rowsOf(sheet, at), sheet.view.members[at]!.dead)
+    const now = standing(losses, memberMarkOf(sheet, at), rowsOf(sheet, at), sheet.view.members[at]!.dead)
     return now.total < 2 ? undefined : now
   }, [sheet, at, losses])
 }
@@ -34,9 +34,9 @@ export function useModelsLeft(sheet: ShownDatasheet, at: number): Standing | und
 /** Takes a model with the loadout off the table, or brings one back. */
 function useModelSteps(sheet: ShownDatasheet, at: number) {
   const stepModelLoss = useBattleEngine((engine) => engine.stepModelLoss)
-  if (!keepsMarks(sheet, at)) return () => ({})
+  if (!canRecordMemberMark(sheet, at)) return () => ({})
   const step = (loadout: string, by: 1 | -1) => () =>
-    stepModelLoss(sheet.play.side, markOf(sheet, at), rowsOf(sheet, at), loadout, by)
+    stepModelLoss(sheet.play.side, memberMarkOf(sheet, at), rowsOf(sheet, at), loadout, by)
   return (loadout: string) => ({ onLose: step(loadout, 1), onRestore: step(loadout, -1) })
 }
 
@@ -85,8 +85,8 @@ function DestroyedToggle({ sheet, at }: MemberProps) {
   // Marked as destroyed by the opponent, whose unit it is, so it can't be changed here.
   const theirMark = play.reads && !play.writes && view.members[at]!.dead
   const press = () => {
-    const { name, uid, list } = markOf(sheet, at)
-    if (keepsMarks(sheet, at)) toggleUnitDestroyed(play.side, name, uid, list)
+    const { name, uid, list } = memberMarkOf(sheet, at)
+    if (canRecordMemberMark(sheet, at)) toggleUnitDestroyed(play.side, name, uid, list)
     else toggle(at)
   }
   return (

@@ -1,7 +1,7 @@
 import { WargearOptionsPanel } from './options/WargearOptionsPanel'
-import { optionsOf, type SectionProps } from './sheet'
+import { type SectionProps, wargearOptionsOf } from './sheet'
 
 export function OptionsSection({ sheet, hold }: SectionProps) {
-  const view = optionsOf(sheet.unit)
+  const view = wargearOptionsOf(sheet.unit)
   return view ? <WargearOptionsPanel view={view} hold={hold} /> : null
 }

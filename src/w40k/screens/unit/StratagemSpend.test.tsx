@@ -14,7 +14,7 @@ vi.mock('@/w40k/battle/BattleEngineProvider', () => ({
   useBattleEngine: (select: (engine: object) => unknown) =>
     select({
       session: game.session,
-      stratagemState: game.view('stratagemState'),
+      stratagemState: game.query('stratagemState'),
       spendStratagem: (...use: [string, number, boolean]) => game.play('spendStratagem', ...use),
     }),
 }))

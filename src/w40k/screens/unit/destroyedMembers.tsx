@@ -31,18 +31,18 @@ export function useDimmedMembers(unit: string): Dimmed {
   )
 }
 
-export const markOf = ({ view, play }: ShownDatasheet, at: number) =>
+export const memberMarkOf = ({ view, play }: ShownDatasheet, at: number) =>
   memberMarkRef(view.members[at]!, play.list)
 
 /** Whether the battle can record that the member is destroyed, which it does only for units of a list. */
-export const keepsMarks = (sheet: ShownDatasheet, at: number): boolean =>
-  sheet.play.writes && markOf(sheet, at).uid !== undefined
+export const canRecordMemberMark = (sheet: ShownDatasheet, at: number): boolean =>
+  sheet.play.writes && memberMarkOf(sheet, at).uid !== undefined
 
 export function useDestroyedMembers(sheet: ShownDatasheet): (at: number) => boolean {
   const { members } = use(DimmedContext)
   return (at) => {
     const dead = sheet.play.reads && Boolean(sheet.view.members[at]?.dead)
-    return dead || (!keepsMarks(sheet, at) && members.has(at))
+    return dead || (!canRecordMemberMark(sheet, at) && members.has(at))
   }
 }
 

@@ -5,9 +5,9 @@ import { CrusadeSection } from './CrusadeSection'
 import { KeywordPanel, RulesInPlayPanel } from './KeywordPanels'
 import { BattlegearPanel, LoadoutPanel, PointsPanel } from './KitPanels'
 import { NotesSection } from './NotesSection'
-import { OnTablePanel } from './OnTablePanel'
 import { OptionsSection } from './OptionsSection'
 import { ProfilePanel } from './ProfilePanel'
+import { SpawnedUnitPanel } from './SpawnedUnitPanel'
 import { StratagemPanel } from './StratagemPanel'
 import type { SectionKey } from './sections'
 import type { SectionProps } from './sheet'
@@ -19,7 +19,7 @@ import { WeaponPanels } from './WeaponPanels'
 export const SECTION_BODIES: Readonly<Record<SectionKey, (props: SectionProps) => ReactNode>> = {
   threat: ThreatBox,
   update: UpdateBox,
-  table: OnTablePanel,
+  table: SpawnedUnitPanel,
   profile: ProfilePanel,
   weaponsByModel: LoadoutPanel,
   points: PointsPanel,

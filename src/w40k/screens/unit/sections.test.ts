@@ -5,7 +5,7 @@ import { spawnedView } from '@/w40k/datasheets/derived/spawned'
 import { deriveUnitView } from '@/w40k/datasheets/derived/unitView'
 import { entry, list } from '@/w40k/lists/testing'
 import { presentSections } from './sections'
-import { createdBy, familyLine, type ShownDatasheet } from './sheet'
+import { attachedCharactersText, createdBy, type ShownDatasheet } from './sheet'
 
 const PLACE = { edition: '11e', factionId: 'space-marines' } as const
 
@@ -47,7 +47,9 @@ test.each<[string, ShownDatasheet, string[], string[]]>([
 })
 
 test('a squad names those who lead and support it', () => {
-  expect(familyLine(sheet('intercessor-squad', 'c').view)).toBe('Led by Captain · Lieutenant in support')
+  expect(attachedCharactersText(sheet('intercessor-squad', 'c').view)).toBe(
+    'Led by Captain · Lieutenant in support',
+  )
 })
 
 test('new units that a squad can create are also offered on its leader’s sheet', () => {

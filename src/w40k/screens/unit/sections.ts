@@ -8,10 +8,10 @@ import {
   firstMemberState,
   forceRuleRows,
   isAsPrinted,
-  optionsOf,
   ownAbilityRows,
   ruleRefs,
   type ShownDatasheet,
+  wargearOptionsOf,
 } from './sheet'
 
 interface Section {
@@ -90,7 +90,7 @@ const SECTIONS = {
   },
   options: {
     label: trk('Wargear Options'),
-    present: (sheet) => isAsPrinted(sheet) && optionsOf(sheet.unit) !== undefined,
+    present: (sheet) => isAsPrinted(sheet) && wargearOptionsOf(sheet.unit) !== undefined,
   },
   rules: {
     label: trk('Rules in play'),

@@ -7,7 +7,7 @@ import { deriveUnitView } from '@/w40k/datasheets/derived/unitView'
 import type { RosterUnit } from '@/w40k/lists/records'
 import { figureRoom, fittedFigureSize } from './figures'
 import { forceRuleRows, isUsedByArmy, ruleRefs, type ShownDatasheet } from './sheet'
-import { choicesIn, sheetBattle } from './sheetBattle'
+import { battleChoicesIn, sheetBattle } from './sheetBattle'
 import { datasheetLink } from './sheetLinks'
 
 test.each([
@@ -46,7 +46,7 @@ test('a choice made before the battle shows on datasheets, even if the army’s 
     canMarkDestroyed: () => true,
   } as unknown as BattleEngine
   const { choices } = sheetBattle({ rosterId: list.id, uid: 'u1', battle: '1' } as never, engine, list)
-  expect(choicesIn(choices)?.[0]?.text).toBe('Your Backroom Deals target is Voidsmen-at-Arms.')
+  expect(battleChoicesIn(choices)?.[0]?.text).toBe('Your Backroom Deals target is Voidsmen-at-Arms.')
 })
 
 test('a Waaagh! is called for the whole army, and no unit marks it as its own', () => {

@@ -121,7 +121,7 @@ export function ruleRefs({ edition, factionId, list, view }: ShownDatasheet): st
 }
 
 /** Names the characters attached to the unit: "Led by Warboss · Painboy in support". */
-export function familyLine({ members }: UnitView): string {
+export function attachedCharactersText({ members }: UnitView): string {
   const joined = (role: AttachRole) =>
     members
       .filter((member) => member.role === role)
@@ -149,4 +149,4 @@ interface ThemeSources {
 export const sheetThemeFaction = (from: ThemeSources): string | undefined =>
   (from.fromShare ? from.sharedArmyFaction : from.listFaction) || from.unitFaction
 
-export const optionsOf = memoByRecord((unit: Datasheet) => wargearOptionsView(unit))
+export const wargearOptionsOf = memoByRecord((unit: Datasheet) => wargearOptionsView(unit))

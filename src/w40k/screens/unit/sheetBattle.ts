@@ -56,7 +56,7 @@ export function sheetBattle(route: BattleRoute, engine: BattleEngine, list: Rost
   }
 }
 
-export const choicesIn = (choices: string): BattleChoice[] | undefined =>
+export const battleChoicesIn = (choices: string): BattleChoice[] | undefined =>
   choices ? JSON.parse(choices) : undefined
 
 /** The choices that the sheet's player has made for their army rules. */

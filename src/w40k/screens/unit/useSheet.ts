@@ -14,7 +14,7 @@ import { useRosters } from '@/w40k/lists/RostersProvider'
 import type { Roster } from '@/w40k/lists/records'
 import { viewedArmy } from '@/w40k/screens/shared/viewedArmies'
 import type { ShownDatasheet } from './sheet'
-import { type BattleRoute, choicesIn, sheetBattle } from './sheetBattle'
+import { type BattleRoute, battleChoicesIn, sheetBattle } from './sheetBattle'
 
 /** What a datasheet is opened with: the parameters of its route. */
 export type SheetParams = BattleRoute & {
@@ -96,7 +96,7 @@ export function useShownDatasheet(params: SheetParams): Opened {
           unit,
           roster: list,
           rosterUnit: listUnit,
-          battleChoices: choicesIn(choices),
+          battleChoices: battleChoicesIn(choices),
           round,
           twist,
           destroyed,

@@ -19,7 +19,7 @@ import { type PressHandlers, useWayTo } from '@/ui/wayTo'
 import { PRESENT_EDITION } from '@/w40k/data/editionIds'
 import { dataVersion } from '@/w40k/data/registry'
 import { useRosters } from '@/w40k/lists/RostersProvider'
-import { latestUpdateView, type SectionView, type UpdateGroup, type UpdateRow } from './updateView'
+import { latestUpdateView, type UpdateGroup, type UpdateRow, type UpdateSectionView } from './updateView'
 
 /** What the publisher's latest update changed, the player's own faction first. */
 export function LatestUpdateScreen() {
@@ -73,7 +73,7 @@ const TableItem = ({ label, changed, unchanged }: TableItemProps) => (
 )
 
 interface SectionProps {
-  section: SectionView
+  section: UpdateSectionView
   /** The first section starts unfolded. */
   isFirst: boolean
   open: boolean
@@ -117,7 +117,7 @@ const Section = memo(function Section({ section, isFirst, open, onToggle }: Sect
 /** Number of rows to render first. No screen shows more at once. */
 const FIRST_ROWS = 8
 
-function Changes({ section, ink }: { section: SectionView; ink: string }) {
+function Changes({ section, ink }: { section: UpdateSectionView; ink: string }) {
   const { factionId, lead, alsoFor, groups } = section
   const { height } = useWindowDimensions()
   // Render what is in view first, and the rest afterwards.

@@ -42,7 +42,7 @@ export interface UpdateGroup {
   rows: UpdateRow[]
 }
 
-export interface SectionView {
+export interface UpdateSectionView {
   factionId: string
   name: string
   /** The documents and their versions. */
@@ -315,7 +315,7 @@ export function sectionOf(
   section: UpdateSection,
   rules: readonly RuleChange[] = [],
   prices: PriceChanges = {},
-): SectionView {
+): UpdateSectionView {
   const { factionId, docs, lead, alsoFor } = section
   const groups = groupsOf(factionId, rules, prices)
   // Don't count removed units as new.
@@ -345,12 +345,12 @@ export function sectionOf(
 /** Sorted by name in the player's language, with the given faction first. */
 export function latestUpdateView(
   factionId?: string,
-): Omit<LatestUpdate, 'factions'> & { sections: SectionView[] } {
+): Omit<LatestUpdate, 'factions'> & { sections: UpdateSectionView[] } {
   const { factions, ...head } = LATEST_UPDATE
   const sections = factions
     .map((section) => sectionOf(section, ruleChangesOf(section.factionId), priceChangesOf(section.factionId)))
     .sort((a, b) => a.name.localeCompare(b.name, currentLanguage()))
-  const isOwn = (section: SectionView) => section.factionId === factionId
+  const isOwn = (section: UpdateSectionView) => section.factionId === factionId
   return {
     ...head,
     sections: [...sections.filter(isOwn), ...sections.filter((section) => !isOwn(section))],

@@ -14,8 +14,8 @@ import { Text } from '@/ui/Text'
 import { useWayTo } from '@/ui/wayTo'
 import { useBattles } from '@/w40k/battle/BattlesProvider'
 import type { LiveState } from '@/w40k/battle/link/messages'
-import { asSeat } from '@/w40k/battle/link/readers'
-import { playedArmy, playsOf, type Watched } from '@/w40k/battle/room/watching'
+import { asRoomTeam } from '@/w40k/battle/link/readers'
+import { playedArmy, usableRowsOf, type WatchedBattle } from '@/w40k/battle/room/watching'
 import { armyFromShared, buildForce } from '@/w40k/battle/rules/forces'
 import { crusadeSetupFor } from '@/w40k/battle/rules/formats/crusade'
 import { teamLabel } from '@/w40k/battle/rules/formats/teams'
@@ -47,7 +47,7 @@ export function BattleWatchScreen() {
   const wayTo = useWayTo()
   const { code, team } = useLocalSearchParams<{ code?: string; team?: string }>()
   const draft = useDraftAtOpening()
-  const seat = asSeat(team) ?? draft?.myRoomTeam ?? 'host'
+  const seat = asRoomTeam(team) ?? draft?.myRoomTeam ?? 'host'
   const myName = useAuth().profile?.displayName
   const played = draft?.watched?.room === code ? draft?.watched?.army : undefined
   const listId = played?.listId ?? draft?.army?.id
@@ -75,7 +75,7 @@ export function BattleWatchScreen() {
   }, [mine, partner])
   const state = watched.mine
   const plays = useMemo(
-    () => (force && state && position ? playsOf(force, state, position) : []),
+    () => (force && state && position ? usableRowsOf(force, state, position) : []),
     [force, state, position],
   )
   usePageEffect(() => settleAsks(plays), [settleAsks, plays])
@@ -134,7 +134,7 @@ export function BattleWatchScreen() {
 }
 
 function statusText(
-  { ended, isSolo }: Watched,
+  { ended, isSolo }: WatchedBattle,
   { trackers, channelUp }: { trackers: number; channelUp: boolean },
 ): string {
   if (isSolo) return tr('The live link has ended. This is where the battle stood.')

@@ -6,7 +6,7 @@ import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
-import type { Play } from '@/w40k/battle/room/watching'
+import type { UsableRow } from '@/w40k/battle/room/watching'
 import type { WatchedPosition } from '@/w40k/battle/rules/formats/doubles'
 import { phaseLabel } from '@/w40k/battle/rules/rows/phaseTexts'
 
@@ -14,17 +14,17 @@ const USE = { round: trk('USE (ROUND)'), turn: trk('USE (TURN)'), battle: trk('U
 const LINES = { stratagem: 3, ability: 4 }
 
 interface PlaysPanelProps {
-  plays: readonly Play[]
+  plays: readonly UsableRow[]
   position: WatchedPosition
   cp: number
-  isAsked: (play: Play) => boolean
-  onAsk: (play: Play) => void
+  isAsked: (play: UsableRow) => boolean
+  onAsk: (play: UsableRow) => void
 }
 
 /** What this player can use now. The phone that tracks the battle for the pair records it. */
 export function PlaysPanel({ plays, position, cp, isAsked, onAsk }: PlaysPanelProps) {
   const { round, phase, ourTurn } = position
-  const group = (label: string, kind: Play['kind']) => {
+  const group = (label: string, kind: UsableRow['kind']) => {
     const rows = plays.filter((play) => play.kind === kind)
     return (
       rows.length > 0 && (
@@ -60,13 +60,13 @@ export function PlaysPanel({ plays, position, cp, isAsked, onAsk }: PlaysPanelPr
   )
 }
 
-function buttonTitle({ kind, row, isUsed, limit }: Play, asked: boolean): string {
+function buttonTitle({ kind, row, isUsed, limit }: UsableRow, asked: boolean): string {
   if (isUsed) return kind === 'stratagem' ? tr('SPENT') : tr('USED')
   if (asked) return tr('ASKING…')
   return limit === 'phase' || !limit ? tr('{cost} CP', { cost: row.cost ?? 0 }) : tr(USE[limit])
 }
 
-function PlayRow({ play, asked, onAsk }: { play: Play; asked: boolean; onAsk: () => void }) {
+function PlayRow({ play, asked, onAsk }: { play: UsableRow; asked: boolean; onAsk: () => void }) {
   useThemeRepaint()
   const { row, kind, isUsed, isTooDear, limit } = play
   const isOff = isUsed || asked || isTooDear

@@ -2,31 +2,31 @@ import { useCallback, useMemo, useRef, useState } from 'react'
 import { useStore } from 'zustand'
 import { backend } from '@/backend/client'
 import { usePageEffect } from '@/ui/pageOpening'
-import type { Seat } from '@/w40k/battle/link/messages'
+import type { RoomTeam } from '@/w40k/battle/link/messages'
 import { createLiveWatch } from '@/w40k/battle/room/liveWatch'
 import {
-  type Play,
   positionOfWatched,
   teamActionFor,
-  type Watched,
-  withArmy,
-  withHeard,
+  type UsableRow,
+  type WatchedBattle,
+  withEditedArmy,
+  withReceivedState,
 } from '@/w40k/battle/room/watching'
-import { endWatched } from '@/w40k/battle/store/setupDraft'
+import { endWatchedBattle } from '@/w40k/battle/store/setupDraft'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 
 /** Follows a room's battle from one seat. Requests to use a stratagem or an ability go to the phone that tracks it. */
 export function useWatchedBattle(
   code: string | undefined,
-  seat: Seat,
+  seat: RoomTeam,
   by: string | undefined,
   army: SharedArmy | undefined,
 ) {
-  const [watched, setWatched] = useState<Watched>({ ended: false })
+  const [watched, setWatched] = useState<WatchedBattle>({ ended: false })
   const [watch] = useState(() =>
     createLiveWatch(backend, {
-      onState: (state, { team }) => setWatched((now) => withHeard(now, state, team, seat)),
-      onArmy: (heard) => setWatched((now) => withArmy(now, heard)),
+      onState: (state, { team }) => setWatched((now) => withReceivedState(now, state, team, seat)),
+      onArmy: (heard) => setWatched((now) => withEditedArmy(now, heard)),
       onEnd: (isSolo) => setWatched((now) => ({ ...now, ended: true, isSolo })),
     }),
   )
@@ -36,7 +36,7 @@ export function useWatchedBattle(
   }, [watch, code])
   usePageEffect(() => watch.bring(army), [watch, army])
   usePageEffect(() => {
-    if (watched.ended && code) endWatched(code)
+    if (watched.ended && code) endWatchedBattle(code)
   }, [watched.ended, code])
 
   const position = useMemo(() => positionOfWatched(watched), [watched])
@@ -46,7 +46,7 @@ export function useWatchedBattle(
   const [asked, setAsked] = useState<{ moment?: string; names: readonly string[] }>({ names: [] })
   const names = asked.moment === moment ? asked.names : []
   /** Drops the requests that the tracker has recorded, so that they can be sent again if the use is undone. */
-  const settleAsks = useCallback((plays: readonly Play[]) => {
+  const settleAsks = useCallback((plays: readonly UsableRow[]) => {
     const used = plays.flatMap(({ row, isUsed }) => (isUsed ? row.name : []))
     setAsked((now) =>
       now.names.some((name) => used.includes(name))
@@ -60,8 +60,8 @@ export function useWatchedBattle(
     position,
     link: useStore(watch.data),
     settleAsks,
-    isAsked: ({ row, isUsed }: Play) => !isUsed && names.includes(row.name),
-    ask(play: Play): void {
+    isAsked: ({ row, isUsed }: UsableRow) => !isUsed && names.includes(row.name),
+    ask(play: UsableRow): void {
       if (!position || play.isUsed || play.isTooDear || names.includes(play.row.name)) return
       const action = teamActionFor(play, position, seat, count.current + 1, by)
       if (!watch.sendTeamAction(action, seat)) return

@@ -1,6 +1,6 @@
 import { type ListVoice, labelled } from '@/i18n/listWords'
 import type { Roster } from '@/w40k/lists/records'
-import { byRole, type ExportedArmy, type ExportRow, exportedArmy, localizedSize } from './exportedArmy'
+import { byRole, type ExportedArmy, type ExportRow, exportedArmy, localizedGameSize } from './exportedArmy'
 
 /** The most characters that Discord allows in a message. */
 export const DISCORD_LIMIT = 2000
@@ -24,7 +24,7 @@ function headLines(army: ExportedArmy, voice: ListVoice): string[] {
   const about = [name(roster.factionName), roster.detachmentNames.map(name).join(', ')].filter(Boolean)
   return [
     [`**${roster.name}**`, ...about].join(' - ') + (box ? '' : ` (${count('points', total)})`),
-    [localizedSize(army, voice), ...(disposition ? [name(disposition)] : [])].join(' - '),
+    [localizedGameSize(army, voice), ...(disposition ? [name(disposition)] : [])].join(' - '),
   ]
 }
 

@@ -104,13 +104,16 @@ export const readingOrder = ({ solo, families }: ExportedArmy): ExportRow[] => [
 export const withPlainCount = (item: string): string => item.replace(/^(\d+)×\s*/, '$1x ')
 
 /** The size of the game in the words of the list's language. */
-export function localizedSize({ roster, box }: ExportedArmy, voice: ListVoice): string {
+export function localizedGameSize({ roster, box }: ExportedArmy, voice: ListVoice): string {
   if (box) return `${listSizeName(voice, PATROL.name)}: ${voice.name(box)}`
   return `${listSizeName(voice, gameSizeName(roster))} (${voice.count('points', roster.pointsLimit)})`
 }
 
 /** The game size in English, as other tools expect it. */
-export function englishSize(roster: Roster, limit: 'point limit' | 'points limit' = 'point limit'): string {
+export function englishGameSize(
+  roster: Roster,
+  limit: 'point limit' | 'points limit' = 'point limit',
+): string {
   const box = rosterPatrol(roster)
   return box ? `${PATROL.name}: ${box.name}` : `${gameSizeName(roster)} (${roster.pointsLimit} ${limit})`
 }

@@ -1,7 +1,13 @@
 import { groupBy } from '@/basics/grouping'
 import type { Roster } from '@/w40k/lists/records'
 import { attachRoleOf } from '@/w40k/lists/rules/attachment/attachment'
-import { type ExportedArmy, type ExportRow, englishSize, exportedArmy, withPlainCount } from './exportedArmy'
+import {
+  type ExportedArmy,
+  type ExportRow,
+  englishGameSize,
+  exportedArmy,
+  withPlainCount,
+} from './exportedArmy'
 
 /** The number of each character ("Char1"), by which other lines refer to it. */
 type Tags = ReadonlyMap<ExportRow, string>
@@ -16,7 +22,7 @@ function header({ roster, box, total, disposition, rows }: ExportedArmy, tags: T
     `+ FACTION KEYWORD: ${roster.factionName}`,
     `+ DETACHMENT: ${roster.detachmentNames.join(', ')}`,
     ...(box ? [] : [`+ TOTAL ARMY POINTS: ${total}pts`]),
-    `+ BATTLE SIZE: ${englishSize(roster)}`,
+    `+ BATTLE SIZE: ${englishGameSize(roster)}`,
     ...(disposition ? [`+ FORCE DISPOSITION: ${disposition}`] : []),
     ...(warlord ? [`+ WARLORD: ${tagged(tags, warlord)}`] : []),
     ...rows.flatMap((row) => (row.pick ? [`+ ENHANCEMENT: ${row.pick} (on ${tagged(tags, row)})`] : [])),

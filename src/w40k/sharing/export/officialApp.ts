@@ -8,7 +8,7 @@ import {
   type ExportedArmy,
   type ExportRow,
   exportedArmy,
-  localizedSize,
+  localizedGameSize,
   withPlainCount,
 } from './exportedArmy'
 
@@ -89,7 +89,7 @@ export function officialAppText(roster: Roster, voice: ListVoice): string {
     '',
     voice.name(roster.factionName),
     ...detachmentLines(roster, voice),
-    localizedSize(army, voice),
+    localizedGameSize(army, voice),
     ...(disposition ? [`${labelled(voice, 'Force Disposition')} ${voice.name(disposition)}`] : []),
     ...attachedUnits(army, voice),
     ...roleSections(army, voice),

@@ -1,6 +1,6 @@
 import type { ListVoice } from '@/i18n/listWords'
 import type { Roster } from '@/w40k/lists/records'
-import { byRole, englishSize, exportedArmy, readingOrder, withPlainCount } from './exportedArmy'
+import { byRole, englishGameSize, exportedArmy, readingOrder, withPlainCount } from './exportedArmy'
 
 /** The layout of ListForge. */
 export function listForgeText(roster: Roster): string {
@@ -20,7 +20,7 @@ export function listForgeText(roster: Roster): string {
   return [
     `${head}${box ? '' : ` (${total} Points)`}`,
     '',
-    `Battle Size: ${englishSize(roster)}`,
+    `Battle Size: ${englishGameSize(roster)}`,
     ...(disposition ? [`Force Disposition: ${disposition}`] : []),
     ...sections,
   ].join('\n')

@@ -3,9 +3,9 @@ import { rosterEdition } from '@/w40k/data/registry'
 import { rosterPatrol } from '@/w40k/lists/formats/patrolLists'
 import { rosterPoints } from '@/w40k/lists/loadout/points'
 import type { Roster } from '@/w40k/lists/records'
-import { dispositionOf, englishSize } from './exportedArmy'
-import { unitSelection } from './unitXml'
-import { element, NEW_ID, type XmlElement, xmlDocument } from './xml'
+import { dispositionOf, englishGameSize } from './exportedArmy'
+import { unitSelectionElement } from './unitXml'
+import { NEW_ID, type XmlElement, xmlDocument, xmlElement } from './xml'
 import { costs, upgrade } from './xmlParts'
 
 export const BS_11E_SYSTEM_ID = 'sys-352e-adc2-7639-d610'
@@ -18,7 +18,7 @@ const SYSTEMS: Readonly<Record<EditionId, { id: string; name: string }>> = {
 
 const configuration = (name: string, values: readonly string[]): XmlElement =>
   upgrade(name, 1, [
-    element(
+    xmlElement(
       'selections',
       {},
       values.map((value) => upgrade(value)),
@@ -32,10 +32,10 @@ export function rosterXml(roster: Roster): string {
   const selections = [
     configuration('Detachment', roster.detachmentNames),
     ...(disposition ? [configuration('Force Disposition', [disposition])] : []),
-    configuration('Battle Size', [englishSize(roster, 'points limit')]),
-    ...roster.units.map((unit) => unitSelection(roster, unit)),
+    configuration('Battle Size', [englishGameSize(roster, 'points limit')]),
+    ...roster.units.map((unit) => unitSelectionElement(roster, unit)),
   ]
-  const force = element(
+  const force = xmlElement(
     'force',
     {
       id: NEW_ID,
@@ -45,10 +45,10 @@ export function rosterXml(roster: Roster): string {
       catalogueRevision: 1,
       catalogueName: roster.factionName,
     },
-    [element('selections', {}, selections)],
+    [xmlElement('selections', {}, selections)],
   )
   return xmlDocument(
-    element(
+    xmlElement(
       'roster',
       {
         id: NEW_ID,
@@ -59,7 +59,7 @@ export function rosterXml(roster: Roster): string {
         gameSystemRevision: 1,
         xmlns: 'http://www.battlescribe.net/schema/rosterSchema',
       },
-      [costs(rosterPatrol(roster) ? 0 : rosterPoints(roster)), element('forces', {}, [force])],
+      [costs(rosterPatrol(roster) ? 0 : rosterPoints(roster)), xmlElement('forces', {}, [force])],
     ),
   )
 }

@@ -17,7 +17,7 @@ import { profileInvuln } from '@/w40k/lists/stats/modelSaves'
 import { invulnFromRows } from '@/w40k/lists/stats/saves'
 import type { StatBlock } from '@/w40k/lists/stats/statBlocks'
 import { unitData } from '@/w40k/lists/unitData'
-import { element, NEW_ID, type XmlElement } from './xml'
+import { NEW_ID, type XmlElement, xmlElement } from './xml'
 import { abilityProfile, costs, profile, selection, upgrade } from './xmlParts'
 
 /** A unit of the list with its datasheet, all changes included. */
@@ -33,7 +33,7 @@ const factionOf = (roster: Roster, { alliedFactionId }: RosterUnit): string =>
   (alliedFactionId && getFactionData(rosterEdition(roster), alliedFactionId)?.name) || roster.factionName
 
 /** One unit of the list; without a datasheet only its name and cost. */
-export function unitSelection(roster: Roster, ru: RosterUnit): XmlElement {
+export function unitSelectionElement(roster: Roster, ru: RosterUnit): XmlElement {
   const faction = factionOf(roster, ru)
   const cost = costs(isPatrol(roster) ? 0 : unitPointsInRoster(roster, ru))
   const datasheet = unitData(roster, ru)
@@ -43,8 +43,8 @@ export function unitSelection(roster: Roster, ru: RosterUnit): XmlElement {
   const unit = { roster, ru, datasheet, sheet, models: modelInstances(datasheet, ru, sheet.size) }
   return selection('unit', ru.name, 1, [
     cost,
-    element('profiles', {}, unitProfiles(unit)),
-    element('selections', {}, [...picks(unit), ...modelSelections(unit)]),
+    xmlElement('profiles', {}, unitProfiles(unit)),
+    xmlElement('selections', {}, [...picks(unit), ...modelSelections(unit)]),
     categories(faction, keywordsOf(unit, faction)),
   ])
 }
@@ -118,7 +118,7 @@ function picks(unit: FieldedUnit): XmlElement[] {
       ? [
           upgrade(name, 1, [
             costs(isPatrol(roster) ? 0 : price),
-            ...(text ? [element('profiles', {}, [abilityProfile(name, text)])] : []),
+            ...(text ? [xmlElement('profiles', {}, [abilityProfile(name, text)])] : []),
           ]),
         ]
       : []),
@@ -170,14 +170,14 @@ function modelSelections(unit: FieldedUnit): XmlElement[] {
       return upgrade(
         profiles?.[0] ? baseName(profiles[0].name) : weapon.name,
         weapon.n * count,
-        profiles ? [element('profiles', {}, profiles.map(weaponProfile))] : [],
+        profiles ? [xmlElement('profiles', {}, profiles.map(weaponProfile))] : [],
       )
     })
     return selection('model', name, count, [
-      ...(carried.length ? [element('selections', {}, carried)] : []),
+      ...(carried.length ? [xmlElement('selections', {}, carried)] : []),
       ...(abilities.length
         ? [
-            element(
+            xmlElement(
               'profiles',
               {},
               abilities.map((ability) => abilityProfile(ability.name, ability.text)),
@@ -210,10 +210,10 @@ function keywordsOf({ datasheet, sheet }: FieldedUnit, faction: string): string[
 }
 
 const categories = (faction: string, keywords: readonly string[]): XmlElement =>
-  element(
+  xmlElement(
     'categories',
     {},
     [`Faction: ${faction}`, ...keywords].map((name) =>
-      element('category', { id: NEW_ID, name, primary: 'false' }),
+      xmlElement('category', { id: NEW_ID, name, primary: 'false' }),
     ),
   )

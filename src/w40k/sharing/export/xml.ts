@@ -1,4 +1,4 @@
-import { escaped, writable } from '@/basics/markup'
+import { escaped, withoutUnwritable } from '@/basics/markup'
 
 /** Placeholder for an id. The ids are assigned when the document is written, so that they count up through the text. */
 export const NEW_ID = Symbol('id')
@@ -12,7 +12,7 @@ export interface XmlElement {
   content?: string | readonly XmlElement[]
 }
 
-export const element = (
+export const xmlElement = (
   tag: string,
   attributes: XmlElement['attributes'] = {},
   content?: XmlElement['content'],
@@ -23,14 +23,15 @@ export function xmlDocument(root: XmlElement): string {
   let ids = 0
   const written = (value: Value): string => {
     if (value === NEW_ID) return `qv-${(++ids).toString(16).padStart(8, '0')}`
-    return escaped(writable(String(value ?? '')))
+    return escaped(withoutUnwritable(String(value ?? '')))
   }
   const lines = ['<?xml version="1.0" encoding="UTF-8" standalone="yes"?>']
   const write = ({ tag, attributes, content }: XmlElement, indent: string): void => {
     const head = [tag, ...Object.entries(attributes).map(([name, value]) => `${name}="${written(value)}"`)]
     const open = `${indent}<${head.join(' ')}`
     if (content === undefined) lines.push(`${open}/>`)
-    else if (typeof content === 'string') lines.push(`${open}>${escaped(writable(content))}</${tag}>`)
+    else if (typeof content === 'string')
+      lines.push(`${open}>${escaped(withoutUnwritable(content))}</${tag}>`)
     else {
       lines.push(`${open}>`)
       for (const child of content) write(child, `${indent}  `)

@@ -42,7 +42,7 @@ function namesWithoutNotes(text: string): string[] {
   return names
 }
 
-export const pickName = (text: string): string => namesWithoutNotes(text).at(-1) ?? ''
+export const nameWithoutNotes = (text: string): string => namesWithoutNotes(text).at(-1) ?? ''
 
 function enhancementNamed(name: string, detachments: readonly Detachment[]): FoundEnhancement | undefined {
   const picks = picksOf(detachments)
@@ -51,22 +51,22 @@ function enhancementNamed(name: string, detachments: readonly Detachment[]): Fou
     const found =
       key &&
       (picks.find((pick) => nameKey(pick.name) === key) ??
-        picks.find((pick) => nameKey(pickName(pick.name)) === key))
+        picks.find((pick) => nameKey(nameWithoutNotes(pick.name)) === key))
     if (found) return found
   }
   return undefined
 }
 
 /** Whether the faction has an Enhancement or Upgrade of that name. */
-export const namesEnhancement = (
+export const isEnhancementName = (
   name: string,
   faction: Faction,
   detachmentNames: readonly string[],
 ): boolean => detachmentsFor(faction, detachmentNames).some((rows) => enhancementNamed(name, rows))
 
 function misspeltEnhancement(name: string, detachments: readonly Detachment[]): FoundEnhancement | undefined {
-  const known = knownNames(picksOf(detachments).map((pick) => [pickName(pick.name), pick] as const))
-  return known.same(pickName(name)) ?? known.misspelt(pickName(name))
+  const known = knownNames(picksOf(detachments).map((pick) => [nameWithoutNotes(pick.name), pick] as const))
+  return known.same(nameWithoutNotes(name)) ?? known.misspelt(nameWithoutNotes(name))
 }
 
 /** The unit's Enhancement or Upgrade, and its other wargear: some tools list Enhancements among the wargear. */

@@ -30,7 +30,7 @@ export function matchFaction(name: string | undefined, factions: readonly Factio
   const stem = key.slice(0, -1)
   return (
     find((other) => other !== '' && key.includes(other)) ??
-    // "Necron" is short for the Necrons.
+    // Accept another ending, such as "Necron" for "Necrons".
     (key.length < 6 ? undefined : find((other) => other.length <= key.length + 2 && other.startsWith(stem)))
   )
 }

@@ -1,4 +1,4 @@
-import { isSizeLine, listLines, readSizeLimit, SMALLEST_LIST, unitLine } from './listLines'
+import { isSizeLine, listLines, readSizeLimit, SMALLEST_LIST_POINTS, unitLine } from './listLines'
 
 /** The fewest lines with points in a list: title, battle size and a unit. A greeting has fewer. */
 const SHORTEST_LIST = 3
@@ -25,13 +25,13 @@ const isHead = (line: string): boolean => /^\s*[+&]/.test(line)
 const FACTION_KEYWORD = /^\s*\+?\s*faction keyword:/i
 
 /** Like `firstList`, for a text from New Recruit, in which each list begins with its own header. */
-export function firstWithHead(text: string): { list: string; next?: string } {
+export function firstListWithHead(text: string): { list: string; next?: string } {
   const lines = listLines(text)
   const firstHead = lines.findIndex((line) => FACTION_KEYWORD.test(line))
   const firstUnit = lines.findIndex((line, at) => {
     const unit = isHead(line) ? undefined : unitLine(line)
     // "I'm bringing 2000 points of Orks" may come before the header.
-    return unit && (at > firstHead || (unit.points ?? SMALLEST_LIST) < SMALLEST_LIST)
+    return unit && (at > firstHead || (unit.points ?? SMALLEST_LIST_POINTS) < SMALLEST_LIST_POINTS)
   })
   const keywordAt = lines.findIndex(
     (line, at) => firstUnit >= 0 && at > firstUnit && FACTION_KEYWORD.test(line),

@@ -9,15 +9,15 @@ import {
   listLines,
   pricedLine,
   SIZE_LABEL,
-  SMALLEST_LIST,
+  SMALLEST_LIST_POINTS,
   stripBullet,
-  underHeading,
+  unitFieldsOfHeading,
   unitLine,
 } from './listLines'
 import type { LexiconOf } from './namedUnits'
 import { parseGwArmy } from './officialApp'
 import { detachmentNamesIn, emptyArmy, nameKey, type ParsedArmy, type ParsedUnit } from './parsedArmy'
-import { addWeaponTokens, unitOf } from './weaponTokens'
+import { addWeaponTokens, parsedUnitOf } from './weaponTokens'
 
 /**
  * Reads a title such as "Green Tide - Orks - Take and Hold - War Horde (1995 Points)". Without detachments, it ends
@@ -75,17 +75,17 @@ function withoutSums(units: readonly ParsedUnit[]): ParsedUnit[] {
 const MARK = /^\s*(?:created with listforge|[•*–-]\s*[EB]:\s)/i
 
 /** The lines from the title on, which is usually followed by the battle size. A greeting may come before it. */
-export function fromListForgeTitle(lines: readonly string[]): string[] {
+export function linesFromListForgeTitle(lines: readonly string[]): string[] {
   const filled = lines.filter((line) => line.trim())
   const sized = filled.findIndex((line, at) => SIZE_LABEL.test(filled[at + 1] ?? '') && listForgeTitle(line))
   // Units may have such dashes, too, but not the points of a whole list.
-  const isTitle = (line: string) => (listForgeTitle(line)?.pointsLimit ?? 0) >= SMALLEST_LIST
+  const isTitle = (line: string) => (listForgeTitle(line)?.pointsLimit ?? 0) >= SMALLEST_LIST_POINTS
   const isMarked = sized < 0 && filled.some((line) => MARK.test(line))
   return filled.slice(Math.max(0, isMarked ? filled.findIndex(isTitle) : sized))
 }
 
 export function parseListForge(text: string, lexiconOf?: LexiconOf): ParsedArmy {
-  const [title = '', ...lines] = fromListForgeTitle(listLines(text))
+  const [title = '', ...lines] = linesFromListForgeTitle(listLines(text))
   // Without ListForge's marks, the lines below the title are a list that the player has typed.
   if (!lines.some((line) => MARK.test(line))) {
     const body = parseGwArmy(text, lexiconOf)
@@ -97,7 +97,7 @@ export function parseListForge(text: string, lexiconOf?: LexiconOf): ParsedArmy 
   }
   const army: ParsedArmy = { ...emptyArmy(), ...listForgeTitle(title) }
   let unit: ParsedUnit | undefined
-  let section: ReturnType<typeof underHeading> = {}
+  let section: ReturnType<typeof unitFieldsOfHeading> = {}
   for (const line of lines) {
     const size = labelledText(line, SIZE_LABEL)
     const disposition = dispositionIn(line)
@@ -105,10 +105,10 @@ export function parseListForge(text: string, lexiconOf?: LexiconOf): ParsedArmy 
     if (size !== undefined) applyDeclaredSize(army, size)
     else if (disposition) army.disposition = disposition
     else if (unit && detail) readDetail(unit, stripBullet(line))
-    else if (isHeading(line)) section = underHeading(line)
+    else if (isHeading(line)) section = unitFieldsOfHeading(line)
     else {
       const priced = unitLine(line)
-      unit = { ...(priced ? unitOf(priced) : { name: line.trim(), unsure: true }), ...section }
+      unit = { ...(priced ? parsedUnitOf(priced) : { name: line.trim(), unsure: true }), ...section }
       army.units.push(unit)
     }
   }

@@ -96,10 +96,10 @@ export function isTotal(line: string): boolean {
 }
 
 /** No unit has more text before its points, and looking up each part of a longer one would take too long. */
-export const LONGEST_UNIT = 300
+export const LONGEST_UNIT_TEXT = 300
 
 /** Anything that costs at least this much may be a whole list, not a unit. */
-export const SMALLEST_LIST = 500
+export const SMALLEST_LIST_POINTS = 500
 
 /** Reads the line of a unit. Wargear may follow the points. */
 export const unitLine = (line: string): PricedLine | undefined =>
@@ -109,7 +109,7 @@ export const unitLine = (line: string): PricedLine | undefined =>
 export const isBulletedDetail = (line: string): boolean =>
   hasToolBullet(line) || (isBullet(line) && !unitLine(line))
 
-export const ENHANCEMENT = /^\s*(?:enhancements?|upgrades?)\s*:/i
+export const ENHANCEMENT_LABEL = /^\s*(?:enhancements?|upgrades?)\s*:/i
 const ADDED_POINTS = /\(\s*\+\s*\d[\d,]*\s*(?:pts?|points?)\s*\)$/i
 
 /** The name in "Crown (+25 pts)", which marks an Enhancement. Undefined without such points. */
@@ -166,7 +166,7 @@ const HEADING =
 export const isHeading = (line: string): boolean => HEADING.test(stripBullet(line))
 
 /** The fields that a heading sets for all units below it. */
-export const underHeading = (heading: string): Pick<ParsedUnit, 'allied'> =>
+export const unitFieldsOfHeading = (heading: string): Pick<ParsedUnit, 'allied'> =>
   /^allie/i.test(stripBullet(heading)) ? { allied: true } : {}
 
 // ---- Labelled lines ----

@@ -12,15 +12,15 @@ import { patrolFromLine, readPatrolPicks } from '@/w40k/lists/formats/patrolText
 import type { Roster } from '@/w40k/lists/records'
 import { alliedUnitSources } from '@/w40k/lists/rules/allies/listAllies'
 import { snapPointsLimit } from '@/w40k/lists/rules/sizes'
-import { namesEnhancement, pickName } from './enhancements'
+import { isEnhancementName, nameWithoutNotes } from './enhancements'
 import { matchFaction, resolveOwnOrAllied, unitNamed, unitNamesOf } from './findUnits'
 import { knownNames } from './knownNames'
-import { SMALLEST_LIST, titlePieces } from './listLines'
+import { SMALLEST_LIST_POINTS, titlePieces } from './listLines'
 import { singularKey, withoutNumber } from './loadout/keys'
-import { type MatchedUnit, matchUnitsSteps, namesModel, unmatchedUnit } from './matchUnits'
+import { isModelName, type MatchedUnit, matchUnitsSteps, unmatchedUnit } from './matchUnits'
 import { TELLS_WHERE } from './namedUnits'
 import { namesWithin, wordsKey } from './namesWithin'
-import { GREETING } from './officialApp'
+import { GREETING_END } from './officialApp'
 import { ALLIANCES, nameKey, type ParsedArmy, type ParsedUnit, type WeaponToken } from './parsedArmy'
 import { gearKeysOf, withPicksOfName } from './picksInName'
 import { titleCaseName } from './titleCase'
@@ -165,7 +165,9 @@ function matchPatrol(army: ParsedArmy, faction: Faction, box: CombatPatrol): Mat
     tierIndex: 0,
     points: 0,
     ...(enhancement && { enhancementName: enhancement, enhancementPoints: 0 }),
-    ...(datasheet && parsed.enhancement && !enhancement && { unread: [pickName(parsed.enhancement)] }),
+    ...(datasheet &&
+      parsed.enhancement &&
+      !enhancement && { unread: [nameWithoutNotes(parsed.enhancement)] }),
   })
   const picks = readPatrolPicks(army.rawText ?? '', box)
   const picked = picks.flatMap(({ unitId, enhancement, warlord }) => {
@@ -182,7 +184,7 @@ function matchPatrol(army: ParsedArmy, faction: Faction, box: CombatPatrol): Mat
       : undefined
     // In a boxed force, the Enhancement costs nothing, so files list it among the wargear.
     const given = [parsed.enhancement, ...(parsed.weapons ?? []).map(({ name }) => name)].map((name) =>
-      nameKey(pickName(name ?? '')),
+      nameKey(nameWithoutNotes(name ?? '')),
     )
     const enhancement = enhancements.find((name) => given.includes(nameKey(name)))
     return parsed.unsure && !datasheet ? [] : [unitOf(parsed, datasheet, datasheet && enhancement)]
@@ -265,7 +267,7 @@ function* unitsAmong(
     // A second Skull Cannon, not the weapon of that name.
     if (!found || nameKey(found.unit.name) === nameKey(line)) return undefined
     const name = line.replace(/\s*\(\+\d+\)$/, '')
-    if (!above.enhancement && namesEnhancement(name, faction, detachmentNames))
+    if (!above.enhancement && isEnhancementName(name, faction, detachmentNames))
       return { ...above, enhancement: name }
     const gear = gearKeysOf(found.unit)
     // "2 Autocannons" may be the name of a choice.
@@ -274,7 +276,7 @@ function* unitsAmong(
       .every((item) => [item.trim(), withoutNumber(item.trim())].some((name) => gear.has(singularKey(name))))
     // A line such as "10x Termagant" below "Termagants" counts its models.
     const { name: counted, size } = numberedName(line)
-    const areModels = size !== undefined && above.size === undefined && namesModel(found.unit, counted)
+    const areModels = size !== undefined && above.size === undefined && isModelName(found.unit, counted)
     if (!areGear && !areModels) return undefined
     const armed = { ...above, weapons: [...(above.weapons ?? [])] }
     addWeaponTokens(armed, line)
@@ -320,7 +322,7 @@ function nextListAmong(
   return units.findIndex(({ name, points = 0, unsure }, at) => {
     const pieces = titlePieces(name.replace(/[():]/g, ','))
     const named = factions.filter((other) => pieces.some((piece) => isFactionName(piece, [other])))
-    if (named.length && points >= SMALLEST_LIST) return at > 0 && (points > left || left === most)
+    if (named.length && points >= SMALLEST_LIST_POINTS) return at > 0 && (points > left || left === most)
     if (named.length && unsure) {
       const isOther =
         !named.some((faction) => inList.includes(faction)) && !units.slice(at + 1, at + 2).some(canJoin)
@@ -353,7 +355,7 @@ export function* matchArmySteps(army: ParsedArmy, edition: EditionId): Generator
   }
   const readHead = (names: readonly string[]) =>
     readDetachments(names, offered, (name) => ofFaction(name) || tellsUnits(name))
-  const head = (army.unlabelled ?? []).filter((name) => !GREETING.test(name) || ofFaction(name))
+  const head = (army.unlabelled ?? []).filter((name) => !GREETING_END.test(name) || ofFaction(name))
   const [first, ...below] = head
   const fromBelow = readHead(below)
   // "Green Tide" above "Orks - War Horde" is the list's name, even though a detachment has the same name.

@@ -1,5 +1,5 @@
 import { lowerKey } from '@/basics/names'
-import { AND, WITH } from '@/i18n/gearNames'
+import { AND_WORDS, WITH_WORDS } from '@/i18n/gearNames'
 import type { Datasheet } from '@/w40k/data/records'
 import {
   hasToolBullet,
@@ -7,10 +7,10 @@ import {
   isHeading,
   isSizeLine,
   isWarlordMark,
-  LONGEST_UNIT,
+  LONGEST_UNIT_TEXT,
   type PricedLine,
   pricedLine,
-  SMALLEST_LIST,
+  SMALLEST_LIST_POINTS,
   stripBullet,
   unitLine,
   withoutNickname,
@@ -33,10 +33,12 @@ export type LexiconOf = (lines: readonly string[]) => Lexicon | undefined
 
 /** Matches a line that only adds to the unit above it: "in the Trukk", "w/ Boyz". */
 export const TELLS_WHERE = /^(?:and|for|in|inside|into|on|with)\s|^w\//i
-const WITHS = ['w\\/?', ...Object.values(WITH)].join('|')
-const JOINTS = [...Object.values(AND), 'leading|led by|joined by|attached to|carrying|inside|in', WITHS].join(
-  '|',
-)
+const WITHS = ['w\\/?', ...Object.values(WITH_WORDS)].join('|')
+const JOINTS = [
+  ...Object.values(AND_WORDS),
+  'leading|led by|joined by|attached to|carrying|inside|in',
+  WITHS,
+].join('|')
 /** Marks after which players add something to a unit's name. */
 const ADDITION = new RegExp(`\\s*[([,:+&"“„«]|\\s+(?:[–—-]|w\\/|(?:${JOINTS})(?=\\s))`, 'gi')
 /** Marks after which another unit may follow. Not inside brackets, which describe one unit. */
@@ -49,7 +51,7 @@ const DASH_BEFORE_JOINT = new RegExp(`(?:\\s[–—-]|,)(?=\\s(?:${JOINTS})\\s)`
 const isPunctuation = (mark: string): boolean => /^(?:[,;:]|\s[|/])$/.test(mark)
 /** Matches joining words that may be followed by a unit or by wargear: "with 10 Boyz", "with attack squig". */
 const IS_WITH = new RegExp(`^\\s(?:[–—-]|${WITHS})$`, 'i')
-const IS_AND = new RegExp(`^\\s(?:&|${Object.values(AND).join('|')})$`, 'i')
+const IS_AND = new RegExp(`^\\s(?:&|${Object.values(AND_WORDS).join('|')})$`, 'i')
 /** A longer line is the row of a table. */
 const MOST_PARTS = 100
 /** Matches points at the beginning of a text, as after the colon in "Warboss: 75 (Warlord)". */
@@ -201,7 +203,7 @@ export function unitsApart(text: string, lexicon: Lexicon, tellsFaction = false)
   const host = units[0]?.unit
   // The army may come before its first unit: "Orks - War Horde: Warboss 100".
   const [mark = '', last = ''] = rest.slice(-2)
-  const isTitle = /[–—-]$/.test(mark) && (unitLine(last)?.points ?? 0) >= SMALLEST_LIST
+  const isTitle = /[–—-]$/.test(mark) && (unitLine(last)?.points ?? 0) >= SMALLEST_LIST_POINTS
   const isBehindFaction = tellsFaction && !isTitle && /[:–—-]$/.test(mark)
   /** "Battle Sisters, battle sisters" are two squads. */
   const isCopy = ({ called }: Line) => !isPriced && lowerKey(called) === lowerKey(units[0]?.called ?? '')
@@ -233,7 +235,7 @@ function readLine(text: string, at: number, unitNamed: (name: string) => Datashe
   const told = unitLine(line) ?? { name: line, rest: '' }
   const { name, size } = numberedName(told.name)
   const mayBeUnit =
-    name.length <= LONGEST_UNIT &&
+    name.length <= LONGEST_UNIT_TEXT &&
     !isHeading(line) &&
     !isSizeLine(line) &&
     !isWarlordMark(line) &&
@@ -268,7 +270,7 @@ export function namedUnits(texts: readonly string[], lexicon: Lexicon): Readonly
       .map((text, at) => readLine(text, at + start, (name) => lexicon.unitNamed(name, inPart)))
   const strictly = read(false)
   // In a list with points, a line without any is more likely a remark than a shortened name.
-  const isPriced = strictly.some(({ points = SMALLEST_LIST }) => points < SMALLEST_LIST)
+  const isPriced = strictly.some(({ points = SMALLEST_LIST_POINTS }) => points < SMALLEST_LIST_POINTS)
   const lines = isPriced ? strictly : read(true)
 
   const isListed = ({ unit, at }: Line) =>

@@ -2,7 +2,7 @@ import { isKotcSizeName } from '@/w40k/lists/formats/kotc'
 import { type AttachReference, attachedGroups, numberedAttachments } from './attachedGroups'
 import {
   dispositionIn,
-  ENHANCEMENT,
+  ENHANCEMENT_LABEL,
   isBulletedDetail,
   isHeading,
   isWarlordMark,
@@ -12,13 +12,13 @@ import {
   numberIn,
   readSizeLimit,
   stripBullet,
-  underHeading,
+  unitFieldsOfHeading,
   unitLine,
   withoutAddedPoints,
 } from './listLines'
 import { isOfficialBody, parseGwArmy } from './officialApp'
 import { detachmentNamesIn, emptyArmy, nameKey, type ParsedArmy, type ParsedUnit } from './parsedArmy'
-import { addWeaponTokens, modelLineTracker, unitOf } from './weaponTokens'
+import { addWeaponTokens, modelLineTracker, parsedUnitOf } from './weaponTokens'
 
 /** "Char1: " distinguishes units with the same name. */
 const IDENTIFIER = /^([a-z0-9]+):\s+/i
@@ -66,7 +66,7 @@ function nameBetweenPluses(line: string): string | undefined {
 }
 
 function readBullet(unit: ParsedUnit, body: string, addItems: () => void): void {
-  const enhancement = labelledText(body, ENHANCEMENT) ?? nameWithAddedPoints(body)
+  const enhancement = labelledText(body, ENHANCEMENT_LABEL) ?? nameWithAddedPoints(body)
   if (enhancement) unit.enhancement = enhancement
   else addItems()
 }
@@ -120,7 +120,7 @@ export function parseNewRecruit(text: string): ParsedArmy {
   const groups = attachedGroups(army.units)
   const numbered = numberedAttachments(body, army.units, groups)
   let unit: ParsedUnit | undefined
-  let section: ReturnType<typeof underHeading> = {}
+  let section: ReturnType<typeof unitFieldsOfHeading> = {}
   for (const [at, raw] of body.entries()) {
     const line = raw.trim()
     if (!line) continue
@@ -148,7 +148,7 @@ export function parseNewRecruit(text: string): ParsedArmy {
         )
       continue
     }
-    const enhancement = labelledText(line, ENHANCEMENT)
+    const enhancement = labelledText(line, ENHANCEMENT_LABEL)
     if (enhancement && unit) {
       unit.enhancement = withoutAddedPoints(enhancement)
       continue
@@ -168,7 +168,7 @@ export function parseNewRecruit(text: string): ParsedArmy {
     if (!made) {
       if (isWarlordMark(line)) {
         if (unit) unit.warlord = true
-      } else if (isHeading(line)) section = underHeading(line)
+      } else if (isHeading(line)) section = unitFieldsOfHeading(line)
       else {
         const unpriced: ParsedUnit = { name: line, unsure: true, ...section }
         army.units.push(unpriced)
@@ -177,7 +177,7 @@ export function parseNewRecruit(text: string): ParsedArmy {
       continue
     }
     const [prefix = '', identifier] = IDENTIFIER.exec(made.name) ?? []
-    unit = { ...unitOf({ ...made, name: made.name.slice(prefix.length) }), ...section }
+    unit = { ...parsedUnitOf({ ...made, name: made.name.slice(prefix.length) }), ...section }
     army.units.push(unit)
     if (identifier) byIdentifier.set(identifier.toLowerCase(), unit)
   }

@@ -3,8 +3,8 @@ import { PATROL_TYPE } from '@/w40k/lists/formats/patrols'
 import { patrolNameFromLine } from '@/w40k/lists/formats/patrolText'
 import { parseBattleScribe } from './battleScribe'
 import { isDiscordPost, parseDiscord } from './discord'
-import { firstList, firstWithHead } from './firstList'
-import { fromListForgeTitle, listForgeTitle, parseListForge } from './listForge'
+import { firstList, firstListWithHead } from './firstList'
+import { linesFromListForgeTitle, listForgeTitle, parseListForge } from './listForge'
 import { listLines, pricedLine } from './listLines'
 import type { LexiconOf } from './namedUnits'
 import { parseNewRecruit } from './newRecruit'
@@ -65,7 +65,7 @@ function unlabelledFormat(list: string): ListFormat {
   if (some(/created with warorgan/i) || (bracketed && some(/^(?:battle size|detachments?):/i)))
     return 'warorgan'
   // A list of the official app may have dashes in its name, too.
-  const [title = ''] = fromListForgeTitle(lines)
+  const [title = ''] = linesFromListForgeTitle(lines)
   return listForgeTitle(title) && !some(OFFICIAL_HEADING) ? 'listforge' : 'gw'
 }
 
@@ -88,7 +88,7 @@ export interface ParsedText {
 
 function firstOf(text: string): ReturnType<typeof firstList> {
   const format = labelledFormat(text)
-  if (format === 'nr') return firstWithHead(text)
+  if (format === 'nr') return firstListWithHead(text)
   return format ? { list: text } : firstList(text)
 }
 

@@ -5,7 +5,7 @@ import {
   isSizeLine,
   isTotal,
   listLines,
-  SMALLEST_LIST,
+  SMALLEST_LIST_POINTS,
   stripBullet,
   unitLine,
 } from './listLines'
@@ -41,7 +41,7 @@ function unitsOf(line: string): string[] {
   const pieces = isIndented(line) ? [] : line.split(/[,;]\s+|\s\+\s/)
   const isPriced = (piece: string) => {
     const { points = 0 } = unitLine(piece) ?? {}
-    return points > 20 && (points < SMALLEST_LIST || !/\s-\s/.test(piece))
+    return points > 20 && (points < SMALLEST_LIST_POINTS || !/\s-\s/.test(piece))
   }
   const bullet = line.slice(0, line.indexOf(stripBullet(line)))
   return pieces.length > 1 && pieces.every(isPriced)
@@ -82,7 +82,8 @@ export function plainLines(text: string): string {
   const lines = contentLines(listLines(plainText).map(withoutStop)).flatMap(unitsOf)
   const units = lines.filter((line) => line && !isIndented(line) && isUnit(line))
   const title = lines.find((line) => line.trim())
-  const isPlainUnit = (line: string) => !isBullet(line) && (unitLine(line)?.points ?? 0) < SMALLEST_LIST
+  const isPlainUnit = (line: string) =>
+    !isBullet(line) && (unitLine(line)?.points ?? 0) < SMALLEST_LIST_POINTS
   if (units.some((line) => line !== title && isPlainUnit(line))) return lines.join('\n')
   const isHead = (line: string) => isSizeLine(line) || NEW_RECRUIT_HEAD.test(line)
   const plain = (line: string) => (units.includes(line) || isHead(line) ? stripBullet(line) : line)

@@ -1,10 +1,10 @@
 import { memoize } from '@/basics/memoize'
 import type { Datasheet, Faction } from '@/w40k/data/records'
-import { namesArchetype } from '@/w40k/lists/crucible/fromList'
-import { namesEnhancement } from './enhancements'
+import { isArchetypeLine } from '@/w40k/lists/crucible/fromList'
+import { isEnhancementName } from './enhancements'
 import { unitNamed } from './findUnits'
 import { wargearNames } from './language/nameIndex'
-import { isWarlordMark, LONGEST_UNIT, pricedLine, withoutNickname } from './listLines'
+import { isWarlordMark, LONGEST_UNIT_TEXT, pricedLine, withoutNickname } from './listLines'
 import { partsAtAnd, singularKey, withoutNumber } from './loadout/keys'
 import type { ParsedUnit } from './parsedArmy'
 import { addWeaponTokens, numberedName } from './weaponTokens'
@@ -40,7 +40,7 @@ const gearWordsOf = memoize((datasheet: Datasheet) => {
 export function withPicksOfName(unit: ParsedUnit, { faction, allies, detachmentNames }: Sources): ParsedUnit {
   // Players name the characters that they build as they like, so these names aren't split: "Captain – Fist of the
   // Wall".
-  if (unit.weapons?.some(namesArchetype) || unit.name.length > LONGEST_UNIT) return unit
+  if (unit.weapons?.some(isArchetypeLine) || unit.name.length > LONGEST_UNIT_TEXT) return unit
   const owners = [faction, ...allies]
   const called = (name: string) => unitNamed(name, owners, ['exact', 'same'])
   const inShort = (name: string) => unitNamed(name, owners, ['start', 'part'])
@@ -99,7 +99,7 @@ export function withPicksOfName(unit: ParsedUnit, { faction, allies, detachmentN
       const [, models] = MODELS.exec(item) ?? []
       if (models) told.size ??= Number(models)
       else if (isWarlordMark(item)) told.warlord = true
-      else if (!told.enhancement && namesEnhancement(item, faction, detachmentNames)) told.enhancement = item
+      else if (!told.enhancement && isEnhancementName(item, faction, detachmentNames)) told.enhancement = item
       else if (tellsGear) kept.push(item)
     }
   }

@@ -1,5 +1,5 @@
 import { expect } from 'vitest'
-import { type Chance, type Move, playRandomCourses } from '@/platform/testing/courses'
+import { type Chance, type CourseMove, playRandomCourses } from '@/platform/testing/courses'
 import type { Datasheet } from '@/w40k/data/records'
 import { getEditionFactions } from '@/w40k/data/registry'
 import { offeredDetachments } from '@/w40k/lists/formats/patrols'
@@ -9,7 +9,7 @@ import { defaultComp } from '@/w40k/lists/loadout/defaults'
 import { rosterShape } from '@/w40k/lists/loadout/unitSizes'
 import type { UnitComp } from '@/w40k/lists/records'
 import { unitData } from '@/w40k/lists/unitData'
-import { afterAnyTap } from '@/w40k/screens/editor/loadout/testing'
+import { withRandomTap } from '@/w40k/screens/editor/loadout/testing'
 import { buildImportedRoster } from './importedRoster'
 import { wargearNames } from './language/nameIndex'
 import { parseArmyInLanguage } from './language/parseInLanguage'
@@ -125,7 +125,7 @@ function anyGear({ sheet, models }: Told, { inShort }: Typed, chance: Chance): W
   if (!composition || chance.oneIn(3)) return undefined
   let comp = defaultComp(composition, size)
   for (let taps = chance.below(10); taps > 0; taps--)
-    comp = clampComp(composition, size, afterAnyTap({ composition, size, comp }, chance) ?? comp)
+    comp = clampComp(composition, size, withRandomTap({ composition, size, comp }, chance) ?? comp)
   const usual = weaponsOf(sheet, tierIndex)
   const isClear = (short: string) =>
     !/^(?:pistol|gun|weapon|of|with)\b/.test(short) &&
@@ -163,7 +163,7 @@ function write(list: Typed, text: string, points: number, unit: Told, times = 1)
   return line
 }
 
-const writesSquad: Move<Typed> = (list, chance) => {
+const writesSquad: CourseMove<Typed> = (list, chance) => {
   const squad = anySquad(list, chance)
   if (!squad) return
   const { name, models, points } = squad
@@ -171,7 +171,7 @@ const writesSquad: Move<Typed> = (list, chance) => {
   return write(list, list.count?.(models, name) ?? name, points, { ...squad, gear })
 }
 
-const writesSquads: Move<Typed> = (list, chance) => {
+const writesSquads: CourseMove<Typed> = (list, chance) => {
   const squad = list.count && anySquad(list, chance)
   if (!squad) return
   const { name, models, points } = squad
@@ -180,7 +180,7 @@ const writesSquads: Move<Typed> = (list, chance) => {
   return write(list, text, points, squad, times)
 }
 
-const writesOne: Move<Typed> = (list, chance) => {
+const writesOne: CourseMove<Typed> = (list, chance) => {
   const sheet = chance.oneOf(list.sheets.filter(isAlone))
   if (!sheet) return
   const { name, pricing } = sheet
@@ -188,7 +188,7 @@ const writesOne: Move<Typed> = (list, chance) => {
   return write(list, name, pricing[0]!.points, { ...unit, gear: anyGear(unit, list, chance) })
 }
 
-const writesSome: Move<Typed> = (list, chance) => {
+const writesSome: CourseMove<Typed> = (list, chance) => {
   // "2 Daemon Princes" below "Daemon Prince with Wings" may be its models, too.
   const isBelow = ({ name }: Datasheet) => list.units.some((unit) => unit.name.startsWith(name))
   const sheet = chance.oneOf(list.sheets.filter((one) => isAlone(one) && !isBelow(one)))
@@ -199,7 +199,7 @@ const writesSome: Move<Typed> = (list, chance) => {
   return write(list, text, pricing[0]!.points, { sheet, models: 1, name }, n)
 }
 
-const writesLeader: Move<Typed> = (list, chance) => {
+const writesLeader: CourseMove<Typed> = (list, chance) => {
   const squad = anySquad(list, chance)
   const isLeader = (sheet: Datasheet) => squad && isAlone(sheet) && sheet.attachTo?.includes(squad.sheet.name)
   const sheet = chance.oneOf(list.sheets.filter(isLeader))
@@ -210,7 +210,7 @@ const writesLeader: Move<Typed> = (list, chance) => {
   return write(list, `${first} ${squad.models} ${squad.name}`, squad.points, squad)
 }
 
-const writesHeading: Move<Typed> = ({ lines }, chance) => {
+const writesHeading: CourseMove<Typed> = ({ lines }, chance) => {
   const heading = chance.oneOf(['Characters', 'Battleline:', 'VEHICLES'])
   lines.push('', heading)
   return heading

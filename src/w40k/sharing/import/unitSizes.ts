@@ -38,7 +38,7 @@ const priceOf = (datasheet: Datasheet, allied: boolean, at: number, raised: bool
   pricingFor(datasheet, allied)[at]!.points
 
 /** Whether a price leaves out the default wargear that costs points. */
-export function isWithoutWargear(
+export function priceExcludesWargear(
   datasheet: Datasheet,
   allied: boolean,
   at: number,

@@ -11,7 +11,7 @@ import {
   unitLine,
 } from './listLines'
 import { ALLIANCES, detachmentNamesIn, emptyArmy, type ParsedArmy, type ParsedUnit } from './parsedArmy'
-import { addWeaponTokens, unitOf } from './weaponTokens'
+import { addWeaponTokens, parsedUnitOf } from './weaponTokens'
 
 const DETACHMENT = /^\s*detachments?\s*(?:\[[^\]]*\]\s*)?:/i
 const NO_CONTENT = /^\s*(?:$|#{1,6}\s)/
@@ -60,7 +60,7 @@ export function parseWarOrgan(text: string): ParsedArmy {
       if (unit) readDetail(unit, stripBullet(line))
     } else {
       const made = unitLine(line)
-      if (made) unit = unitOf(made, { splitAtAnd: true })
+      if (made) unit = parsedUnitOf(made, { splitAtAnd: true })
       else if (unit && !isHeading(line)) unit = { name: line.trim(), unsure: true }
       else {
         army.factionName ??= line.trim()

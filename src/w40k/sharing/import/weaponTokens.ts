@@ -1,5 +1,5 @@
 import {
-  ENHANCEMENT,
+  ENHANCEMENT_LABEL,
   indentOf,
   isWarlordMark,
   labelledText,
@@ -168,7 +168,10 @@ export function numberedName(text: string): Pick<ParsedUnit, 'name' | 'size' | '
 }
 
 /** The unit of a line with points, including what follows them: ": Warlord, Crown (+25 pts), Bolt pistol". */
-export function unitOf({ name, points, rest }: PricedLine, options?: { splitAtAnd: boolean }): ParsedUnit {
+export function parsedUnitOf(
+  { name, points, rest }: PricedLine,
+  options?: { splitAtAnd: boolean },
+): ParsedUnit {
   const unit: ParsedUnit = { ...numberedName(name), ...(points !== undefined && { points }) }
   // The text after the points may be part of the name: "Captain (95 pts) with Jump Pack".
   if (/^(?:with|w\/)\s/i.test(rest)) return { ...unit, name: `${unit.name} ${rest}` }
@@ -178,7 +181,8 @@ export function unitOf({ name, points, rest }: PricedLine, options?: { splitAtAn
     .replace(/^[([]([^()[\]]*)[)\]]$/, '$1')
     .replace(/^warlord\s+[–—-]\s/i, 'Warlord,')
   for (const item of items.split(/,|\s•\s/)) {
-    const enhancement = nameWithAddedPoints(item.replace(ENHANCEMENT, '')) ?? labelledText(item, ENHANCEMENT)
+    const enhancement =
+      nameWithAddedPoints(item.replace(ENHANCEMENT_LABEL, '')) ?? labelledText(item, ENHANCEMENT_LABEL)
     if (enhancement) unit.enhancement = enhancement
     else if (item.trim()) kept.push(item)
   }

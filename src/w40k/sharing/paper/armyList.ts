@@ -3,12 +3,12 @@ import { translatedGear } from '@/i18n/gearNames'
 import { tr, trc } from '@/i18n/tr'
 import { type Html, html } from '@/paper/html'
 import { fromSourcesLabel, type SpawnedUnitRef } from '@/w40k/datasheets/spawnedUnits'
-import type { Family, ListItem, Section } from '@/w40k/lists/listItems'
+import type { RosterItem, Section, UnitFamily } from '@/w40k/lists/listItems'
 import type { Roster } from '@/w40k/lists/records'
 import { loadoutLine } from '@/w40k/lists/rules/loadoutText'
 import { splitPlan, splitShown } from '@/w40k/lists/rules/split'
 import { halvesLabel } from '@/w40k/lists/rules/splitTexts'
-import { modelsOf, pointsOf } from './listFigures'
+import { listedPointsOf, modelCountOf } from './listFigures'
 
 /** The list of all units, at the beginning of a battle reference. */
 export const armyList = (
@@ -25,26 +25,26 @@ ${added.length > 0 && addedInBattle(added)}
 const groupHead = (title: string, count: number) =>
   html`<h3>${title.toUpperCase()} <span>${count}</span></h3>`
 
-const roleGroup = (roster: Roster, label: string, families: readonly Family[]) => html`
+const roleGroup = (roster: Roster, label: string, families: readonly UnitFamily[]) => html`
 <section class="lsec">${groupHead(tg(label), families.flat().length)}${families.map((family) =>
   family.length > 1
     ? html`<div class="fam">${family.map((item) => listRow(roster, item, 'lrow nest'))}</div>`
     : family.map((item) => listRow(roster, item, 'lrow')),
 )}</section>`
 
-function listRow(roster: Roster, { ru }: ListItem, kind: string): Html {
-  const models = modelsOf(roster, ru) ?? 1
+function listRow(roster: Roster, { ru }: RosterItem, kind: string): Html {
+  const models = modelCountOf(roster, ru) ?? 1
   const tags = tagsOf(roster, ru)
   const loadout = loadoutLine(roster, ru, translatedGear)
   return html`
-<div class="${kind}"><div class="ln">${models > 1 && `${models}× `}${tg(ru.name)}</div><div class="lp">${pointsOf(roster, ru)}</div>${[
+<div class="${kind}"><div class="ln">${models > 1 && `${models}× `}${tg(ru.name)}</div><div class="lp">${listedPointsOf(roster, ru)}</div>${[
     ru.nickname && html`<div class="lnick">${ru.nickname}</div>`,
     tags.length > 0 && html`<div class="lt">${tags.join(' · ')}</div>`,
     loadout && html`<div class="lg">${loadout}</div>`,
   ]}</div>`
 }
 
-function tagsOf(roster: Roster, ru: ListItem['ru']): string[] {
+function tagsOf(roster: Roster, ru: RosterItem['ru']): string[] {
   const { warlord, alliedFactionId, enhancementName, upgradeName } = ru
   const halves = splitShown(splitPlan(roster), ru)
   return [

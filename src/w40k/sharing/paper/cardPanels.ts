@@ -1,5 +1,5 @@
 import { lowerKey } from '@/basics/names'
-import { proseText } from '@/datasheets/spanText'
+import { printedRulesText } from '@/datasheets/spanText'
 import { tg, tgModel, tgRule } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { type Html, html } from '@/paper/html'
@@ -20,7 +20,7 @@ export const unitPanels = (roster: Roster, view: UnitView, armyRules: ReadonlySe
     panel(
       tr('BATTLEGEAR'),
       view.battlegear.map(({ name, count, text }) =>
-        row(html`${tg(name)}${count > 1 && ` ×${count}`}`, text && proseText(text)),
+        row(html`${tg(name)}${count > 1 && ` ×${count}`}`, text && printedRulesText(text)),
       ),
     ),
     panel(
@@ -68,7 +68,7 @@ function heldItems(roster: Roster, view: UnitView): HeldItem[] {
     if (!name) return []
     const found = findEnhancementFor(rosterFaction(roster), roster.detachmentNames, name, kind, detachment)
     const word = kind === 'Upgrade' ? tr('Upgrade') : tr('Enhancement')
-    return [{ name, kind: word, text: proseText(found?.item.text ?? '') }]
+    return [{ name, kind: word, text: printedRulesText(found?.item.text ?? '') }]
   }
   return view.members.flatMap(({ ru }) =>
     ru
@@ -94,7 +94,7 @@ function abilities(view: UnitView, held: readonly HeldItem[], armyRules: Readonl
 }
 
 function textOf({ name, description, attachedTo }: UnitAbilityRow): string {
-  const text = proseText(isAttachRow(name) ? settledAttachText(description) : description)
+  const text = printedRulesText(isAttachRow(name) ? settledAttachText(description) : description)
   const attached = attachedTo && tr('Attached to: {name}.', { name: tg(attachedTo) })
   return [text, attached].filter(Boolean).join('\n')
 }

@@ -8,7 +8,7 @@ import { spawnedView } from '@/w40k/datasheets/derived/spawned'
 import { viewInList } from '@/w40k/datasheets/derived/viewInList'
 import type { SpawnedUnitRef } from '@/w40k/datasheets/spawnedUnits'
 import { isPatrol } from '@/w40k/lists/formats/patrolLists'
-import type { Family } from '@/w40k/lists/listItems'
+import type { UnitFamily } from '@/w40k/lists/listItems'
 import { modelNamesLine } from '@/w40k/lists/modelNames'
 import type { Roster } from '@/w40k/lists/records'
 import { attachRoleLabel } from '@/w40k/lists/rules/attachment/attachment'
@@ -22,7 +22,7 @@ const countMark = trustedHtml(COUNT_MARK)
 /** One card for each unit, or for a unit with all who are attached to it. */
 export const datasheetCards = (
   roster: Roster,
-  families: readonly Family[],
+  families: readonly UnitFamily[],
   added: readonly SpawnedUnitRef[],
   sameOnce: boolean,
 ): Html => {
@@ -47,7 +47,7 @@ export function sameSheetsOnce(cards: readonly string[], once: boolean): string 
     .join('')
 }
 
-function familyCard(roster: Roster, family: Family, armyRules: ReadonlySet<string>): Html {
+function familyCard(roster: Roster, family: UnitFamily, armyRules: ReadonlySet<string>): Html {
   const { ru } = family.at(-1)!
   const view = viewInList(roster, ru)
   const nickname = ru.nickname && html`<div class="snick">${ru.nickname}</div>`

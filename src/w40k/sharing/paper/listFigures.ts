@@ -36,11 +36,11 @@ export function listFigures(roster: Roster): ListFigures {
 }
 
 /** The unit's points in its list. Undefined in a boxed force. */
-export const pointsOf = (roster: Roster, unit: RosterUnit): number | undefined =>
+export const listedPointsOf = (roster: Roster, unit: RosterUnit): number | undefined =>
   isPatrol(roster) ? undefined : unitPointsInRoster(roster, unit)
 
 /** Number of models that a unit puts on the table. Undefined if its size isn't known. */
-export function modelsOf(roster: Roster, unit: RosterUnit): number | undefined {
+export function modelCountOf(roster: Roster, unit: RosterUnit): number | undefined {
   const datasheet = unitData(roster, unit)
   const size = shapeOf(datasheet, unit).tier?.models
   return size === undefined ? undefined : modelsFielded(datasheet, unit, size)

@@ -91,7 +91,7 @@ test.each([
   expect(heads.map(([, title]) => title)).toEqual(titles)
 })
 
-test('a gun that also strikes in melee is carried once', () => {
+test('a gun with a melee profile is listed once', () => {
   const [card] = cardsOf(reference(guard([unit('Ogryn Squad')])))
   expect(card).toContain('2× Ogryn Ripper Gun')
   expect(card).not.toContain('Ripper Gun, Ripper Gun')

@@ -10,7 +10,7 @@ import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { attachRoleOf } from '@/w40k/lists/rules/attachment/attachment'
 import { loadoutLine } from '@/w40k/lists/rules/loadoutText'
 import { shareCodeOf } from '../listLinks'
-import { type ListFigures, listFigures, modelsOf, pointsOf } from './listFigures'
+import { type ListFigures, listedPointsOf, listFigures, modelCountOf } from './listFigures'
 import { prettyCss } from './prettySheetCss'
 import { type RoleCluster, roleClusters } from './roleClusters'
 
@@ -104,10 +104,10 @@ function family(roster: Roster, group: readonly RosterUnit[]): Html {
 
 function unitCard(roster: Roster, unit: RosterUnit): Html {
   const { warlord, alliedFactionId, nickname, enhancementName, upgradeName } = unit
-  const models = modelsOf(roster, unit) ?? 1
+  const models = modelCountOf(roster, unit) ?? 1
   const named = modelNamesLine(roster, unit)
   const loadout = loadoutLine(roster, unit, translatedGear)
-  const points = pointsOf(roster, unit)
+  const points = listedPointsOf(roster, unit)
   const priceOf = (kind: 'Enhancement' | 'Upgrade') =>
     points === undefined ? undefined : enhancementPrice(roster, unit, kind)
   return html`

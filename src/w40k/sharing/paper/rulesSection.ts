@@ -1,5 +1,5 @@
 import { norm } from '@/basics/names'
-import { proseText } from '@/datasheets/spanText'
+import { printedRulesText } from '@/datasheets/spanText'
 import { tg, tgRule } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { type Html, html, labelled } from '@/paper/html'
@@ -31,14 +31,16 @@ function rulesInForce(roster: Roster): Html[] {
   const faction = rosterFaction(roster)
   const chosen = new Set(roster.detachmentNames.map(norm))
   const ofArmy = armyRulesFor(faction, roster.detachmentNames).map(({ name, description }) =>
-    ruleBlock(tgRule(name), tr('Army rule'), proseText(description ?? '')),
+    ruleBlock(tgRule(name), tr('Army rule'), printedRulesText(description ?? '')),
   )
   const ofDetachments = (faction?.detachments ?? [])
     .filter(({ name }) => chosen.has(norm(name)))
     .flatMap((detachment) =>
       (detachment.rules ?? [])
         .flatMap((row) => detachmentRuleRows(row))
-        .map(({ name, description }) => ruleBlock(tgRule(name), tg(detachment.name), proseText(description))),
+        .map(({ name, description }) =>
+          ruleBlock(tgRule(name), tg(detachment.name), printedRulesText(description)),
+        ),
     )
   return [...ofArmy, ...ofDetachments]
 }
@@ -67,6 +69,6 @@ function stratagemCard(stratagem: Stratagem): Html {
   return html`
 <div class="strat"><div class="sh"><span class="sn">${tgRule(name)}</span><span class="sc">${tr('{cost} CP', { cost })}</span></div>${[
     meta && html`<div class="sm">${meta}</div>`,
-    parts.map(([label, text]) => text && html`<p>${labelled(label, proseText(text))}</p>`),
+    parts.map(([label, text]) => text && html`<p>${labelled(label, printedRulesText(text))}</p>`),
   ]}</div>`
 }

@@ -15,7 +15,7 @@ import {
   Text,
 } from '@/platform/vector'
 import { darkModules } from '@/ui/qr'
-import { FACES, type Scene, type ScenePrim } from './scene'
+import { PICTURE_FONTS, type Scene, type ScenePrim } from './scene'
 
 interface SceneSvgProps {
   scene: Scene
@@ -87,7 +87,7 @@ function shape(prim: ScenePrim, at: number, onPicture: () => void): ReactNode {
           x={x}
           y={y}
           fill={fill}
-          fontFamily={FACES[f]}
+          fontFamily={PICTURE_FONTS[f]}
           fontSize={s}
           letterSpacing={ls}
           textAnchor={anchor}

@@ -5,7 +5,7 @@ export interface SceneColours {
 }
 
 /** The colours that are the same in every list's picture. */
-export const INK = {
+export const FIXED_COLOURS = {
   page: '#0A0E14',
   text: '#EAF0F8',
   dim: 'rgba(234,240,248,0.62)',

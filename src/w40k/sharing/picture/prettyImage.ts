@@ -6,9 +6,9 @@ import { shareCodeOf } from '../listLinks'
 import { type ListFigures, listFigures } from '../paper/listFigures'
 import { type RoleCluster, roleClusters } from '../paper/roleClusters'
 import { seededRandom } from '../paper/stars'
-import { INK, type SceneColours } from './colours'
+import { FIXED_COLOURS, type SceneColours } from './colours'
 import { textW, wrap } from './measure'
-import type { Block, Scene, ScenePrim, TextStyle } from './scene'
+import type { PictureBlock, Scene, ScenePrim, TextStyle } from './scene'
 import { familyBox, unitCard } from './unitCards'
 
 export interface PictureOptions extends SceneColours {
@@ -54,7 +54,7 @@ export function layoutPrettyImage(roster: Roster, options: PictureOptions): Scen
       const block =
         group.length > 1
           ? familyBox(roster, group, CONTENT, options)
-          : unitCard(roster, group[0]!, { ...options, width: CONTENT, fill: INK.card })
+          : unitCard(roster, group[0]!, { ...options, width: CONTENT, fill: FIXED_COLOURS.card })
       prims.push(...block.at(LEFT, y))
       y += block.height + 7
     }
@@ -73,10 +73,17 @@ function background(height: number, { accent }: SceneColours): ScenePrim[] {
   const draw = seededRandom()
   const star = (): ScenePrim => {
     const [cx, cy] = [draw() * WIDTH, draw() * height]
-    return { k: 'dot', cx, cy, r: draw() < 0.85 ? 0.7 : 1.1, fill: INK.star, o: 0.1 + draw() * 0.25 }
+    return {
+      k: 'dot',
+      cx,
+      cy,
+      r: draw() < 0.85 ? 0.7 : 1.1,
+      fill: FIXED_COLOURS.star,
+      o: 0.1 + draw() * 0.25,
+    }
   }
   return [
-    { k: 'rect', x: 0, y: 0, w: WIDTH, h: height, fill: INK.page },
+    { k: 'rect', x: 0, y: 0, w: WIDTH, h: height, fill: FIXED_COLOURS.page },
     { k: 'glow', cx: 486, cy: -30, r: 340, color: accent, o: 0.16 },
     { k: 'glow', cx: -20, cy: height + 20, r: 300, color: accent, o: 0.1 },
     ...Array.from({ length: STARS }, star),
@@ -100,7 +107,11 @@ function banner({ bannerSrc, accent }: PictureOptions): ScenePrim[] {
   return [...art, { k: 'grad', ...band, dir: 'v', ...veil }, ...scanLines]
 }
 
-function heading(roster: Roster, figures: ListFigures, { accentBright, player }: PictureOptions): Block {
+function heading(
+  roster: Roster,
+  figures: ListFigures,
+  { accentBright, player }: PictureOptions,
+): PictureBlock {
   const { sizeName } = figures
   const points = figures.points ? `${figures.points.total}` : ''
   const limitText = figures.points ? `/ ${figures.points.limit} PTS` : ''
@@ -119,17 +130,17 @@ function heading(roster: Roster, figures: ListFigures, { accentBright, player }:
     at: (x, y) => [
       ...(points
         ? ([
-            { k: 'text', ...right, y: y + 84, t: points, ...TOTAL, fill: INK.white },
-            { k: 'text', ...right, y: y + 101, t: limitText, ...LIMIT, fill: INK.dim },
+            { k: 'text', ...right, y: y + 84, t: points, ...TOTAL, fill: FIXED_COLOURS.white },
+            { k: 'text', ...right, y: y + 101, t: limitText, ...LIMIT, fill: FIXED_COLOURS.dim },
           ] as const)
         : []),
       { k: 'text', x, y: y + 58, t: eyebrow, ...EYEBROW, fill: accentBright },
       ...lines.map(
-        (t, at): ScenePrim => ({ k: 'text', x, y: y + 84 + 25 * at, t, ...TITLE, fill: INK.text }),
+        (t, at): ScenePrim => ({ k: 'text', x, y: y + 84 + 25 * at, t, ...TITLE, fill: FIXED_COLOURS.text }),
       ),
       { k: 'text', x, y: y + under - 4, t: faction, ...FACTION, fill: accentBright },
       ...(mustered
-        ? [{ k: 'text', x, y: y + under + 10, t: mustered, ...PLAYER, fill: INK.faint } as const]
+        ? [{ k: 'text', x, y: y + under + 10, t: mustered, ...PLAYER, fill: FIXED_COLOURS.faint } as const]
         : []),
     ],
   }
@@ -148,7 +159,7 @@ const CHIP_HEIGHT = 17
 const CHIP_GAP = 6
 
 /** A summary of the list as chips, in as many rows as they take. */
-function chipRows(figures: ListFigures, { accent, accentBright }: PictureOptions): Block {
+function chipRows(figures: ListFigures, { accent, accentBright }: PictureOptions): PictureBlock {
   const { issues, detachmentPoints, units, dispositions } = figures
   const plain: ChipLook = {
     ink: accentBright,
@@ -192,7 +203,7 @@ function roleHead({ role, units }: RoleCluster, top: number, colours: SceneColou
   const lineX = countX + textW(count, COUNT) + 10
   return [
     { k: 'text', x: LEFT, y: top + 10, t: name, ...ROLE, fill: accentBright },
-    { k: 'text', x: countX, y: top + 9.5, t: count, ...COUNT, fill: INK.faint },
+    { k: 'text', x: countX, y: top + 9.5, t: count, ...COUNT, fill: FIXED_COLOURS.faint },
     { k: 'linefade', x: lineX, y: top + 7, w: 512 - lineX, from: hexToRgba(accent, 0.6) },
   ]
 }
@@ -203,7 +214,7 @@ const CODE_MODULES = 60
 /** A code with many modules is drawn larger, since no scanner can tell them apart at less than two pixels each. */
 const codeSize = ({ size }: QrSymbol): number => (size > CODE_MODULES ? Math.ceil(size * 1.25) : CODE_SIZE)
 
-function footer(roster: Roster, figures: ListFigures, options: PictureOptions): Block {
+function footer(roster: Roster, figures: ListFigures, options: PictureOptions): PictureBlock {
   const { accentBright, dateLabel, codeText = shareCodeOf(roster) } = options
   const symbol = qrModules(codeText, 'M') ?? qrModules(codeText, 'L')
   const size = symbol ? codeSize(symbol) : CODE_SIZE
@@ -223,7 +234,7 @@ function footer(roster: Roster, figures: ListFigures, options: PictureOptions): 
       ]
   const used = points && `${points.total} / ${points.limit} PTS`
   const line = [used, countOf(units, 'UNIT'), sizeName.toUpperCase()].filter(Boolean).join(' · ')
-  const panel = { fill: INK.card, o: 0.92, stroke: INK.hairline, sw: 1 }
+  const panel = { fill: FIXED_COLOURS.card, o: 0.92, stroke: FIXED_COLOURS.hairline, sw: 1 }
   return {
     height,
     at(left, top) {
@@ -236,10 +247,19 @@ function footer(roster: Roster, figures: ListFigures, options: PictureOptions): 
         { k: 'text', x, y: top + 30, t: title!, s: 8.5, f: 'semibold', fill: accentBright, ls: 2 },
         ...lines.map((t, at): ScenePrim => {
           const y = top + 44 + 11 * at
-          return { k: 'text', x, y, t, s: 7.5, f: 'regular', fill: INK.dim }
+          return { k: 'text', x, y, t, s: 7.5, f: 'regular', fill: FIXED_COLOURS.dim }
         }),
-        { k: 'text', x, y: top + 72, t: line, ...COUNT, fill: INK.faint },
-        { k: 'text', ...right, y: brand, t: 'QUORVEL', s: 13, f: 'display', fill: INK.white, ls: 3.5 },
+        { k: 'text', x, y: top + 72, t: line, ...COUNT, fill: FIXED_COLOURS.faint },
+        {
+          k: 'text',
+          ...right,
+          y: brand,
+          t: 'QUORVEL',
+          s: 13,
+          f: 'display',
+          fill: FIXED_COLOURS.white,
+          ls: 3.5,
+        },
         { k: 'text', ...right, y: brand + 14, t: webHost, s: 7.5, f: 'mono', fill: accentBright, ls: 1 },
         ...(dateLabel
           ? [
@@ -249,7 +269,7 @@ function footer(roster: Roster, figures: ListFigures, options: PictureOptions): 
                 y: brand + 26,
                 t: dateLabel.toUpperCase(),
                 ...DATE,
-                fill: INK.faint,
+                fill: FIXED_COLOURS.faint,
               } as const,
             ]
           : []),
@@ -262,8 +282,8 @@ function footer(roster: Roster, figures: ListFigures, options: PictureOptions): 
 function scanCode(symbol: QrSymbol, x: number, y: number): ScenePrim[] {
   const size = codeSize(symbol)
   return [
-    { k: 'rect', x, y, w: size + 8, h: size + 8, rx: 3, fill: INK.white },
-    { k: 'qr', x: x + 4, y: y + 4, size, symbol, fill: INK.code },
+    { k: 'rect', x, y, w: size + 8, h: size + 8, rx: 3, fill: FIXED_COLOURS.white },
+    { k: 'qr', x: x + 4, y: y + 4, size, symbol, fill: FIXED_COLOURS.code },
   ]
 }
 

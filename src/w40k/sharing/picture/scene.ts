@@ -23,7 +23,7 @@ interface Seen {
 }
 
 /** The faces of a picture's texts, by their role. */
-export const FACES = {
+export const PICTURE_FONTS = {
   display: FontFamily.display,
   semibold: FontFamily.semibold,
   regular: FontFamily.regular,
@@ -31,7 +31,7 @@ export const FACES = {
   stat: FontFamily.stat,
 } as const
 
-export type TextRole = keyof typeof FACES
+export type TextRole = keyof typeof PICTURE_FONTS
 
 /** How a text is set. */
 export interface TextStyle {
@@ -54,7 +54,7 @@ export interface TextPrim extends TextStyle, Seen {
 }
 
 /** Shapes with a known height that can be drawn at any place. */
-export interface Block {
+export interface PictureBlock {
   height: number
   at: (x: number, y: number) => ScenePrim[]
 }

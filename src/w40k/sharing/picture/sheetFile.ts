@@ -9,7 +9,7 @@ import { LINKS_OFFERED, linksAvailable, qrPayloadFor, shareCodeOf } from '../lis
 import { bannerDataUri } from '../paper/bannerData'
 import { listFigures } from '../paper/listFigures'
 import { layoutPrettyImage } from './prettyImage'
-import { FACES, type Scene } from './scene'
+import { PICTURE_FONTS, type Scene } from './scene'
 
 // The last picture that was made of a list, as a file. Kept so that an unchanged list isn't drawn twice.
 
@@ -50,7 +50,7 @@ export const sheetFile = ({ id, name }: Roster): SharedFile => ({
 export function preparePicture(roster: Roster): void {
   void bannerDataUri(roster.factionId)
   void linksAvailable()
-  prepareCapture(Object.values(FACES))
+  prepareCapture(Object.values(PICTURE_FONTS))
   shareCodeOf(roster)
 }
 

@@ -4,10 +4,10 @@ import { enhancementPrice } from '@/w40k/lists/loadout/points'
 import { modelNamesLine } from '@/w40k/lists/modelNames'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { loadoutLine } from '@/w40k/lists/rules/loadoutText'
-import { modelsOf, pointsOf } from '../paper/listFigures'
-import { INK, type SceneColours } from './colours'
+import { listedPointsOf, modelCountOf } from '../paper/listFigures'
+import { FIXED_COLOURS, type SceneColours } from './colours'
 import { textW, wrap } from './measure'
-import type { Block, ScenePrim, TextStyle } from './scene'
+import type { PictureBlock, ScenePrim, TextStyle } from './scene'
 
 const NAME: TextStyle = { s: 11.5, f: 'semibold', ls: 0.2 }
 const MODELS: TextStyle = { s: 9.5, f: 'stat' }
@@ -29,7 +29,7 @@ interface UnitCardOptions extends SceneColours {
 }
 
 /** A unit with all that the player chose for it. */
-export function unitCard(roster: Roster, unit: RosterUnit, options: UnitCardOptions): Block {
+export function unitCard(roster: Roster, unit: RosterUnit, options: UnitCardOptions): PictureBlock {
   const { width, fill, accent, accentBright } = options
   const inner = width - 2 * PADDING
   const loadout = loadoutLine(roster, unit)
@@ -37,8 +37,8 @@ export function unitCard(roster: Roster, unit: RosterUnit, options: UnitCardOpti
     wrap(text, style, inner, most).map((t) => ({ step, look: { t, ...style, fill: ink } }))
   const details = [
     ...lines(unit.nickname ?? '', NICKNAME, accentBright, 12, 1),
-    ...lines(modelNamesLine(roster, unit), DETAIL, INK.text, 11, 2),
-    ...lines(loadout, DETAIL, INK.dim, 11, 3),
+    ...lines(modelNamesLine(roster, unit), DETAIL, FIXED_COLOURS.text, 11, 2),
+    ...lines(loadout, DETAIL, FIXED_COLOURS.dim, 11, 3),
   ]
   const pick = pickOf(roster, unit)
   const height = 23 + details.reduce((sum, { step }) => sum + step, 0) + (pick ? 18 : 0) + 7
@@ -54,7 +54,7 @@ export function unitCard(roster: Roster, unit: RosterUnit, options: UnitCardOpti
         return { k: 'text', x: left, y: at, ...look }
       })
       return [
-        { k: 'rect', x, y, w: width, h: height, rx: 6, fill, stroke: INK.hairline, sw: 1 },
+        { k: 'rect', x, y, w: width, h: height, rx: 6, fill, stroke: FIXED_COLOURS.hairline, sw: 1 },
         ...headLine(roster, unit, x, y, options),
         ...texts,
         ...(pick ? pickStrip(pick, left, line, inner, { accent, accentBright }) : []),
@@ -71,8 +71,8 @@ function headLine(
   y: number,
   { width, accent, accentBright }: UnitCardOptions,
 ): ScenePrim[] {
-  const points = `${pointsOf(roster, unit) ?? ''}`
-  const models = modelsOf(roster, unit) ?? 1
+  const points = `${listedPointsOf(roster, unit) ?? ''}`
+  const models = modelCountOf(roster, unit) ?? 1
   const marks = (unit.warlord ? 62 : 0) + (models > 1 ? 22 : 0)
   const room = Math.max(80, width - 20 - textW(points, POINTS) - 34 - marks)
   const [name = ''] = wrap(unit.name, NAME, room)
@@ -81,16 +81,16 @@ function headLine(
   const prims: ScenePrim[] = [
     ...(points
       ? ([
-          { k: 'text', ...right, y: y + 18.5, t: 'PTS', ...PTS, fill: INK.faint },
+          { k: 'text', ...right, y: y + 18.5, t: 'PTS', ...PTS, fill: FIXED_COLOURS.faint },
           { k: 'text', ...right, x: pointsX, y: y + 19, t: points, ...POINTS, fill: accentBright },
         ] as const)
       : []),
-    { k: 'text', x: x + PADDING, y: y + 19, t: name, ...NAME, fill: INK.text },
+    { k: 'text', x: x + PADDING, y: y + 19, t: name, ...NAME, fill: FIXED_COLOURS.text },
   ]
   let next = x + PADDING + textW(name, NAME) + 6
   if (models > 1) {
     const t = `×${models}`
-    prims.push({ k: 'text', x: next, y: y + 18.5, t, ...MODELS, fill: INK.dim })
+    prims.push({ k: 'text', x: next, y: y + 18.5, t, ...MODELS, fill: FIXED_COLOURS.dim })
     next += textW(t, MODELS) + 6
   }
   if (unit.warlord) {
@@ -98,7 +98,7 @@ function headLine(
     const w = textW(t, WARLORD) + 10
     prims.push(
       { k: 'rect', x: next, y: y + 8.5, w, h: 12, rx: 2.5, fill: hexToRgba(accent, 0.34) },
-      { k: 'text', x: next + 5, y: y + 17.2, t, ...WARLORD, fill: INK.white },
+      { k: 'text', x: next + 5, y: y + 17.2, t, ...WARLORD, fill: FIXED_COLOURS.white },
     )
   }
   return prims
@@ -131,7 +131,7 @@ function pickStrip(
     { k: 'rect', x, y: y - 8, w: width, h: 14, rx: 2, fill: hexToRgba(accent, 0.1) },
     { k: 'rect', x, y: y - 8, w: 2, h: 14, fill: hexToRgba(accent, 0.7) },
     { k: 'text', x: x + 7, y: y + 2, t: kind, ...PICK_KIND, fill: accentBright },
-    { k: 'text', x: x + 15 + kindWidth, y: y + 2.5, t, ...PICK, fill: INK.pick },
+    { k: 'text', x: x + 15 + kindWidth, y: y + 2.5, t, ...PICK, fill: FIXED_COLOURS.pick },
   ]
 }
 
@@ -144,9 +144,9 @@ export function familyBox(
   group: readonly RosterUnit[],
   width: number,
   colours: SceneColours,
-): Block {
+): PictureBlock {
   const { accent, accentBright } = colours
-  const options = { ...colours, width: width - 2 * INDENT, fill: INK.innerCard }
+  const options = { ...colours, width: width - 2 * INDENT, fill: FIXED_COLOURS.innerCard }
   const cards = group.map((unit) => unitCard(roster, unit, options))
   const attached = cards.slice(0, -1)
   const joined = cards.at(-1)!
@@ -162,9 +162,9 @@ export function familyBox(
         return card.at(x + INDENT, at)
       })
       return [
-        { k: 'rect', x, y, w: width, h: height, rx: 6, fill: INK.family, ...border(0.32) },
+        { k: 'rect', x, y, w: width, h: height, rx: 6, fill: FIXED_COLOURS.family, ...border(0.32) },
         { k: 'rect', x, y: y + 4, w: 2, h: height - 8, fill: accent },
-        ...tag('ATTACHED UNIT', x + width - 8, y, { fill: INK.tag, ...border(0.4) }, accentBright),
+        ...tag('ATTACHED UNIT', x + width - 8, y, { fill: FIXED_COLOURS.tag, ...border(0.4) }, accentBright),
         ...above,
         { k: 'text', x: x + 12, y: top + 8, t: '└  LEADS', ...JOINT, fill: accentBright },
         ...joined.at(x + INDENT, top + 13),

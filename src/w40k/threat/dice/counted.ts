@@ -1,8 +1,8 @@
 import type { Distribution } from '../records'
-import { compound, convolve, convolveN, mixture, NEGLIGIBLE, NOTHING } from './distributions'
+import { ALWAYS_ZERO, compound, convolve, convolveN, mixture, NEGLIGIBLE } from './distributions'
 import type { AttackFigures } from './figures'
 import { thinFnp } from './rolls'
-import { addScaled, byState, landing, type Row, type Track, type Vector } from './track'
+import { addScaled, type LossChances, landing, type Vector, valuesByState, type WoundTrack } from './track'
 
 // A quick calculation for most weapons: if all wounds of a weapon are alike, their order doesn't matter. So they are
 // counted first, whatever the target, and then applied to it one after another.
@@ -20,7 +20,7 @@ function woundCount(figures: AttackFigures): Distribution {
   return ofAllAttacks(
     figures,
     mixture([
-      { p: fail, d: NOTHING },
+      { p: fail, d: ALWAYS_ZERO },
       { p: normal, d: one },
       { p: crit, d: convolve(critical, compound(figures.sustained, one)) },
     ]),
@@ -34,7 +34,7 @@ function lethalAndRolled(figures: AttackFigures): Distribution[] {
   const scoring = crit + normal * one[1]!
   const extra = compound(figures.sustained, one)
   const table: number[][] = []
-  let lethal: Distribution = NOTHING
+  let lethal: Distribution = ALWAYS_ZERO
   ofAllAttacks(figures, [1 - scoring, scoring]).forEach((p, scored) => {
     if (scored) lethal = convolve(lethal, [1 - crit / scoring, crit / scoring])
     if (p < NEGLIGIBLE) return
@@ -45,7 +45,7 @@ function lethalAndRolled(figures: AttackFigures): Distribution[] {
       row[scored - l]! += p * share
     })
   })
-  let extras = NOTHING
+  let extras = ALWAYS_ZERO
   return table.map((row, l) => {
     if (l) extras = convolve(extras, extra)
     return convolve(row, extras)
@@ -68,7 +68,7 @@ function waitingAndLanding(figures: AttackFigures): Distribution[] {
     })
   }
   const counts = lethal ? lethalAndRolled(figures) : [woundCount(figures)]
-  let among: Distribution = NOTHING
+  let among: Distribution = ALWAYS_ZERO
   for (let rolled = 0; rolled < Math.max(...counts.map((row) => row.length)); rolled++) {
     if (rolled) among = convolve(among, [1 - critical, critical])
     counts.forEach((row, l) => {
@@ -80,7 +80,7 @@ function waitingAndLanding(figures: AttackFigures): Distribution[] {
 }
 
 /** Applies one wound, in place: it only moves chances to higher states, which have already had their turn. */
-function land(state: Vector, rows: readonly Row[]): void {
+function land(state: Vector, rows: readonly LossChances[]): void {
   for (let s = rows.length - 1; s >= 0; s--) {
     const p = state[s]!
     if (p < NEGLIGIBLE) continue
@@ -92,20 +92,20 @@ function land(state: Vector, rows: readonly Row[]): void {
 
 export interface Strike {
   counts: readonly Distribution[]
-  wounds: readonly Row[]
-  mortals: readonly Row[]
+  wounds: readonly LossChances[]
+  mortals: readonly LossChances[]
 }
 
-export function strikeOf(figures: AttackFigures, track: Track): Strike {
+export function strikeOf(figures: AttackFigures, track: WoundTrack): Strike {
   const { normal, crit } = figures.wound.plain
   const critical = figures.devastating ? 0 : crit / (normal + crit)
   return {
     counts: waitingAndLanding(figures),
-    wounds: byState(track, figures, ({ fnp, saved, savedOnCrit }, left) =>
+    wounds: valuesByState(track, figures, ({ fnp, saved, savedOnCrit }, left) =>
       landing(thinFnp(figures.damage, fnp), left, saved + critical * (savedOnCrit - saved)),
     ),
     mortals: figures.devastating
-      ? byState(track, figures, ({ fnpVsMortals }, left) =>
+      ? valuesByState(track, figures, ({ fnpVsMortals }, left) =>
           landing(thinFnp(figures.damage, fnpVsMortals), left),
         )
       : [],

@@ -5,7 +5,7 @@ import type { Distribution } from '../records'
 /** Too small to show in any figure: products with a smaller chance are left out. */
 export const NEGLIGIBLE = 1e-18
 
-export const NOTHING: Distribution = [1]
+export const ALWAYS_ZERO: Distribution = [1]
 
 const zeros = (length: number): number[] => new Array<number>(length).fill(0)
 
@@ -40,7 +40,7 @@ export function convolve(a: Distribution, b: Distribution): Distribution {
 
 /** The sum of this many independent draws. */
 export function convolveN(d: Distribution, times: number): Distribution {
-  let sum = NOTHING
+  let sum = ALWAYS_ZERO
   let power = d
   for (let left = times; left > 0; left = Math.floor(left / 2)) {
     if (left % 2) sum = convolve(power, sum)
@@ -55,14 +55,14 @@ export function compound(times: Distribution, d: Distribution): Distribution {
   for (let n = times.length - 1; n >= 0; n--) {
     sum = mixture([
       { p: 1, d: convolve(d, sum) },
-      { p: times[n]!, d: NOTHING },
+      { p: times[n]!, d: ALWAYS_ZERO },
     ])
   }
   return sum
 }
 
 export function binomial(n: number, p: number): Distribution {
-  let row: Distribution = NOTHING
+  let row: Distribution = ALWAYS_ZERO
   for (let i = 0; i < n; i++) row = convolve(row, [1 - p, p])
   return row
 }

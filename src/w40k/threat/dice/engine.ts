@@ -7,11 +7,11 @@ import type {
   WeaponResult,
 } from '../records'
 import { strike, strikeOf } from './counted'
-import { binomial, compound, convolve, convolveN, mean, mixture, NOTHING } from './distributions'
+import { ALWAYS_ZERO, binomial, compound, convolve, convolveN, mean, mixture } from './distributions'
 import { type AttackFigures, attackFigures, expectedRaw, rerollTokensOf, sameFigures } from './figures'
 import { averageTransitions, strikeInOrder, tallyTransitions, unitTransitions } from './inOrder'
 import { thinFnp } from './rolls'
-import { sameTrack, type Track, trackOf, type Vector } from './track'
+import { sameTrack, trackOf, type Vector, type WoundTrack } from './track'
 
 // Calculates exactly what a set of weapons does to a unit, without random samples.
 
@@ -22,7 +22,7 @@ type Entry = Omit<WeaponResult, 'name'>
  * weapons in the same order are calculated only once.
  */
 export interface Stand {
-  track: Track
+  track: WoundTrack
   /** The chance of each state, one set of unspent re-rolls after another. */
   state: Vector
   /** The chance of each set of re-rolls if excess damage counts, too. */
@@ -37,7 +37,7 @@ export const sameWoundTrack = (a: DefenderInput, b: DefenderInput): boolean =>
   sameTrack(a.woundTrack, b.woundTrack)
 
 /** Puts all chances on the set in which every re-roll is unspent. */
-function withTokens(track: Track, state: Vector, tokens: number): Stand {
+function withTokens(track: WoundTrack, state: Vector, tokens: number): Stand {
   const unspent = allUnspent(tokens)
   const spread = new Float64Array(track.size * unspent.length)
   spread.set(state, spread.length - track.size)
@@ -92,17 +92,17 @@ function rawAttack({ damage, models, ...figures }: AttackFigures): Distribution 
   const ordinary = thinFnp(damage, fnp)
   const unsaved = (chance: number) =>
     mixture([
-      { p: chance, d: NOTHING },
+      { p: chance, d: ALWAYS_ZERO },
       { p: 1 - chance, d: ordinary },
     ])
   const hit = mixture([
-    { p: fail, d: NOTHING },
+    { p: fail, d: ALWAYS_ZERO },
     { p: normal, d: unsaved(saved) },
     { p: crit, d: figures.devastating ? thinFnp(damage, fnpVsMortals) : unsaved(savedOnCrit) },
   ])
   const critical = convolve(figures.lethal ? unsaved(saved) : hit, compound(figures.sustained, hit))
   return mixture([
-    { p: figures.hit.plain.fail, d: NOTHING },
+    { p: figures.hit.plain.fail, d: ALWAYS_ZERO },
     { p: figures.hit.plain.normal, d: hit },
     { p: figures.hit.plain.crit, d: critical },
   ])

@@ -7,7 +7,7 @@ import type {
   SlotProfile,
   WeaponInput,
 } from '../records'
-import { mean, NOTHING } from './distributions'
+import { ALWAYS_ZERO, mean } from './distributions'
 import {
   atSlot,
   fnpAgainst,
@@ -166,7 +166,7 @@ export function attackFigures(
     attacks: weapon.attacks,
     hit,
     wound,
-    sustained: (needed && weapon.sustained) || NOTHING,
+    sustained: (needed && weapon.sustained) || ALWAYS_ZERO,
     lethal: Boolean(needed && weapon.lethal),
     devastating,
     damage,

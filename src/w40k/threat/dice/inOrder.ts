@@ -2,7 +2,7 @@ import type { Distribution } from '../records'
 import { atLeast, constant, convolveN, mean } from './distributions'
 import { type AttackFigures, chancePastFnp } from './figures'
 import { type RollOutcome, type RollOutcomes, thinFnp } from './rolls'
-import { addScaled, byState, landing, type Row, type Track, type Vector } from './track'
+import { addScaled, type LossChances, landing, type Vector, valuesByState, type WoundTrack } from './track'
 
 // A thorough calculation for weapons whose attacks aren't all alike: single re-rolls are gone once spent, and a lethal
 // hit can have another AP than a critical wound. Each attack is followed through every state of the target and every
@@ -14,7 +14,7 @@ import { addScaled, byState, landing, type Row, type Track, type Vector } from '
 type Bucket = Vector[]
 
 interface Move {
-  row: Row
+  row: LossChances
   /** The damage it inflicts on average, excess included. */
   damage: number
 }
@@ -70,9 +70,9 @@ const landingsOf = ({ damage }: AttackFigures, models: Models, left: number): La
   mortal: landingOf(damage, models.fnpVsMortals, 0, left),
 })
 
-export const unitTransitions = (figures: AttackFigures, track: Track): Transitions => ({
+export const unitTransitions = (figures: AttackFigures, track: WoundTrack): Transitions => ({
   size: track.size,
-  landings: byState(track, figures, (models, left) => landingsOf(figures, models, left)),
+  landings: valuesByState(track, figures, (models, left) => landingsOf(figures, models, left)),
 })
 
 /** Only counts the damage, up to a bound that it can't pass. */
@@ -119,10 +119,10 @@ function fold(bucket: Bucket): void {
   }
 }
 
-/** For each value, the chance that the number ends there, given that it gets that far. */
+/** For each value, the chance that the result is exactly this, given that it is at least this. */
 const endings = (d: Distribution): number[] => d.map((p, value) => (p ? p / atLeast(d, value) : 0))
 
-export interface Outcome {
+export interface SequenceOutcome {
   /** The chance of each state, one set of unspent re-rolls after another. */
   state: Vector
   /** The average damage, excess included. */
@@ -189,7 +189,11 @@ function endsOf({ hit, wound, lethal, devastating, sustained, spending }: Attack
 }
 
 /** Carries out all attacks of a weapon, starting from the chances of each state and set of re-rolls. */
-export function strikeInOrder(figures: AttackFigures, before: Vector, transitions: Transitions): Outcome {
+export function strikeInOrder(
+  figures: AttackFigures,
+  before: Vector,
+  transitions: Transitions,
+): SequenceOutcome {
   const { size, landings } = transitions
   const { ofHit, ofAttack, ofCriticalHit } = endsOf(figures, before.length / size)
   let damage = 0

@@ -4,7 +4,7 @@ import type { AttackFigures, SavingModels } from './figures'
  * The wounds of a unit, model by model. Its states are numbered by the wounds lost: if the next model loses i wounds,
  * state s becomes s + i. Damage beyond the model's last wound is lost.
  */
-export interface Track {
+export interface WoundTrack {
   wounds: readonly number[]
   /** The number of states, including the last one, in which nobody is left. */
   size: number
@@ -16,9 +16,9 @@ export interface Track {
 export type Vector = Float64Array
 
 /** Entry i is the chance that a model loses i wounds; the last entry slays it. */
-export type Row = readonly number[]
+export type LossChances = readonly number[]
 
-export function trackOf(wounds: readonly number[]): Track {
+export function trackOf(wounds: readonly number[]): WoundTrack {
   const model: number[] = []
   const left: number[] = []
   wounds.forEach((own, slot) => {
@@ -34,8 +34,8 @@ export const sameTrack = (a: readonly number[], b: readonly number[]): boolean =
   a.length === b.length && a.every((wounds, slot) => wounds === b[slot])
 
 /** A value for each state, made only once for models with the same saves and as many wounds left. */
-export function byState<T>(
-  track: Track,
+export function valuesByState<T>(
+  track: WoundTrack,
   { models }: Pick<AttackFigures, 'models'>,
   make: (models: SavingModels, left: number) => T,
 ): T[] {
@@ -56,7 +56,7 @@ export function byState<T>(
 }
 
 /** What damage does to a model with `left` wounds, if the share `saved` of the attacks is saved. */
-export function landing(damage: readonly number[], left: number, saved = 0): Row {
+export function landing(damage: readonly number[], left: number, saved = 0): LossChances {
   const row = new Array<number>(Math.min(left, damage.length - 1) + 1).fill(0)
   damage.forEach((p, value) => {
     row[Math.min(value, left)]! += p * (1 - saved)

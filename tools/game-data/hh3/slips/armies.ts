@@ -1,5 +1,5 @@
 import type { Node } from '../../source/catalogue.ts'
-import { alsoHas, type Correction, inside, setLimit } from './slip.ts'
+import { alsoHas, inside, type NodeCorrection, setLimit } from './slip.ts'
 
 /** The trait of the Hermes Veletaris, which it only has in its own Tercio. */
 const VELETARIS_TRAIT = 'd3a4-12d3-ad71-3dc8'
@@ -13,7 +13,7 @@ const LASPISTOL = '2986-59a6-0463-4ba0'
 const TRIBUNE = '2aca-4d81-bede-c87f'
 
 /** The armies beside the Legions and the Militia. */
-export const ARMY_CORRECTIONS: readonly Correction[] = [
+export const ARMY_CORRECTIONS: readonly NodeCorrection[] = [
   // All Custodians have a misericordia. The catalogue leaves it out for the bearer of the Sentinels' vexilla.
   ['e229-4062-c85b-655c', alsoHas(MISERICORDIA)],
   // Combat Technicians and the Macrocarid.

@@ -6,11 +6,11 @@ import type {
   Modifier,
   Node,
 } from '../../source/catalogue.ts'
-import { LEGIONS, LISTS, SHARED } from '../lists.ts'
-import { eachNode, type Find } from './slip.ts'
+import { ARMY_LISTS, LEGION_LISTS, SHARED_LIST } from '../lists.ts'
+import { eachNode, type FindNode } from './slip.ts'
 
 /** Corrects mistakes that occur in many places of the catalogues, with one rule for each. */
-export function mendEverywhere(newer: Catalogues, older: Catalogues, find: Find): void {
+export function correctEverywhere(newer: Catalogues, older: Catalogues, find: FindNode): void {
   const roots = [...older.files.values(), ...newer.files.values()]
   const armouries = armouriesIn(roots)
   eachNode(roots, (item) => openArmoury(item, armouries))
@@ -18,8 +18,8 @@ export function mendEverywhere(newer: Catalogues, older: Catalogues, find: Find)
   for (const root of older.files.values()) eachNode(root, tradeForTalons)
   eachNode(roots, sellCombiBolters)
   const upgrades = find(LEGION_UPGRADES)
-  for (const list of [SHARED, ...LEGIONS] as const) {
-    const name = LISTS.get(list)!
+  for (const list of [SHARED_LIST, ...LEGION_LISTS] as const) {
+    const name = ARMY_LISTS.get(list)!
     const root = newer.files.get(name) ?? older.files.get(name)
     eachNode(root, (model) => canRise(model, find(SERGEANT)))
     eachNode(root, (unit) => sellToLeaders(unit, upgrades))

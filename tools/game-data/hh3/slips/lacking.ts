@@ -1,6 +1,6 @@
 import type { Catalogues, Condition, Node } from '../../source/catalogue.ts'
-import { LISTS, SHARED } from '../lists.ts'
-import { alsoHas, eachNode, type Find, setCharacteristics, setCost, setLimit } from './slip.ts'
+import { ARMY_LISTS, SHARED_LIST } from '../lists.ts'
+import { alsoHas, eachNode, type FindNode, setCharacteristics, setCost, setLimit } from './slip.ts'
 
 /** A unit that is missing in the sources, built from a similar one that has nearly everything in common with it. */
 interface Lacking {
@@ -9,7 +9,7 @@ interface Lacking {
   brother: string
   points: number
   role: Readonly<{ name: string; targetId: string }>
-  mend: (unit: Node, model: Node, find: Find) => void
+  mend: (unit: Node, model: Node, find: FindNode) => void
 }
 
 const PAIR_OF_CLAWS = '6754-24dd-5be0-26ff'
@@ -113,8 +113,8 @@ const PYRAX_MISSILES: Node = {
 }
 
 /** Adds the units to their lists. Returns the ids of those that the sources now contain. */
-export function addLacking({ files, byId }: Catalogues, find: Find): string[] {
-  const root = files.get(LISTS.get(SHARED)!)
+export function addMissingUnits({ files, byId }: Catalogues, find: FindNode): string[] {
+  const root = files.get(ARMY_LISTS.get(SHARED_LIST)!)
   return UNITS.flatMap(({ id, name, brother, points, role, mend }) => {
     const unit = structuredClone(find(brother))
     if (find(id) || !unit || !root) return id
@@ -148,7 +148,7 @@ function carries(name: string, targetId: string): Node {
   return link
 }
 
-function become(model: Node, name: string, cells: Readonly<Record<string, string>>, find: Find): void {
+function become(model: Node, name: string, cells: Readonly<Record<string, string>>, find: FindNode): void {
   model.name = name
   for (const profile of model.profiles ?? []) {
     profile.name = name
@@ -157,7 +157,7 @@ function become(model: Node, name: string, cells: Readonly<Record<string, string
 }
 
 /** Removes an assault veteran's jump pack. Two-handed weapons then replace both his weapons. */
-function onFoot(veteran: Node, name: string, Type: string, find: Find): void {
+function onFoot(veteran: Node, name: string, Type: string, find: FindNode): void {
   become(veteran, name, { M: '7', Type }, find)
   veteran.categoryLinks = without(veteran.categoryLinks, /^Antigrav/)
   const [options] = veteran.selectionEntryGroups as [Node]

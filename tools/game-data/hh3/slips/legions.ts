@@ -1,5 +1,13 @@
 import type { Node } from '../../source/catalogue.ts'
-import { alsoHas, type Correction, hiddenIf, inside, setCharacteristics, setCost, setLimit } from './slip.ts'
+import {
+  alsoHas,
+  hiddenIf,
+  inside,
+  type NodeCorrection,
+  setCharacteristics,
+  setCost,
+  setLimit,
+} from './slip.ts'
 
 /** Corrects what Reavers give up for claws: the catalogue names the weapons of Terminators. */
 const forClaws = (list: Node): void => {
@@ -25,7 +33,7 @@ const STANDARD_BEARER = '07ac-f857-ceab-ad83'
 const BLADE_OF_PERDITION = '7d13-ed02-8de8-7853'
 
 /** The Legions' own lists. */
-export const LEGION_CORRECTIONS: readonly Correction[] = [
+export const LEGION_CORRECTIONS: readonly NodeCorrection[] = [
   // The Legion adds 1 to the Willpower of all its models. For its Inductii alone the catalogue has counted that in.
   ['caa4-12ac-4a19-b409', setCharacteristics({ WP: '6' })],
   // Characteristics that differ from those of all similar models: both Casters', and those of a Companion who may buy a

@@ -1,5 +1,5 @@
 import type { Condition, Node } from '../../source/catalogue.ts'
-import { asTitled, type Correction, eachNode } from './slip.ts'
+import { eachNode, limitAsTitled, type NodeCorrection } from './slip.ts'
 
 const MELEE_WEAPONS = '203f-e5f0-e0a4-62f8'
 const ONE_ITEM = '25a6-561f-4fdc-816c'
@@ -22,7 +22,7 @@ const BEASTMASTERS = '2820-f833-47ef-afa8'
 const COMMANDERS_MOUNT = '9f18-7e39-c06a-6f99'
 
 /** The Imperialis Militia. */
-export const MILITIA_CORRECTIONS: readonly Correction[] = [
+export const MILITIA_CORRECTIONS: readonly NodeCorrection[] = [
   // A mounted Discipline Master can have the same blades as one on foot, as the title says.
   [
     'ff52-e165-4259-b525',
@@ -48,7 +48,7 @@ export const MILITIA_CORRECTIONS: readonly Correction[] = [
     },
   ],
   // Melta bombs of Outriders: one in five, as the title says.
-  ['e333-775c-42ad-8f42', (list) => asTitled(list, 1)],
+  ['e333-775c-42ad-8f42', (list) => limitAsTitled(list, 1)],
   // This upgrade is a rule, of which the catalogue only has the name.
   [
     EXPENDABLE,

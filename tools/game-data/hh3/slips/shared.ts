@@ -1,11 +1,11 @@
 import type { Condition, Node } from '../../source/catalogue.ts'
 import {
   alsoHas,
-  asTitled,
-  type Correction,
   eachNode,
-  type Find,
+  type FindNode,
   hiddenIf,
+  limitAsTitled,
+  type NodeCorrection,
   setCharacteristics,
   setCost,
   setLimit,
@@ -62,7 +62,7 @@ const CHAINAXE = '6d54-6d87-3f22-bd3c'
 const COMMAND_ARRAY = '90c8-470d-de50-85c6'
 
 /** The list that all Legions share. */
-export const SHARED_CORRECTIONS: readonly Correction[] = [
+export const SHARED_CORRECTIONS: readonly NodeCorrection[] = [
   ['4b08-8f3b-4c71-ac64', askForBolters],
   ['1b2e-0672-47bd-890a', askForBolters],
   // The Rapier's crew has its own krak grenades in the catalogue, without a description.
@@ -233,8 +233,8 @@ export const SHARED_CORRECTIONS: readonly Correction[] = [
       }),
   ],
   // Veterans and Breachers: the titles of these lists say how many of five models may have something.
-  ['367c-1556-77bd-119e', (list) => asTitled(list, 1)],
-  ['40ff-2a99-443f-b3fd', (list) => asTitled(list, 2)],
+  ['367c-1556-77bd-119e', (list) => limitAsTitled(list, 1)],
+  ['40ff-2a99-443f-b3fd', (list) => limitAsTitled(list, 2)],
   // Veteran Breachers exchange their bolters for shotguns and combi-weapons too, as other veterans do, and their
   // sergeant for a hammer.
   ['b392-b38f-4cb2-b336', alsoHas('7eef-9340-6fce-dd26', 'd0a5-304e-2d36-d0e3')],
@@ -341,7 +341,7 @@ function askForBolters({ modifiers = [] }: Node): void {
 }
 
 /** Corrects the target of a link, and its name. */
-function being(name: string, targetId: string): Correction[1] {
+function being(name: string, targetId: string): NodeCorrection[1] {
   return (link) => Object.assign(link, { name, targetId })
 }
 
@@ -361,14 +361,14 @@ function double(weapon: Node): void {
 }
 
 /** Removes an item that the unit or model can't have. */
-function lacking(thing: string): Correction[1] {
+function lacking(thing: string): NodeCorrection[1] {
   return (holder) => {
     holder.entryLinks = holder.entryLinks?.filter(({ name }) => name !== thing)
   }
 }
 
 /** Offers an item at another price, and under another name if given. */
-function selling(id: string, points: number, name?: string): Correction[1] {
+function selling(id: string, points: number, name?: string): NodeCorrection[1] {
   return (list, find) => {
     alsoHas(id)(list, find)
     const item = list.entryLinks!.at(-1)!
@@ -394,7 +394,7 @@ function sellByLegion(list: Node): void {
   list.entryLinks!.push(cheaper)
 }
 
-function gauntlet(points: number): Correction[1] {
+function gauntlet(points: number): NodeCorrection[1] {
   return (link, find) => {
     link.modifiers = find(SERGEANTS_GAUNTLET)?.modifiers
     setCost(points)(link, find)
@@ -408,7 +408,7 @@ function goesWith({ modifiers = [] }: Node, childId: string): void {
     modifier.conditions = [...(modifier.conditions ?? []), has]
 }
 
-function mayHaveMagna(tank: Node, find: Find): void {
+function mayHaveMagna(tank: Node, find: FindNode): void {
   const name = 'Decurion Magna'
   const link: Node = { id: `${tank.id}-magna`, name, type: 'selectionEntry', targetId: COMMAND_ARRAY }
   link.modifiers = [{ type: 'set', field: 'name', value: name }]

@@ -1,11 +1,11 @@
 import type { Condition, Modifier, Node } from '../../source/catalogue.ts'
-import { POINTS } from '../world.ts'
+import { POINTS_COST_ID } from '../world.ts'
 
 /** Finds a node of the catalogues by its id. */
-export type Find = (id: string) => Node | undefined
+export type FindNode = (id: string) => Node | undefined
 
 /** A mistake in a single place of the catalogues: the id of the faulty node, and how to correct it. */
-export type Correction = readonly [id: string, mend: (node: Node, find: Find) => void]
+export type NodeCorrection = readonly [id: string, mend: (node: Node, find: FindNode) => void]
 
 export function eachNode(node: unknown, change: (node: Record<string, unknown>) => void): void {
   if (typeof node !== 'object' || node === null) return
@@ -15,23 +15,23 @@ export function eachNode(node: unknown, change: (node: Record<string, unknown>) 
 
 /** Corrects characteristics of a model that differ from those of all similar ones. */
 export const setCharacteristics =
-  (cells: Readonly<Record<string, string>>): Correction[1] =>
+  (cells: Readonly<Record<string, string>>): NodeCorrection[1] =>
   ({ characteristics = [] }) => {
     for (const cell of characteristics) if (cell.name && cell.name in cells) cell.$text = cells[cell.name]!
   }
 
 /** Corrects a price, even if the catalogue has the item for free. */
 export const setCost =
-  (points: number): Correction[1] =>
+  (points: number): NodeCorrection[1] =>
   (thing) => {
-    const price = thing.costs?.find(({ typeId }) => typeId === POINTS)
+    const price = thing.costs?.find(({ typeId }) => typeId === POINTS_COST_ID)
     if (price) price.value = points
-    else thing.costs = [...(thing.costs ?? []), { typeId: POINTS, value: points }]
+    else thing.costs = [...(thing.costs ?? []), { typeId: POINTS_COST_ID, value: points }]
   }
 
 /** Gives a unit or a model items that similar ones have, by the items' ids. */
 export const alsoHas =
-  (...ids: string[]): Correction[1] =>
+  (...ids: string[]): NodeCorrection[1] =>
   (bearer, find) => {
     const things = ids.flatMap((id) => structuredClone(find(id)) ?? [])
     bearer.entryLinks = [...(bearer.entryLinks ?? []), ...things.filter(({ targetId }) => targetId)]
@@ -42,7 +42,7 @@ export const alsoHas =
   }
 
 /** Corrects the limit of a list according to its title, such as "one in five": `models` for every five in the unit. */
-export function asTitled({ constraints = [], modifiers = [] }: Node, models: number): void {
+export function limitAsTitled({ constraints = [], modifiers = [] }: Node, models: number): void {
   for (const constraint of constraints) constraint.scope = 'unit'
   for (const modifier of modifiers) {
     Object.assign(modifier, { type: 'increment', value: models })
@@ -59,7 +59,7 @@ export const hiddenIf = (condition: Condition): Modifier => ({
 })
 
 /** Corrects a link inside the node that contains it, since links can't be looked up by id. */
-export function inside(id: string, mend: (link: Node) => void): Correction[1] {
+export function inside(id: string, mend: (link: Node) => void): NodeCorrection[1] {
   return (node) =>
     eachNode(node, (each) => {
       if (each.id === id) mend(each as Partial<Node> as Node)

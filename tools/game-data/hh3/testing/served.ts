@@ -7,11 +7,11 @@ import { groupKeyOf } from '@/hh3/lists/optionGroups'
 import type { HH3Fill, HH3Roster } from '@/hh3/lists/records'
 import { testForce, withUnits } from '@/hh3/testing/forces'
 
-export const served = (file: string) =>
+export const readServedFile = (file: string) =>
   readFileSync(join(import.meta.dirname, '../../../../server/files/data', file), 'utf8')
 
 /** The pack that the app downloads. */
-export const data: HH3Data = JSON.parse(served('hh3.json'))
+export const data: HH3Data = JSON.parse(readServedFile('hh3.json'))
 export const units = data.factions.flatMap((faction) => faction.units)
 export const unit = (name: string): HH3Unit => units.find((each) => each.name === name)!
 
@@ -32,7 +32,7 @@ export const withFill = (
   }))
 
 /** An army of Ultramarines with allies, whom one of their officers leads. */
-export const withAllies = (legion: string, leader: string): HH3Roster =>
+export const ultramarinesWithAllies = (legion: string, leader: string): HH3Roster =>
   withUnits(
     addDetachment(data, ownForce('ultramarines'), 'allied', { legion }),
     { 'allied-1/Command#0': leader },
@@ -40,7 +40,7 @@ export const withAllies = (legion: string, leader: string): HH3Roster =>
   )
 
 /** A force with these detachments beside its own two, each named by its id, and with units in them. */
-export function fielding(
+export function forceWith(
   fields: Partial<HH3Roster>,
   added: string[],
   fielded: Record<string, string>,

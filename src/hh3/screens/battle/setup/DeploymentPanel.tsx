@@ -13,7 +13,7 @@ import type { HH3Data } from '../../../data/records'
 import type { HH3Roster } from '../../../lists/records'
 import { useHH3Theme } from '../../useHH3Theme'
 import { Caption, Frame } from '../parts'
-import { whoOf } from '../RememberSection'
+import { remindedUnitsText } from '../RememberSection'
 
 interface DeploymentPanelProps {
   data: HH3Data
@@ -46,7 +46,7 @@ export function DeploymentPanel({ data, forces }: DeploymentPanelProps) {
           <Frame key={`${reminder.trigger.rule}#${reminder.side}`} accent={accents[reminder.side]}>
             <Text variant="subheading">{tg(reminder.trigger.rule)}</Text>
             <Text variant="caption" tone="muted">
-              {whoOf(reminder, force.name)}
+              {remindedUnitsText(reminder, force.name)}
             </Text>
             <RulesText text={reminder.trigger.text} />
           </Frame>

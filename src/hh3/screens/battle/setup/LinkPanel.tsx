@@ -8,7 +8,7 @@ import { Notice } from '@/ui/Notice'
 import { Panel } from '@/ui/Panel'
 import { rowStyles } from '@/ui/rowStyles'
 import { TextField } from '@/ui/TextField'
-import { type HH3BattleLink, SHORTEST_CODE } from '../../../battle/battleLink'
+import { type HH3BattleLink, SHORTEST_ROOM_CODE } from '../../../battle/battleLink'
 import { isOfRoom } from '../../../battle/battleStore'
 import { hh3Battle, useHH3Battle } from '../../../battle/useHH3Battle'
 import { LinkTags } from '../LinkedSection'
@@ -51,7 +51,7 @@ function Unlinked({ left, onJoin }: { left: string | undefined; onJoin: () => vo
   // After leaving a room, the field has its code, so that the player can come back.
   const [typed, setTyped] = useState(left)
   const code = typed ?? session?.linkCode ?? ''
-  const canJoin = hydrated && tidyRoomCode(code).length >= SHORTEST_CODE
+  const canJoin = hydrated && tidyRoomCode(code).length >= SHORTEST_ROOM_CODE
   const seat = hh3Battle.sideIn(code)
   const create = () => {
     const go = () => void hh3Battle.createLink()

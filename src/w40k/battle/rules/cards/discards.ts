@@ -1,6 +1,6 @@
 import type { BattleSession, SecondaryEvent } from '../../records'
 import { heldBy } from './secondaryDeck'
-import { isActive } from './secondaryEvents'
+import { isActiveCard } from './secondaryEvents'
 
 // Finds the cards drawn in place of discarded ones, and whether a discard can be undone.
 
@@ -24,7 +24,7 @@ export function canUndiscard(battle: BattleSession, card: SecondaryEvent): boole
   const { secondaryEvents: events } = battle
   const hand = heldBy(battle, card.side)
   return (
-    replacementsOf(events, card).every((event) => isActive(event) && hand.includes(event.name)) &&
+    replacementsOf(events, card).every((event) => isActiveCard(event) && hand.includes(event.name)) &&
     !events.some(
       (event) =>
         event !== card &&

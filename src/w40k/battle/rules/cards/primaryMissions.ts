@@ -19,7 +19,7 @@ export const primaryInfo = (name: string): PrimaryMission | undefined =>
   deckMission(name) ?? patrolMissionInfo(name)
 
 /** Maximum points per round, not counting what is scored at the end of the battle. */
-export const primaryTurnCap = (mission: PrimaryMission | undefined): number =>
+export const primaryRoundCap = (mission: PrimaryMission | undefined): number =>
   Math.min(mission?.perTurnCap ?? DEFAULT_PRIMARY_CAP, PRIMARY_ROUND_MAX)
 
 // ---- When a block scores ----

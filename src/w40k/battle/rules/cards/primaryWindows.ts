@@ -13,7 +13,7 @@ import {
   primaryBlocksAt,
   primaryBlockTiming,
   primaryInfo,
-  primaryTurnCap,
+  primaryRoundCap,
 } from './primaryMissions'
 
 // Scoring windows: the moments of a round at which a primary mission scores, and the points scored in each.
@@ -42,7 +42,7 @@ const windowsOf = ({ round, side }: ScoringRound): ScoringWindow[] =>
   WINDOWS.map((window) => ({ round, side, window }))
 
 /** Whether the player was already asked about the window, or ticked any of its lines for the whole round. */
-export function isAnswered(battle: BattleSession, at: ScoringWindow): boolean {
+export function isWindowAnswered(battle: BattleSession, at: ScoringWindow): boolean {
   const { round, side, window } = at
   if (battle.ticks?.[windowKey(at)]) return true
   const blocks = primaryBlocksAt(primaryInfo(missionOf(battle, side)), round, 'all')
@@ -76,14 +76,17 @@ export function wholeRoundPatch(
 /**
  * Clears the ticks of a mission that has been replaced by another. Windows that were answered still count as answered.
  */
-export function ticksOfMissions(battle: BattleSession, before: BattleSession): BattleSession['ticks'] {
+export function ticksAfterMissionChange(
+  battle: BattleSession,
+  before: BattleSession,
+): BattleSession['ticks'] {
   const replaced = (['me', 'opponent'] as const).filter(
     (side) => missionOf(battle, side) !== missionOf(before, side),
   )
   const rounds = Array.from({ length: LAST_ROUND }, (_, at) => at + 1)
   const windows = replaced.flatMap((side) => rounds.flatMap((round) => windowsOf({ round, side })))
   const stale = windows.map(roundKey).filter((key) => before.ticks?.[key])
-  const answered = windows.filter((at) => isAnswered(before, at)).map(windowKey)
+  const answered = windows.filter((at) => isWindowAnswered(before, at)).map(windowKey)
   return { ...battle.ticks, ...nothingTicked([...stale, ...answered]) }
 }
 
@@ -128,7 +131,7 @@ export function enteredRoundPoints(battle: BattleSession, side: Side): number[] 
  */
 export const primaryRoundMax = (battle: BattleSession, side: Side): number =>
   hasMissionCards(battle)
-    ? primaryTurnCap(primaryInfo(missionOf(battle, side)))
+    ? primaryRoundCap(primaryInfo(missionOf(battle, side)))
     : missionLimits(battle).primary
 
 /** Points that the round's ticks add up to, without one window if given. */

@@ -13,10 +13,10 @@ import {
   primaryInfo,
 } from './primaryMissions'
 import {
+  canScoreNextTurn,
   commandEndQueue,
   endOfTurnQueue,
   queueCountLabel,
-  scoresNextTurn,
   secondaryTurnEnds,
   secondaryWindowOpen,
   turnEndPrompts,
@@ -122,7 +122,7 @@ test.each([
 ] as const)(
   '%s of %s, kept at the end of the turn of %s, scores in the next one: %s',
   (name, side, ended, next) => {
-    expect(scoresNextTurn(battle({ firstTurn: 'me' }), side, name, ended)).toBe(next)
+    expect(canScoreNextTurn(battle({ firstTurn: 'me' }), side, name, ended)).toBe(next)
   },
 )
 

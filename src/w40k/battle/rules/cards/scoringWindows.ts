@@ -30,7 +30,7 @@ export function secondaryTurnEnds(name: string, mode: SecondaryMode): { own: boo
 }
 
 /** Whether a card that is kept at the end of this turn can score in the round's second turn, too. */
-export function scoresNextTurn(battle: BattleSession, side: Side, name: string, ended: Side): boolean {
+export function canScoreNextTurn(battle: BattleSession, side: Side, name: string, ended: Side): boolean {
   const { own, opp } = secondaryTurnEnds(name, secondaryModeFor(battle, side))
   return ended === battle.firstTurn && (ended === side ? opp : own)
 }
@@ -88,7 +88,7 @@ export function turnEndPrompts(
 
 export const PRIMARY_AT_COMMAND = '__primary_cmd__'
 export const PRIMARY_AT_TURN_END = '__primary_turn__'
-export const OTHER_SIDE = 'otherside:'
+export const OTHER_SIDE_PREFIX = 'otherside:'
 
 export interface QueueEntry {
   key: string
@@ -126,7 +126,7 @@ export const queueCountLabel = (spot: QueueSpot | undefined): string =>
 
 /** Keys of cards of the player whose turn it isn't get a prefix, unless that player is the viewer. */
 export function endOfTurnQueue({ owner, other }: TurnEndPrompts, viewer: Side) {
-  const prefix = other.side === viewer ? '' : OTHER_SIDE
+  const prefix = other.side === viewer ? '' : OTHER_SIDE_PREFIX
   const entries: QueueEntry[] = [
     ...(owner.primary ? [PRIMARY_AT_TURN_END] : []).map((key) => ({ key, side: owner.side })),
     ...owner.cards.map((key) => ({ key, side: owner.side })),
@@ -164,7 +164,7 @@ export const cardTurnKey = ({ side, round, name }: CardInRound, ended: Side) =>
   [round, side, name, ended].join('|')
 
 /** Key under which the battle stores what is ticked for a card in the whole round. */
-export const cardKey = (round: number, side: Side, card: string): string => [round, side, card].join('|')
+export const cardRoundKey = (round: number, side: Side, card: string): string => [round, side, card].join('|')
 
 type ScoredCard = CardInRound & Pick<SecondaryRow, 'id' | 'scored'>
 
@@ -175,7 +175,7 @@ type ScoredCard = CardInRound & Pick<SecondaryRow, 'id' | 'scored'>
 export function cardTicks({ ticks = {} }: BattleSession, card: ScoredCard): TickCounts {
   if (!card.scored) return {}
   const [own = {}, other = {}] = [ticks[cardTurnKey(card, 'me')], ticks[cardTurnKey(card, 'opponent')]]
-  return ticks[cardKey(card.round, card.side, card.id)] ?? countsWith(own, other, 1)
+  return ticks[cardRoundKey(card.round, card.side, card.id)] ?? countsWith(own, other, 1)
 }
 
 /** The counts with others added (1) or taken away (-1). */
@@ -204,7 +204,7 @@ function turnsReplaced({ ticks = {} }: BattleSession, card: CardInRound): Battle
  * everything before it. With `ended`, it replaces only what was ticked at the end of that side's turn, and is added to
  * the rest of the round. Without `ticked` (the score was typed as a number), the round's ticks stay as they were.
  */
-export function ticksWith(
+export function ticksAfterScoring(
   battle: BattleSession,
   card: CardInRound,
   ticked?: TickCounts,
@@ -218,7 +218,7 @@ export function ticksWith(
   const inTurns = ended ? { [cardTurnKey(card, ended)]: counts } : turnsReplaced(battle, card)
   if (!scored) return { ...ticks, ...inTurns }
   const whole = ended ? countsWith(otherTicks(battle, scored, ended), counts, 1) : counts
-  return { ...ticks, ...inTurns, [cardKey(round, side, scored.id)]: whole }
+  return { ...ticks, ...inTurns, [cardRoundKey(round, side, scored.id)]: whole }
 }
 
 /** Whether the card can be scored right now. `why` is its text on when it can. */

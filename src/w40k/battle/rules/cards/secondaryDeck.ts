@@ -5,7 +5,7 @@ import { isManualTracking } from '@/prefs/trackingMode'
 import { SECONDARY_MISSIONS } from '@/w40k/data/missions'
 import type { BattleSession, SecondaryEvent, SecondaryMode, SessionPatch } from '../../records'
 import { isFirstRoundRedraw, leavesWhenSwapped } from './secondaryCards'
-import { drawnInRound, isActive } from './secondaryEvents'
+import { drawnInRound, isActiveCard } from './secondaryEvents'
 
 // The cards of each side: its mode, deck and hand, and who draws from the deck.
 
@@ -59,7 +59,7 @@ export const newSecondaryEvent = (side: Side, name: string, round: number): Seco
   roundDrawn: round,
 })
 
-export interface Deal {
+export interface CardDeal {
   secondaries: string[]
   deck: string[]
   events: SecondaryEvent[]
@@ -73,7 +73,7 @@ export function refillHand(
   round: number,
   side: Side = 'me',
   count = DRAW_PER_TURN,
-): Deal | null {
+): CardDeal | null {
   const dealt = mode === 'tactical' ? deck.filter((name) => !buriedInRound(name, round)).slice(0, count) : []
   const last = dealt.at(-1)
   if (last === undefined) return null
@@ -107,7 +107,7 @@ export function dealTurn(battle: BattleSession, side: Side, round: number): Sess
 }
 
 /** Deals the turn's cards to a side that has just switched from physical cards and drawn none this round. */
-export function dealAfterSwitch(before: BattleSession, after: BattleSession): SessionPatch {
+export function dealAfterPhysicalCards(before: BattleSession, after: BattleSession): SessionPatch {
   const { activeTurn: side, round, roomCode } = after
   const isKeptHere = side === 'me' || roomCode === undefined
   const isSwitched = manualDrawsFor(before, side) && !manualDrawsFor(after, side)
@@ -125,7 +125,7 @@ export function takeOverCards(battle: BattleSession): SessionPatch {
     discarded && swapId !== undefined && !leavesWhenSwapped(name)
   const drawn = theirs.filter((card) => !isBack(card)).map(({ name }) => name)
   return {
-    oppSecondaries: theirs.filter(isActive).map(({ name }) => name),
+    oppSecondaries: theirs.filter(isActiveCard).map(({ name }) => name),
     oppDeck: shuffle(SECONDARY_MISSIONS.filter((name) => !drawn.includes(name))),
   }
 }

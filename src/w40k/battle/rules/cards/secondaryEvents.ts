@@ -9,7 +9,7 @@ export const FREE_SECONDARY = trk('Secondary Points')
 
 export const isFreeSecondary = (name: string): boolean => name === FREE_SECONDARY
 
-export const isActive = ({ roundScored, discarded }: SecondaryEvent): boolean =>
+export const isActiveCard = ({ roundScored, discarded }: SecondaryEvent): boolean =>
   roundScored === undefined && !discarded
 
 /** The events with one of them changed. */

@@ -11,7 +11,7 @@ import {
   discardRound,
   FREE_SECONDARY,
   freePointsIn,
-  isActive,
+  isActiveCard,
   isFreeSecondary,
   otherCardsInRound,
   secondaryTotal,
@@ -50,7 +50,7 @@ export function secondaryRoundLeft(battle: BattleSession, side: Side, round: num
  * The most points that can be entered without a card in the round. In a battle without mission cards: what the other
  * rounds leave of the battle's limit.
  */
-export const freePointsMax = (battle: BattleSession, side: Side, round: number): number =>
+export const maxPointsWithoutCard = (battle: BattleSession, side: Side, round: number): number =>
   hasMissionCards(battle)
     ? secondaryRoundLeft(battle, side, round, FREE_SECONDARY)
     : missionLimits(battle).secondary - secondaryTotal(battle, side) + freePointsIn(battle, side, round)
@@ -98,7 +98,7 @@ function tacticalRow(battle: BattleSession, round: number, card: SecondaryEvent)
     choice,
     swapKept,
     scored: card.roundScored === round ? card.points : undefined,
-    active: isActive(card),
+    active: isActiveCard(card),
     discarded,
     undoable,
     swapped,
@@ -139,7 +139,7 @@ export function pendingSwap(
   const held = heldBy(battle, side)
   for (const card of battle.secondaryEvents) {
     if (card.side !== side || card.roundDrawn !== round || asked.includes(card.id)) continue
-    const isOpen = isActive(card) && !card.swapKept && held.includes(card.name)
+    const isOpen = isActiveCard(card) && !card.swapKept && held.includes(card.name)
     const swap = isOpen && drawSwapOffer(card.name, held, round)
     if (swap) return { id: card.id, name: card.name, swap }
   }

@@ -7,7 +7,7 @@ import { getFactionData } from '@/w40k/data/registry'
 import type { ArmyChoicePick, BattleSession } from '../../records'
 import { ARMY_CHOICES, type ArmyChoice, printedChoices, unitChoiceOf } from './armyChoices'
 import type { ExtraUse } from './armyChoiceTable'
-import type { Option } from './optionLists'
+import type { RuleOption } from './optionLists'
 
 // Works out from the battle's stored picks when a choice can be made, how often, and how long a pick lasts. Uses are
 // counted per window (a round or a turn), so that a player can change their mind within one.
@@ -63,7 +63,7 @@ export const windowAnswered = (
   windowsOf({ armyChoices: picks && [...picks] }, side, choice, owner).has(windowKey(choice, round, turn))
 
 /** Whether the turn has reached this phase. */
-export const hasReached = (session: BattleSession, phase: PhaseId): boolean =>
+export const hasReachedPhase = (session: BattleSession, phase: PhaseId): boolean =>
   PHASE_IDS.indexOf(session.phase) >= PHASE_IDS.indexOf(phase)
 
 export function choiceWindowOpen(
@@ -79,7 +79,7 @@ export function choiceWindowOpen(
   if (used >= maxWindows && !isAnswered(session, side, choice, owner)) return false
   if (choice.window === 'round') return true
   const isTurn = choice.window === 'turn' || (session.activeTurn === side) === (choice.window === 'your')
-  return isTurn && hasReached(session, choice.phase)
+  return isTurn && hasReachedPhase(session, choice.phase)
 }
 
 // ---- How often an option may be used ----
@@ -157,7 +157,7 @@ export function choiceExhausted(
   session: BattleSession,
   side: Side,
   choice: ArmyChoice,
-  options: readonly Pick<Option, 'name'>[],
+  options: readonly Pick<RuleOption, 'name'>[],
   owner?: string,
   repeat = false,
   army?: ChoosingArmy,

@@ -11,7 +11,7 @@ import { patrolInSelection } from '@/w40k/lists/formats/patrols'
 import { editionRules } from '@/w40k/lists/playRules'
 import type { ArmyChoicePick } from '../../records'
 import { ARMY_CHOICES, type ArmyChoice } from './armyChoiceTable'
-import { type Option, parseOptionList } from './optionLists'
+import { parseOptionList, type RuleOption } from './optionLists'
 
 export { ARMY_CHOICES, type ArmyChoice } from './armyChoiceTable'
 
@@ -210,7 +210,7 @@ export function choiceOptions(
   choice: ArmyChoice,
   faction: Faction | undefined,
   detachments: readonly string[] = [],
-): Option[] {
+): RuleOption[] {
   const { targets, options, card, selfOption, optionRules, rule } = choice
   if (targets) return []
   if (options) return options.map((name) => ({ name, text: '' }))
@@ -257,7 +257,7 @@ const isOfUnits = ({ description }: DetachmentRule): boolean => !FOR_MODELS.test
 export function choiceRow(
   choice: ArmyChoice | undefined,
   { rule, option }: Pick<ArmyChoicePick, 'rule' | 'option'>,
-  options: readonly Option[],
+  options: readonly RuleOption[],
   faction: Faction | undefined,
   detachments: readonly string[] = [],
 ): BattleChoice {

@@ -6,7 +6,7 @@ import {
   type ChoosingArmy,
   choiceExhausted,
   choiceWindowOpen,
-  hasReached,
+  hasReachedPhase,
   repeatOpen,
   spentOptions,
   windowAnswered,
@@ -14,7 +14,7 @@ import {
   windowsUsed,
 } from './armyChoicePicks'
 import type { ArmyChoice } from './armyChoices'
-import type { Option } from './optionLists'
+import type { RuleOption } from './optionLists'
 
 // The current state of a choice: what is picked, what is left, and whether the app must ask for it.
 
@@ -24,7 +24,7 @@ interface Offered {
   owner?: string
   isElsewhere?: true
   army: ChoosingArmy
-  options: readonly (Option & { covers?: readonly string[] })[]
+  options: readonly (RuleOption & { covers?: readonly string[] })[]
 }
 
 export interface ChoiceState {
@@ -51,7 +51,7 @@ function picksBeyond({ oneMore }: ArmyChoice, session: BattleSession, army: Choo
   if (!oneMore || !army.detachments.includes(oneMore.detachment)) return 0
   const { rounds, phase } = oneMore
   if (!phase) return !rounds || rounds.includes(session.round) ? 1 : 0
-  return (session.activeTurn === session.firstTurn ? 0 : 1) + (hasReached(session, phase) ? 1 : 0)
+  return (session.activeTurn === session.firstTurn ? 0 : 1) + (hasReachedPhase(session, phase) ? 1 : 0)
 }
 
 export function choiceState(session: BattleSession, offered: Offered): ChoiceState {

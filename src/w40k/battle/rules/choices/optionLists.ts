@@ -2,7 +2,7 @@ import { distinctBy } from '@/basics/grouping'
 
 // Reads the options that a rules text lists. It is parsed in three ways, and the result with the most options is used.
 
-export interface Option {
+export interface RuleOption {
   name: string
   text: string
   /** The dice needed to take it, as printed: "double 4+ or triple 1+". */
@@ -34,7 +34,7 @@ function optionName(text: string): string {
 const IN_CAPITALS = /^(\d+\.\s*)?([A-Z][A-Z0-9'’!, -]{2,}?)\s*(?:\(([^)]*)\)\s*)?[—–:-]\s+([\s\S]*)$/
 const PART_OF_NAME = /^(?:aura|psychic)$/i
 
-const parseChoiceOptions = (text: string, numberedOnly = false): Option[] =>
+const parseChoiceOptions = (text: string, numberedOnly = false): RuleOption[] =>
   paragraphsOf(text).flatMap((paragraph) => {
     const [, number, name, note, body] = IN_CAPITALS.exec(paragraph) ?? []
     if (name === undefined || body === undefined || (numberedOnly && !number)) return []
@@ -68,9 +68,9 @@ const bodyOf = (paragraph: string): string =>
     .join('\n')
     .trim()
 
-function parseHeadingOptions(text: string): Option[] {
+function parseHeadingOptions(text: string): RuleOption[] {
   const paragraphs = paragraphsOf(text).filter(Boolean)
-  const options: Option[] = []
+  const options: RuleOption[] = []
   for (let at = 0; at < paragraphs.length; at++) {
     const heading = headingOf(paragraphs[at])
     if (!isOptionName(heading)) continue
@@ -89,7 +89,7 @@ const LABEL = String.raw`[A-Z][^.:\n]{2,47}`
 const LABEL_IN_PROSE = new RegExp(String.raw`([.!])\s+(?=${LABEL}:\s)`, 'g')
 const LABELLED_LINE = new RegExp(String.raw`^(?:[-•]\s*)?(${LABEL}):\s+(\S.*)$`)
 
-const parseLabelOptions = (text: string): Option[] =>
+const parseLabelOptions = (text: string): RuleOption[] =>
   text
     .replace(/\r/g, '')
     .replace(LABEL_IN_PROSE, '$1\n')
@@ -100,7 +100,7 @@ const parseLabelOptions = (text: string): Option[] =>
     })
 
 /** The options of whichever parser finds the most. A single option doesn't count as a list. */
-export function parseOptionList(text: string, numberedOnly = false): Option[] {
+export function parseOptionList(text: string, numberedOnly = false): RuleOption[] {
   if (numberedOnly) {
     const numbered = parseChoiceOptions(text, true)
     return numbered.length > 1 ? numbered : []
@@ -108,7 +108,7 @@ export function parseOptionList(text: string, numberedOnly = false): Option[] {
   const readings = [parseChoiceOptions(text), parseHeadingOptions(text), parseLabelOptions(text)].map(
     (reading) => distinctBy(reading, ({ name }) => name),
   )
-  return readings.reduce<Option[]>(
+  return readings.reduce<RuleOption[]>(
     (best, reading) => (reading.length > Math.max(1, best.length) ? reading : best),
     [],
   )

@@ -1,7 +1,7 @@
 import { groupBy } from '@/basics/grouping'
 import type { Side } from '@/battle/sides'
 import { dayOfTime } from '@/ui/dates'
-import { AGENDAS, CRUSADE_BLESSINGS, type CrusadePick } from '@/w40k/data/crusadeTables'
+import { AGENDAS, type AgendaOrBlessing, CRUSADE_BLESSINGS } from '@/w40k/data/crusadeTables'
 import type { ArchivedList } from '@/w40k/lists/archive'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import { blessingsFor, forceCrusadePoints } from '@/w40k/lists/crusade/cards'
@@ -65,14 +65,14 @@ export const blessingsOwed = (points: number, theirPoints: number | undefined): 
 export const agendasAllowed = ({ blessings }: BattleCrusade): number =>
   AGENDAS_KEPT + (blessings.includes(SECRET_ORDERS) ? 1 : 0)
 
-export const allowedFor = ({ needs, bars }: CrusadePick, factionId: string | undefined): boolean =>
+export const allowedFor = ({ needs, bars }: AgendaOrBlessing, factionId: string | undefined): boolean =>
   factionId === TYRANIDS ? !bars : !needs
 
-const offered = (picks: readonly CrusadePick[], factionId: string | undefined) =>
+const offered = (picks: readonly AgendaOrBlessing[], factionId: string | undefined) =>
   picks.filter((pick) => allowedFor(pick, factionId))
 
-export const agendasFor = (factionId: string | undefined): CrusadePick[] => offered(AGENDAS, factionId)
-export const blessingsAvailableFor = (factionId: string | undefined): CrusadePick[] =>
+export const agendasFor = (factionId: string | undefined): AgendaOrBlessing[] => offered(AGENDAS, factionId)
+export const blessingsAvailableFor = (factionId: string | undefined): AgendaOrBlessing[] =>
   offered(CRUSADE_BLESSINGS, factionId)
 
 export function toggleAgenda(choice: BattleCrusade, name: string): BattleCrusade {

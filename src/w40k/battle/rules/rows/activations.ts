@@ -150,7 +150,7 @@ const usesOf = (log: Ledger, side: Side, name: string): Ledger =>
 
 /** The uses that count against the limit now. */
 export const unitAbilityUses = (
-  { log, side, round, turn }: SpentState,
+  { log, side, round, turn }: UseContext,
   uid: string,
   name: string,
   limit: AbilityLimit,
@@ -163,7 +163,7 @@ export const unitAbilityUses = (
 export const isUsedUp = (
   uses: Ledger,
   { times, apart }: Allowance,
-  { round, turn }: Pick<SpentState, 'round' | 'turn'>,
+  { round, turn }: Pick<UseContext, 'round' | 'turn'>,
 ): boolean =>
   uses.length >= times || (apart !== undefined && uses.some((use) => stillSpends(apart, use, round, turn)))
 
@@ -176,7 +176,7 @@ const spentThisTurn = (
 ): CpLogEntry | undefined => usesOf(log, side, name).find((use) => use.round === round && use.turn === turn)
 
 /** A side's ledger and the current round and turn, by which its uses are counted. */
-export interface SpentState {
+export interface UseContext {
   log: Ledger
   side: Side
   round: number
@@ -184,7 +184,7 @@ export interface SpentState {
 }
 
 export function unitRowSpent(
-  spent: SpentState | undefined,
+  spent: UseContext | undefined,
   uid: string | undefined,
   name: string,
   text: string | undefined,

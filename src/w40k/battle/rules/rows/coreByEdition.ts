@@ -1,5 +1,5 @@
 import { trk } from '@/i18n/tr'
-import { ofEdition } from '@/w40k/data/editionIds'
+import { entryForEdition } from '@/w40k/data/editionIds'
 import type { EditionId } from '@/w40k/data/records'
 import type { PhaseTrigger } from '../../force'
 
@@ -61,4 +61,4 @@ const TENTH: CoreRules = {
 
 const EDITIONS: Readonly<Record<EditionId, CoreRules>> = { '11e': ELEVENTH, '10e': TENTH }
 
-export const coreRulesOf = (edition: EditionId): CoreRules => ofEdition(EDITIONS, edition)
+export const coreRulesOf = (edition: EditionId): CoreRules => entryForEdition(EDITIONS, edition)

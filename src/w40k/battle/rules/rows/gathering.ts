@@ -1,8 +1,8 @@
 import type { PhaseId } from '@/w40k/data/phases'
 import { isMarkedDead, type MarkedUnit, type UnitMark } from '@/w40k/lists/unitMarks'
 import type { BattleForce, PhaseTrigger } from '../../force'
-import { type SpentState, unitRowSpent } from './activations'
-import { abilitiesOf, stratagemsOf, type UsableRule } from './usableRules'
+import { type UseContext, unitRowSpent } from './activations'
+import { type UsableRule, usableAbilitiesOf, usableStratagemsOf } from './usableRules'
 
 /** Conditions that decide which rules a side can use in a phase. */
 export interface GatherOptions {
@@ -16,10 +16,10 @@ export interface GatherOptions {
   /** The battle's points limit. Without it, rules for larger battles are included too. */
   pointsLimit?: number
   /** The side's uses and the current round. Without it, nothing is used up and rules apply in every round. */
-  spent?: SpentState
+  spent?: UseContext
 }
 
-const isSpent = ({ row, needs, allowance }: UsableRule, spent: SpentState | undefined): boolean =>
+const isSpent = ({ row, needs, allowance }: UsableRule, spent: UseContext | undefined): boolean =>
   row.source === 'unit' && unitRowSpent(spent, needs[0]?.[0]?.uid, row.name, row.text, allowance)
 
 const isOfBattle = (
@@ -76,19 +76,19 @@ const reactsIn =
     row.phase === phase ? row.turn !== 'your' : roundStart && row.phase === 'round-start'
 
 export const activePhaseTriggers = (force: BattleForce, phase: PhaseId, options: GatherOptions = {}) =>
-  gather(abilitiesOf(force), actsIn(phase, opensRound(phase, options)), options)
+  gather(usableAbilitiesOf(force), actsIn(phase, opensRound(phase, options)), options)
 
 export const reactiveAbilities = (force: BattleForce, phase: PhaseId, options: GatherOptions = {}) =>
-  gather(abilitiesOf(force), reactsIn(phase, opensRound(phase, options)), options)
+  gather(usableAbilitiesOf(force), reactsIn(phase, opensRound(phase, options)), options)
 
 export const activeStratagems = (
   force: BattleForce,
   phase: PhaseId,
   { destroyed }: Pick<GatherOptions, 'destroyed'> = {},
-) => gather(stratagemsOf(force), actsIn(phase), { destroyed })
+) => gather(usableStratagemsOf(force), actsIn(phase), { destroyed })
 
 export const reactiveStratagems = (
   force: BattleForce,
   phase: PhaseId,
   { destroyed }: Pick<GatherOptions, 'destroyed'> = {},
-) => gather(stratagemsOf(force), reactsIn(phase), { destroyed })
+) => gather(usableStratagemsOf(force), reactsIn(phase), { destroyed })

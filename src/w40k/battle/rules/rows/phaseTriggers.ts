@@ -58,7 +58,10 @@ const MANOEUVRES: readonly RuleTime[] = [
  * The phases of such rules, by `triggerKey`. Not part of the game data, as phones may still hold older data of the 10th
  * edition.
  */
-export const CORRECTIONS: ReadonlyMap<string, readonly RuleTime[]> = new Map<string, readonly RuleTime[]>([
+export const TIMING_CORRECTIONS: ReadonlyMap<string, readonly RuleTime[]> = new Map<
+  string,
+  readonly RuleTime[]
+>([
   [
     'power from pain',
     [
@@ -190,7 +193,7 @@ type Rule = Pick<PhaseTrigger, 'id' | 'name' | 'text' | 'source'> & Partial<Phas
 function rowsOf(rule: Rule, edition?: EditionId, stratagems: readonly Stratagem[] = []): PhaseTrigger[] {
   const core = edition && editionRules(edition).coreStratagems
   const times =
-    CORRECTIONS.get(triggerKey(rule.name)) ?? ruleTimes(rule.text, core && [...core, ...stratagems])
+    TIMING_CORRECTIONS.get(triggerKey(rule.name)) ?? ruleTimes(rule.text, core && [...core, ...stratagems])
   return times.map(({ prompt, ...time }, at) => ({
     ...rule,
     ...time,

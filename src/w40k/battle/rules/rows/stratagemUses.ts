@@ -2,7 +2,7 @@ import { groupBy } from '@/basics/grouping'
 import { memoize } from '@/basics/memoize'
 import type { Side } from '@/battle/sides'
 import type { BattlePosition } from '../../records'
-import { cpTotal, type Ledger, STRATAGEM, stratagemNameOf } from '../ledger'
+import { cpTotal, type Ledger, STRATAGEM_PREFIX, stratagemNameOf } from '../ledger'
 import { isInPhase, LIMIT_KINDS, STRATAGEM_LIMITS, type StratagemLimit } from './stratagemLimits'
 
 // Which stratagems a side has used, and when. Cached, since every button of a phase needs it.
@@ -10,7 +10,7 @@ import { isInPhase, LIMIT_KINDS, STRATAGEM_LIMITS, type StratagemLimit } from '.
 const usesBySide = memoize((ledger: Ledger) =>
   groupBy(
     ledger.filter(
-      ({ kind, undone, reason }) => kind === 'stratagem' && !undone && reason.startsWith(STRATAGEM),
+      ({ kind, undone, reason }) => kind === 'stratagem' && !undone && reason.startsWith(STRATAGEM_PREFIX),
     ),
     ({ side }) => side,
   ),

@@ -28,5 +28,5 @@ export function triggerTimingLabel({ phase, timing }: Pick<PhaseTrigger, 'phase'
  * Whether the rule makes stratagems cheaper. The player lowers the cost by hand, since only they know which stratagem
  * it is for.
  */
-export const lowersCosts = ({ source, text }: Pick<PhaseTrigger, 'source' | 'text'>): boolean =>
+export const lowersStratagemCosts = ({ source, text }: Pick<PhaseTrigger, 'source' | 'text'>): boolean =>
   source !== 'stratagem' && /\bStratagems?\b[^.]*\bcosts? (?:you )?(?:0|\d ?CP less)/i.test(text)

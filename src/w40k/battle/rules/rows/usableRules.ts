@@ -210,7 +210,7 @@ const claimRules = ({ triggeredCp, units }: BattleArmy): UsableRule[] =>
     )
 
 /** All rules except stratagems. */
-export const abilitiesOf = memoize((force: BattleForce): UsableRule[] =>
+export const usableAbilitiesOf = memoize((force: BattleForce): UsableRule[] =>
   force.armies.flatMap((army) => {
     const triggers = phaseTriggers(army.edition, army.factionId)
     const rules: UsableRule[] = [
@@ -281,7 +281,7 @@ function stratagemRows(
   })
 }
 
-export const stratagemsOf = memoize((force: BattleForce): UsableRule[] => {
+export const usableStratagemsOf = memoize((force: BattleForce): UsableRule[] => {
   const { armies, barredCore = [], edition } = force
   const { coreStratagems } = editionRules(edition)
   const someUnknown = armies.some(({ unitsUnknown }) => unitsUnknown)

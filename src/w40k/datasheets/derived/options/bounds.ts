@@ -1,7 +1,7 @@
 import { memoize } from '@/basics/memoize'
 import type { CompModel, Composition, Datasheet } from '@/w40k/data/records'
 import { clampComp } from '@/w40k/lists/loadout/clamp'
-import { fillCount, isFill } from '@/w40k/lists/loadout/composition'
+import { fillCount, isFillModel } from '@/w40k/lists/loadout/composition'
 import { defaultComp } from '@/w40k/lists/loadout/defaults'
 import { type EditedUnit, setCount } from '@/w40k/lists/loadout/edit'
 import { effectiveMax } from '@/w40k/lists/loadout/sharedCaps'
@@ -40,17 +40,17 @@ export function rowBounds(composition: Composition, model: CompModel, size: numb
 export const rowCeiling = (composition: Composition, model: CompModel, size: number): number =>
   rowBounds(composition, model, size).max
 
-/** The unit with another count of a model type, made legal. */
-export const withCount = (unit: EditedUnit, model: CompModel, count: number): EditedUnit => ({
+/** The unit with `count` models of this type, corrected to be legal. */
+export const withModelCount = (unit: EditedUnit, model: CompModel, count: number): EditedUnit => ({
   ...unit,
   comp: clampComp(unit.composition, unit.size, setCount(unit, model.name, count)),
 })
 
-export const countIn = ({ composition, size, comp }: EditedUnit, model: CompModel): number =>
-  isFill(composition, model) ? fillCount(composition, size, comp.counts) : (comp.counts[model.name] ?? 0)
+export const countOfModel = ({ composition, size, comp }: EditedUnit, model: CompModel): number =>
+  isFillModel(composition, model) ? fillCount(composition, size, comp.counts) : (comp.counts[model.name] ?? 0)
 
 /** A unit of this size with its default models and wargear. */
-export const usualUnit = (composition: Composition, size: number): EditedUnit => ({
+export const defaultUnit = (composition: Composition, size: number): EditedUnit => ({
   composition,
   size,
   comp: defaultComp(composition, size),
@@ -60,9 +60,9 @@ function bareUnit(composition: Composition, size: number): EditedUnit {
   const { bare } = triedOn(composition)
   let unit = bare.get(size)
   if (!unit) {
-    unit = usualUnit(composition, size)
+    unit = defaultUnit(composition, size)
     for (const type of composition.models) {
-      if (!isFill(composition, type)) unit = withCount(unit, type, 0)
+      if (!isFillModel(composition, type)) unit = withModelCount(unit, type, 0)
     }
     bare.set(size, unit)
   }
@@ -70,13 +70,13 @@ function bareUnit(composition: Composition, size: number): EditedUnit {
 }
 
 function tryBounds(composition: Composition, model: CompModel, size: number): Bounds {
-  const usual = usualUnit(composition, size)
-  const raised = (unit: EditedUnit, type: CompModel) => withCount(unit, type, effectiveMax(type, unit))
-  const count = (unit: EditedUnit) => countIn(unit, model)
+  const usual = defaultUnit(composition, size)
+  const raised = (unit: EditedUnit, type: CompModel) => withModelCount(unit, type, effectiveMax(type, unit))
+  const count = (unit: EditedUnit) => countOfModel(unit, model)
   const bare = bareUnit(composition, size)
-  if (!isFill(composition, model)) {
+  if (!isFillModel(composition, model)) {
     const max = count(raised(bare, model))
-    return { min: Math.min(count(withCount(usual, model, 0)), max), max }
+    return { min: Math.min(count(withModelCount(usual, model, 0)), max), max }
   }
   const others = composition.models.filter((other) => other !== model)
   const within = others.filter((other) => !other.beyondSize)
@@ -100,9 +100,9 @@ export function heldAtStart(
 ): Readonly<PickMap> {
   const size = sizes.find((models) => rowCeiling(composition, model, models) > 0)
   if (size === undefined) return {}
-  let unit = usualUnit(composition, size)
-  const fielded = () => (composition.singleModel ? 1 : countIn(unit, model))
-  if (!fielded() && !isFill(composition, model)) unit = withCount(unit, model, 1)
+  let unit = defaultUnit(composition, size)
+  const fielded = () => (composition.singleModel ? 1 : countOfModel(unit, model))
+  if (!fielded() && !isFillModel(composition, model)) unit = withModelCount(unit, model, 1)
   const { comp } = unit
   const own = model.perModel ? comp.inst?.[model.name]?.[0] : undefined
   const picks = Object.entries(own ?? comp.weapons[model.name] ?? {}).filter(([, n]) => n > 0)

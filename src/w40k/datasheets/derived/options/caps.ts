@@ -11,7 +11,7 @@ import { label, modelLabel, orShown, weaponLabel } from './wording'
 // How many models may take an option, and which options share an allowance.
 
 /** One place where an option is offered. */
-export interface Holder {
+export interface OptionHolder {
   model: CompModel
   group: WeaponGroup
   option: WeaponOption
@@ -19,17 +19,17 @@ export interface Holder {
 
 type CapEntry = NonNullable<SharedCap['options']>[number]
 
-const names = (entry: CapEntry, { model, group, option }: Holder): boolean =>
+const names = (entry: CapEntry, { model, group, option }: OptionHolder): boolean =>
   entry.model === model.name &&
   entry.option === option.name &&
   (entry.group === undefined || entry.group === group.name)
 
-export const capsOf = ({ sharedCaps = [] }: Composition, holder: Holder): SharedCap[] =>
+export const capsOf = ({ sharedCaps = [] }: Composition, holder: OptionHolder): SharedCap[] =>
   sharedCaps.filter((cap) => cap.options?.some((entry) => names(entry, holder)))
 
 const capAt = (cap: SharedCap, size: number): number => applySizeRules(cap.max, cap.sizeRules, size)
 
-export function tightestCap(composition: Composition, holder: Holder, size: number): number {
+export function tightestCap(composition: Composition, holder: OptionHolder, size: number): number {
   const { model, group, option } = holder
   const caps = capsOf(composition, holder).map((cap) => capAt(cap, size))
   if (isPickOne(group)) caps.push(effOptMax(option, size) ?? Number.POSITIVE_INFINITY)
@@ -38,12 +38,16 @@ export function tightestCap(composition: Composition, holder: Holder, size: numb
 }
 
 /** How many models of the type may take the option; undefined if every model may. */
-export function holderLimit(composition: Composition, holder: Holder, size: number): number | undefined {
+export function holderLimit(
+  composition: Composition,
+  holder: OptionHolder,
+  size: number,
+): number | undefined {
   const cap = tightestCap(composition, holder, size)
   return cap < rowCeiling(composition, holder.model, size) ? Math.max(0, cap) : undefined
 }
 
-export const holdersOf = (composition: Composition, cap: SharedCap): Holder[] =>
+export const holdersOf = (composition: Composition, cap: SharedCap): OptionHolder[] =>
   (cap.options ?? []).flatMap((entry) =>
     composition.models.flatMap((model) =>
       model.weaponGroups.flatMap((group) =>
@@ -59,7 +63,7 @@ export const holdersOf = (composition: Composition, cap: SharedCap): Holder[] =>
 export function isSlotPool(
   composition: Composition,
   cap: SharedCap,
-  { model, group }: Pick<Holder, 'model' | 'group'>,
+  { model, group }: Pick<OptionHolder, 'model' | 'group'>,
 ): boolean {
   const own = holdersOf(composition, cap).filter((holder) => holder.model === model)
   return !cap.models?.length && own.length > 1 && own.every((holder) => holder.group === group)
@@ -86,7 +90,7 @@ export interface Other {
 export function othersOn(
   composition: Composition,
   cap: SharedCap,
-  me: Pick<Holder, 'model'> & Partial<Holder>,
+  me: Pick<OptionHolder, 'model'> & Partial<OptionHolder>,
 ): Other[] {
   const types = (cap.models ?? []).filter((name) => me.option || name !== me.model.name).map(modelLabel)
   const others = types.map((name): Other => ({ name, shown: tg(name) }))

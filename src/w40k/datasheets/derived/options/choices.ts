@@ -4,13 +4,13 @@ import { tr, trn } from '@/i18n/tr'
 import { isPickOne } from '@/w40k/lists/loadout/groups'
 import { wargearItemRule, wargearRuleKey } from '@/w40k/lists/loadout/kitRules'
 import { optKey } from '@/w40k/lists/loadout/nameKeys'
-import { capBySize, capsOf, type Holder, holderLimit, isSlotPool, tightestCap } from './caps'
-import { type Card, type ModelKind, optionItem, startingPicks } from './kit'
+import { capBySize, capsOf, holderLimit, isSlotPool, type OptionHolder, tightestCap } from './caps'
+import { type ModelKind, type OptionsContext, optionItem, startingPicks } from './kit'
 import type { KitItem, OptionChoice } from './records'
-import { sharedOn } from './sharedLimits'
+import { sharedLimitsOf } from './sharedLimits'
 import { andShown, label, orShown, slotShown } from './wording'
 
-function choiceNotes({ composition }: Card, { model, group, option }: Holder): string[] {
+function choiceNotes({ composition }: OptionsContext, { model, group, option }: OptionHolder): string[] {
   const { requires, excludes, optMax = 0, addWounds, addKeyword, confersKeyword } = option
   const shown = (names: readonly string[]) => names.map((name) => tg(label(name)))
   const most = model.crossMax?.[option.name]
@@ -28,13 +28,15 @@ function choiceNotes({ composition }: Card, { model, group, option }: Holder): s
   ].filter((note): note is string => typeof note === 'string')
 }
 
-const groupsNamed = ({ model, group }: Pick<Holder, 'model' | 'group'>, names: readonly string[] = []) =>
-  names.flatMap((name) => model.weaponGroups.find((other) => other !== group && other.name === name) ?? [])
+const groupsNamed = (
+  { model, group }: Pick<OptionHolder, 'model' | 'group'>,
+  names: readonly string[] = [],
+) => names.flatMap((name) => model.weaponGroups.find((other) => other !== group && other.name === name) ?? [])
 
 /** What is lost in the slots that the choice empties: their starting kit, or else what they could have held. */
 function emptied(
   { held }: ModelKind,
-  holder: Holder,
+  holder: OptionHolder,
 ): Pick<OptionChoice, 'alsoReplaces' | 'rulesOut' | 'rulesOutSlots'> {
   const alsoReplaces: KitItem[] = []
   const rulesOut: string[] = []
@@ -54,7 +56,7 @@ function emptied(
 }
 
 /** The kit gained by taking this instead of a starting choice that keeps other slots empty. */
-function reopened({ held }: ModelKind, holder: Holder): NonNullable<OptionChoice['reopens']> {
+function reopened({ held }: ModelKind, holder: OptionHolder): NonNullable<OptionChoice['reopens']> {
   const { group, option } = holder
   const start = group.options.find((other) => (held[optKey(other)] ?? 0) > 0)
   if (!isPickOne(group) || !start || start === option) return []
@@ -65,7 +67,7 @@ function reopened({ held }: ModelKind, holder: Holder): NonNullable<OptionChoice
   })
 }
 
-export function choiceOf(card: Card, kind: ModelKind, holder: Holder): OptionChoice {
+export function choiceOf(card: OptionsContext, kind: ModelKind, holder: OptionHolder): OptionChoice {
   const { composition, abilities, sizes } = card
   const { model, group, option } = holder
   const points = card.priced(option.name)
@@ -92,7 +94,7 @@ export function choiceOf(card: Card, kind: ModelKind, holder: Holder): OptionCho
       return max === undefined ? [] : [{ models, max }]
     }),
     limitIsPool: kind.sizes.length > 0 && limitIsPool,
-    shared: sharedOn(card, kind, holder),
+    shared: sharedLimitsOf(card, kind, holder),
     ...emptied(kind, holder),
     ...(reopens.length && { reopens }),
     grants: grants.filter(

@@ -1,6 +1,6 @@
 import type { CompModel, Composition } from '@/w40k/data/records'
-import { isFill } from '@/w40k/lists/loadout/composition'
-import { countIn, rowBounds, usualUnit, withCount } from './bounds'
+import { isFillModel } from '@/w40k/lists/loadout/composition'
+import { countOfModel, defaultUnit, rowBounds, withModelCount } from './bounds'
 import type { KitItem, OptionModel } from './records'
 import { modelLabel } from './wording'
 
@@ -30,12 +30,12 @@ function makesWay(composition: Composition, model: CompModel, sizes: readonly nu
     return max > min
   })
   if (size === undefined) return false
-  const before = usualUnit(composition, size)
-  const after = withCount(before, model, countIn(before, model) + 1)
+  const before = defaultUnit(composition, size)
+  const after = withModelCount(before, model, countOfModel(before, model) + 1)
   return composition.models.every((type) => {
-    const step = countIn(after, type) - countIn(before, type)
+    const step = countOfModel(after, type) - countOfModel(before, type)
     if (type === model) return step === 1
-    return step === (isFill(composition, type) ? -1 : 0)
+    return step === (isFillModel(composition, type) ? -1 : 0)
   })
 }
 
@@ -52,7 +52,7 @@ export function withFolds(
   sizes: readonly number[],
 ): OptionModel[] {
   const views = candidates.map(({ view }) => view)
-  const main = candidates.find(({ model }) => isFill(composition, model))
+  const main = candidates.find(({ model }) => isFillModel(composition, model))
   const fills = composition.models.filter((model) => model.fill)
   if (!main || fills.length > 1 || composition.singleModel) return views
   const mainBag = kitBag(main.view.starts)

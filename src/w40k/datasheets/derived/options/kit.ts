@@ -9,7 +9,7 @@ import type { KitItem, OptionModel } from './records'
 import { label, weaponLabel, weaponLabels } from './wording'
 
 /** What every part of the view needs to know about the datasheet. */
-export interface Card {
+export interface OptionsContext {
   composition: Composition
   abilities: Datasheet['abilities']
   sizes: readonly number[]
@@ -39,7 +39,7 @@ export const startingPicks = (group: WeaponGroup, held: Readonly<PickMap>): KitI
   })
 
 /** What every model of the type carries, whatever it picks. */
-export function fixedKit({ composition }: Card, model: CompModel): KitItem[] {
+export function fixedKit({ composition }: OptionsContext, model: CompModel): KitItem[] {
   const weapons = model.fixedWeapons.map(({ name }): KitItem => {
     const shown = weaponLabel(name)
     return { name: shown, count: fixedCountOf(composition, model, name), weapons: [shown] }
@@ -49,7 +49,7 @@ export function fixedKit({ composition }: Card, model: CompModel): KitItem[] {
   return distinctBy([...weapons, ...sole.map((option) => optionItem(option)), ...gear], (item) => item.name)
 }
 
-export function alwaysOf(card: Card, model: CompModel): OptionModel['always'] {
+export function alwaysCarried(card: OptionsContext, model: CompModel): OptionModel['always'] {
   const { abilities, priced } = card
   const options = model.weaponGroups.flatMap((group) => group.options)
   const offered = new Set(options.map((option) => costKey(option.name)))

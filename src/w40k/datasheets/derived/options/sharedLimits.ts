@@ -4,13 +4,13 @@ import {
   allowanceWords,
   capBySize,
   capsOf,
-  type Holder,
   holderLimit,
   holdersOf,
   isSlotPool,
+  type OptionHolder,
   othersOn,
 } from './caps'
-import type { Card, ModelKind } from './kit'
+import type { ModelKind, OptionsContext } from './kit'
 import type { SharedLimit } from './records'
 
 interface CapPlace {
@@ -23,7 +23,7 @@ interface CapPlace {
 
 /** Undefined if nothing else counts against the cap. */
 export function sharedLimit(
-  { composition }: Card,
+  { composition }: OptionsContext,
   cap: SharedCap,
   { me, sizes, said }: CapPlace,
 ): SharedLimit | undefined {
@@ -42,9 +42,9 @@ export const present = <T>(value: T | undefined): value is T => value !== undefi
 
 /** The other slot that offers the same weapon, if a single model can carry it only once. */
 function otherSlotOf(
-  { composition }: Card,
+  { composition }: OptionsContext,
   cap: SharedCap,
-  { holder, sizes }: { holder: Holder; sizes: readonly number[] },
+  { holder, sizes }: { holder: OptionHolder; sizes: readonly number[] },
 ): string | undefined {
   const { model, group, option } = holder
   const onlyThis = cap.options?.every((entry) => entry.model === model.name && entry.option === option.name)
@@ -56,7 +56,7 @@ function otherSlotOf(
   return other && !second && once ? other.group.name : undefined
 }
 
-export function sharedOn(card: Card, kind: ModelKind, holder: Holder): SharedLimit[] {
+export function sharedLimitsOf(card: OptionsContext, kind: ModelKind, holder: OptionHolder): SharedLimit[] {
   const { composition } = card
   return capsOf(composition, holder)
     .map((cap): SharedLimit | undefined => {

@@ -4,11 +4,15 @@ import { isPickOne } from '@/w40k/lists/loadout/groups'
 import { optKey } from '@/w40k/lists/loadout/nameKeys'
 import { allowanceWords, capBySize, holdersOf, isSlotPool, poolMates, tightestCap } from './caps'
 import { choiceOf } from './choices'
-import { type Card, type ModelKind, startingPicks } from './kit'
+import { type ModelKind, type OptionsContext, startingPicks } from './kit'
 import type { OptionChoice, OptionSlot, SizeLimit, SlotPool } from './records'
 import { label } from './wording'
 
-function allowancePools({ composition }: Card, { model, sizes }: ModelKind, group: WeaponGroup): SlotPool[] {
+function allowancePools(
+  { composition }: OptionsContext,
+  { model, sizes }: ModelKind,
+  group: WeaponGroup,
+): SlotPool[] {
   return (composition.sharedCaps ?? [])
     .filter((cap) => isSlotPool(composition, cap, { model, group }))
     .map((cap): SlotPool => {
@@ -62,7 +66,11 @@ function openedBy({ model, held }: ModelKind, group: WeaponGroup): OptionSlot['o
   return openers.at(-1)
 }
 
-function tighterSizes({ composition, sizes }: Card, { model }: ModelKind, group: WeaponGroup): SizeLimit[] {
+function tighterSizes(
+  { composition, sizes }: OptionsContext,
+  { model }: ModelKind,
+  group: WeaponGroup,
+): SizeLimit[] {
   const [option, second] = group.options
   if (group.kind !== 'multi' || !option || second) return []
   return sizes
@@ -77,7 +85,7 @@ function onceEach({ kind, max = 1, options }: WeaponGroup): SlotPool[] {
   return [{ allowance: '', bySize: [], choices: once.map(({ name }) => label(name)) }]
 }
 
-export function slotOf(card: Card, kind: ModelKind, group: WeaponGroup): OptionSlot {
+export function slotOf(card: OptionsContext, kind: ModelKind, group: WeaponGroup): OptionSlot {
   const { kind: pick = 'one', min = 0, max = 1, rangedMax } = group
   const { choices, pools } = withWeaponPools(
     group.options.map((option) => choiceOf(card, kind, { model: kind.model, group, option })),

@@ -1,12 +1,12 @@
 import type { CompModel, Datasheet } from '@/w40k/data/records'
-import { isFill, teamOf } from '@/w40k/lists/loadout/composition'
+import { isFillModel, teamOf } from '@/w40k/lists/loadout/composition'
 import { compositionAtTier } from '@/w40k/lists/loadout/edit'
 import { costKey } from '@/w40k/lists/loadout/nameKeys'
 import { tierMakeupLabel, tierOrder } from '@/w40k/lists/loadout/unitSizes'
 import { heldAtStart, optionSizes, rowBounds, rowCeiling } from './bounds'
 import { capBySize } from './caps'
 import { type FoldCandidate, withFolds } from './folds'
-import { alwaysOf, type Card, fixedKit, isChoice, type ModelKind, startingPicks } from './kit'
+import { alwaysCarried, fixedKit, isChoice, type ModelKind, type OptionsContext, startingPicks } from './kit'
 import type { OptionModel, OptionTab, WargearOptionsView } from './records'
 import { present, sharedLimit } from './sharedLimits'
 import { slotOf } from './slots'
@@ -14,7 +14,7 @@ import { label, modelLabel, sizeLabel } from './wording'
 
 // Lists the wargear that the models of a datasheet start with, and what each may carry instead.
 
-function modelOf(card: Card, model: CompModel): FoldCandidate {
+function modelOf(card: OptionsContext, model: CompModel): FoldCandidate {
   const { composition, sizes } = card
   const fielded = sizes.filter((size) => rowCeiling(composition, model, size) > 0)
   const kind: ModelKind = { model, sizes: fielded, held: heldAtStart(composition, model, sizes) }
@@ -22,7 +22,7 @@ function modelOf(card: Card, model: CompModel): FoldCandidate {
   const open = bounds.filter(({ max }) => max > 0)
   const differ =
     open.length < bounds.length || open.some(({ min, max }) => min !== open[0]?.min || max !== open[0]?.max)
-  const fill = isFill(composition, model)
+  const fill = isFillModel(composition, model)
   const min = Math.min(...bounds.map((row) => row.min))
   const slots = model.weaponGroups.filter(isChoice)
   const team = teamOf(composition, model)
@@ -44,7 +44,7 @@ function modelOf(card: Card, model: CompModel): FoldCandidate {
       min,
       max: Math.max(...bounds.map((row) => row.max)),
       bySize: differ ? open : [],
-      always: alwaysOf(card, model),
+      always: alwaysCarried(card, model),
       ...(team && { team: modelLabel(team.name) }),
       shared,
       slots: slots.map((group) => slotOf(card, kind, group)),
@@ -72,7 +72,7 @@ function viewAtSizes(datasheet: Datasheet): WargearOptionsView | undefined {
   const prices = new Map(wargear.map((item) => [costKey(item.name), item.points]))
   const told = new Set<string>()
   const sizes = optionSizes(datasheet)
-  const card: Card | undefined = composition && {
+  const card: OptionsContext | undefined = composition && {
     composition,
     abilities,
     sizes,

@@ -25,7 +25,7 @@ export const AGENT_CATEGORIES: readonly {
   { category: 'req', name: 'Requisitioned', cap: (size) => size.agentReq },
 ]
 
-export const AGENTS = 'imperial-agents'
+export const AGENTS_FACTION_ID = 'imperial-agents'
 
 export function agentCategory(datasheet: Datasheet | undefined): AgentCategory | undefined {
   if (!datasheet) return 'ret'
@@ -57,7 +57,7 @@ const allowancesIn = memoByRecord((faction: Faction): AgentAllowance[] =>
 )
 
 function agentAllowances(edition: EditionId): AgentAllowance[] {
-  const faction = getFactionData(edition, AGENTS)
+  const faction = getFactionData(edition, AGENTS_FACTION_ID)
   return faction ? allowancesIn(faction) : []
 }
 
@@ -72,7 +72,7 @@ export const keywordsSpell = (keywords: readonly string[], phrase: string): bool
 
 const agentReading = memoByRecord((roster: Roster) => {
   const units = roster.units.map((unit) => ({
-    agent: unit.alliedFactionId === AGENTS,
+    agent: unit.alliedFactionId === AGENTS_FACTION_ID,
     datasheet: unitData(roster, unit),
   }))
   const agents = units.filter((unit) => unit.agent)

@@ -5,7 +5,7 @@ import { unitPointsInRoster } from '../../loadout/points'
 import { playRulesOf } from '../../playRules'
 import type { Roster, RosterUnit, ValidationIssue } from '../../records'
 import { unitData } from '../../unitData'
-import { ownContext } from '../copyLimits'
+import { ownCopyContext } from '../copyLimits'
 import { error, once, shown, warning } from '../findings'
 import { unitWithChosenKeyword } from '../muster'
 import { isBattleline } from '../roles'
@@ -97,7 +97,7 @@ function daemonIssues(roster: Roster, units: readonly RosterUnit[]): ValidationI
       datasheet?.keywords.some((keyword) => norm(keyword) === norm(god)),
     )
     const battleline = own.filter((datasheet) =>
-      isBattleline(datasheet, roster.detachmentNames, ownContext(roster)),
+      isBattleline(datasheet, roster.detachmentNames, ownCopyContext(roster)),
     ).length
     const other = own.length - battleline
     if (other <= battleline) continue

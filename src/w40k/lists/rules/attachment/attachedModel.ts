@@ -34,7 +34,7 @@ const readCard = memoize((datasheet: Pick<Datasheet, 'abilities'>): Attached[] =
 )
 
 /** What changes for a character while it is attached to a unit with these keywords. */
-export const attachedChanges = (
+export const changesWhileAttached = (
   datasheet: Pick<Datasheet, 'abilities'>,
   keywords: readonly string[],
 ): Attached[] =>
@@ -59,8 +59,8 @@ const givenBySquads = (
 type Card = Pick<Datasheet, 'abilities' | 'keywords'>
 
 /** The abilities that a character has while attached to these units, from its own datasheet or theirs. */
-export const abilitiesBeside = (character: Card, units: readonly Card[]): string[] => [
-  ...attachedChanges(
+export const abilitiesWhileAttached = (character: Card, units: readonly Card[]): string[] => [
+  ...changesWhileAttached(
     character,
     units.flatMap(({ keywords }) => keywords),
   ).flatMap(({ abilities }) => abilities),

@@ -14,7 +14,10 @@ export const cardKeywords = ({ keywords, cardFactionKeywords = [] }: Card): stri
   ...cardFactionKeywords,
 ]
 
-/** All keywords including those of single models: for enemies, and for rules that name units, the unit has them all. */
+/**
+ * All keywords, including those of single models. For enemies, and for rules that name a unit, the whole unit counts as
+ * having them.
+ */
 export const unitKeywords = (card: Card): string[] => [
   ...cardKeywords(card),
   ...(card.modelKeywords ?? []).map(({ keyword }) => keyword),

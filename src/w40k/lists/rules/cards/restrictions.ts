@@ -7,7 +7,7 @@ import { cardClauses, type RestrictedCard } from './restrictionClauses'
 // "or" separates alternatives, "-" excludes a keyword, "+" requires an item.
 
 /** The unit to be checked: a datasheet, or a possible bearer with no more than name and keywords. */
-export interface Bearer {
+export interface CardBearer {
   name: string
   keywords: readonly string[]
   cardFactionKeywords?: readonly string[]
@@ -73,7 +73,7 @@ const met = ({ words, vetoes, items }: Alternative, own: ReadonlySet<string>, ow
   !vetoes.some((veto) => veto.every((word) => own.has(word))) &&
   items.every((item) => owns(owned, item))
 
-const ownedSet = (unit: Bearer, carried: readonly string[] | undefined) =>
+const ownedSet = (unit: CardBearer, carried: readonly string[] | undefined) =>
   new Set(
     [
       ...(unit.abilities ?? []).map((ability) => ability.name),
@@ -90,7 +90,7 @@ interface Words {
   sequences: string[][]
 }
 
-function wordsOf(unit: Bearer, extra: Phrases, carried?: readonly string[]): Words {
+function wordsOf(unit: CardBearer, extra: Phrases, carried?: readonly string[]): Words {
   const sequences = [unit.name, ...cardKeywords(unit), ...bearerKeywords(unit), ...extra].map(tokens)
   return {
     own: new Set(sequences.flat()),
@@ -114,7 +114,7 @@ export const clauseItems = (clauses: readonly string[]): string[] => [
 ]
 
 export const unitSatisfiesClauses = (
-  unit: Bearer | undefined,
+  unit: CardBearer | undefined,
   clauses: readonly string[],
   extra: Phrases = [],
   carried?: readonly string[],
@@ -128,14 +128,14 @@ interface Reach {
   /** Phrases that count as further keywords of the unit. */
   extra: Phrases
   /** The other possible bearers of the card. */
-  resolvers: readonly Bearer[]
+  resolvers: readonly CardBearer[]
   /** Additional phrases of the other bearers; `extra` if absent. */
   resolverPhrases?: Phrases
   carried?: readonly string[]
 }
 
 export function clausesReachWhole(
-  unit: Bearer | undefined,
+  unit: CardBearer | undefined,
   clauses: readonly string[],
   { extra, resolvers, resolverPhrases = extra, carried }: Reach,
 ): boolean {
@@ -150,7 +150,7 @@ export function clausesReachWhole(
 
 /** Whether the clauses name the unit by its name alone. */
 function unitNameSatisfies(
-  unit: Bearer,
+  unit: CardBearer,
   clauses: readonly string[],
   { carriers, carrierKeywords = [] }: Pick<ContingentContext, 'carriers' | 'carrierKeywords'> = {},
 ): boolean {
@@ -170,14 +170,14 @@ export interface OfferContext {
   armyKw: Phrases
   armyPhrases: Phrases
   /** The possible bearers of the faction. */
-  resolvers: readonly Bearer[]
-  epicHeroes: readonly Bearer[]
+  resolvers: readonly CardBearer[]
+  epicHeroes: readonly CardBearer[]
   /** What the unit carries; if absent, the weapons printed on its datasheet. */
   carried?: readonly string[]
 }
 
 export function enhancementOfferableTo(
-  unit: Bearer | undefined,
+  unit: CardBearer | undefined,
   card: RestrictedCard | undefined,
   context: OfferContext,
 ): boolean {
@@ -206,7 +206,7 @@ export interface ContingentContext {
   /** Whether a card without clauses is refused. */
   requireClause: boolean
   carried?: readonly string[]
-  carriers?: readonly Bearer[]
+  carriers?: readonly CardBearer[]
   carrierKeywords?: Phrases
 }
 
@@ -214,7 +214,7 @@ export interface ContingentContext {
  * Whether the card is open to a unit that normally can't have Enhancements: one banned from them, summoned or allied.
  */
 export function contingentEnhancementOfferable(
-  unit: Bearer | undefined,
+  unit: CardBearer | undefined,
   card: RestrictedCard,
   context: ContingentContext,
 ): boolean {

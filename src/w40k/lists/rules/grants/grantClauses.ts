@@ -1,7 +1,7 @@
 import { straightQuotes } from '@/basics/names'
-import { INCH, LED, PIECES } from './grantForms'
+import { INCH_MARK, LED_UNIT, PATTERN_PIECES } from './grantForms'
 
-const OPENER = new RegExp(`^${PIECES.opener}`, 'i')
+const OPENER = new RegExp(`^${PATTERN_PIECES.opener}`, 'i')
 const LEADS_A_UNIT = 'While this model leads a unit, '
 
 export interface FoldedSentence {
@@ -57,8 +57,8 @@ export function foldLead(sentence: string): FoldedSentence {
 }
 
 const KIND_WORD = '(?:ranged |melee )?'
-const SUBJECT = `(?:(?:every |each )?models? in ${LED}|${KIND_WORD}weapons equipped by (?:them|models in ${LED})|(?:that unit's|their) ${KIND_WORD}weapons)\\b`
-const CHANGE = `(?:add \\d+${INCH} to|improve(?: by \\d+)?) the [\\w ]+? characteristics? of\\s+(?:${KIND_WORD}weapons equipped by (?:bodyguard )?models in ${LED}|(?:those |the )?bodyguard models|models in ${LED}|that unit['’]s models)`
+const SUBJECT = `(?:(?:every |each )?models? in ${LED_UNIT}|${KIND_WORD}weapons equipped by (?:them|models in ${LED_UNIT})|(?:that unit's|their) ${KIND_WORD}weapons)\\b`
+const CHANGE = `(?:add \\d+${INCH_MARK} to|improve(?: by \\d+)?) the [\\w ]+? characteristics? of\\s+(?:${KIND_WORD}weapons equipped by (?:bodyguard )?models in ${LED_UNIT}|(?:those |the )?bodyguard models|models in ${LED_UNIT}|that unit['’]s models)`
 const JOINT = String.raw`,?\s+and\s+`
 const NEXT_CLAUSE = new RegExp(`${JOINT}(?=${SUBJECT}|${CHANGE})`, 'i')
 const NEXT_VERB = new RegExp(`${JOINT}(?=(?:have|has|gains?|gets?|adds?|moves?)\\b)`, 'i')

@@ -1,21 +1,21 @@
 import type { WeaponKind } from '@/w40k/data/records'
 
-export const INCH = '["″”]?'
-export const LED = '(?:that unit|it)'
-const MODELS = `(?:(?:every|each) model in ${LED}|models in ${LED}|its models|(?:that|the) unit['’]s models)`
+export const INCH_MARK = '["″”]?'
+export const LED_UNIT = '(?:that unit|it)'
+const MODELS = `(?:(?:every|each) model in ${LED_UNIT}|models in ${LED_UNIT}|its models|(?:that|the) unit['’]s models)`
 
 /** Pieces of a pattern. Those with a capture group are returned under their name. */
-export const PIECES: Readonly<Record<string, string>> = {
+export const PATTERN_PIECES: Readonly<Record<string, string>> = {
   opener: String.raw`while this (?:model|unit) (?:is leading|leads) a unit,\s*`,
   bullet: String.raw`(?:•\s*)?`,
   n: String.raw`(\d+)`,
   d: String.raw`(\d)`,
-  inch: INCH,
+  inch: INCH_MARK,
   kind: '(?:(ranged|melee) )?',
   kind2: '(?:(ranged|melee) )?',
   models: MODELS,
-  modelsOrUnit: `(?:${MODELS}|${LED})`,
-  led: LED,
+  modelsOrUnit: `(?:${MODELS}|${LED_UNIT})`,
+  led: LED_UNIT,
   get: '(?:gains?|has|have)',
 }
 
@@ -31,7 +31,7 @@ export function phrasePattern(
 ): (clause: string) => Captures | undefined {
   const names: string[] = []
   const source = pattern.replace(/<(\w+)>/g, (_, name: string) => {
-    const piece = more[name] ?? PIECES[name]
+    const piece = more[name] ?? PATTERN_PIECES[name]
     if (piece === undefined) throw new Error(`no piece ${name}`)
     if (/\((?!\?)/.test(piece)) names.push(name)
     return piece
@@ -43,7 +43,7 @@ export function phrasePattern(
   }
 }
 
-export const kindOf = (found: string | undefined): WeaponKind | undefined =>
+export const matchedWeaponKind = (found: string | undefined): WeaponKind | undefined =>
   found?.toLowerCase() as WeaponKind | undefined
 
 /** Writes "LETHAL HITS" as "Lethal Hits". */

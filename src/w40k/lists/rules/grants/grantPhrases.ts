@@ -1,8 +1,13 @@
 import { norm } from '@/basics/names'
 import { lookupKeyword } from '@/i18n/glossary'
-import { kindOf, phrasePattern, titleCase } from './grantForms'
-import { type Clause, type Found, grantReader } from './grantReader'
-import type { DonorAbility, LeaderAbilityGrant, LeaderKeywordGrant, LeaderWeaponGrant } from './grantRecords'
+import { matchedWeaponKind, phrasePattern, titleCase } from './grantForms'
+import { type FoundGrant, type GrantClause, grantReader } from './grantReader'
+import type {
+  GrantingAbility,
+  LeaderAbilityGrant,
+  LeaderKeywordGrant,
+  LeaderWeaponGrant,
+} from './grantRecords'
 
 // The wordings in which abilities give weapon keywords, abilities, unit keywords and saves.
 
@@ -28,7 +33,10 @@ function keywordCase(text: string): string {
   return rest.length ? `${titleCase(head)}: ${rest.join(':').trim()}` : titleCase(text)
 }
 
-function readWeapons({ text, leads, preamble }: Clause, unitRules: boolean): Found<LeaderWeaponGrant>[] {
+function readWeapons(
+  { text, leads, preamble }: GrantClause,
+  unitRules: boolean,
+): FoundGrant<LeaderWeaponGrant>[] {
   const led = LED_WEAPONS(text)
   const own =
     !led && unitRules && !(preamble && text.startsWith('•'))
@@ -36,7 +44,7 @@ function readWeapons({ text, leads, preamble }: Clause, unitRules: boolean): Fou
       : undefined
   const found = led ?? own
   if (!found) return []
-  const kind = kindOf(found.kind ?? found.kind2)
+  const kind = matchedWeaponKind(found.kind ?? found.kind2)
   return [...(found.keywords ?? '').matchAll(/\[([^\]]+)\]/g)].map(([, keyword = '']) => ({
     keyword: keywordCase(keyword),
     ...(kind ? { kind } : {}),
@@ -80,7 +88,7 @@ const UNIT_HAS = [
 const LISTED = phrasePattern(String.raw`•\s*<list>\s*\.`, LIST)
 const OPENS_LIST = /^\s*this unit has:[^\S\r\n]*(?:[\r\n]|$)/i
 
-function readAbilities(clause: Clause, unitRules: boolean): Found<LeaderAbilityGrant>[] {
+function readAbilities(clause: GrantClause, unitRules: boolean): FoundGrant<LeaderAbilityGrant>[] {
   const { text, conditional, description } = clause
   const leads = clause.leads ? { leads: clause.leads } : {}
   const any = EACH_MODEL_HAS(text)?.list
@@ -113,10 +121,10 @@ const OWN_KEYWORD =
 const isUnitKeyword = (keyword: string) => lookupKeyword(keyword)?.kind === 'keyword'
 
 function readKeywords(
-  { text, leads, conditional }: Clause,
+  { text, leads, conditional }: GrantClause,
   unitRules: boolean,
-  { fromEnhancement, grantsKeywords = [] }: DonorAbility,
-): Found<LeaderKeywordGrant>[] {
+  { fromEnhancement, grantsKeywords = [] }: GrantingAbility,
+): FoundGrant<LeaderKeywordGrant>[] {
   const led = LED_KEYWORD(text)?.keyword?.trim()
   if (led) {
     const printed = led === led.toUpperCase() && isUnitKeyword(led)

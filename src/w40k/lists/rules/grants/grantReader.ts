@@ -1,10 +1,10 @@
 import { memoizeText } from '@/basics/memoize'
 import { norm } from '@/basics/names'
 import { effectClauses, type FoldedSentence, foldLead } from './grantClauses'
-import type { Donor, DonorAbility, Grant } from './grantRecords'
+import type { Grant, GrantingAbility, GrantingCharacter } from './grantRecords'
 
 /** Whether the datasheet can lead a unit. */
-function canLeadUnit(datasheet: Donor | null | undefined): boolean {
+function confersAsUnit(datasheet: GrantingCharacter | null | undefined): boolean {
   if (!datasheet?.keywords?.some((keyword) => norm(keyword) === 'character')) return false
   return (
     Boolean(datasheet.attachTo?.length) ||
@@ -27,7 +27,7 @@ const conditionalPreamble = (description: string, sentence: string): boolean =>
 const codexConditional = (description: string, sentence: string): boolean =>
   conditionalPreamble(description, sentence) || /\bwhile\b/i.test(textBefore(description, sentence))
 
-export interface Clause extends FoldedSentence {
+export interface GrantClause extends FoldedSentence {
   /** Whether the text before the sentence may put a condition on it; for `conditional`, any "while" counts too. */
   preamble: boolean
   conditional: boolean
@@ -37,7 +37,7 @@ export interface Clause extends FoldedSentence {
 const collapse = (text: string) => text.replace(/\s+/g, ' ').trim()
 
 /** Cached, because the readers of all kinds parse the same texts. */
-const clausesOf = memoizeText((description): Clause[] => {
+const clausesOf = memoizeText((description): GrantClause[] => {
   const sentences = description.replace(/\.\s+/g, '.\u0001').split('\u0001')
   return sentences
     .map((sentence) => sentence.trim())
@@ -53,11 +53,11 @@ const clausesOf = memoizeText((description): Clause[] => {
 })
 
 /** A grant as found in a clause, before its source is added. */
-export type Found<G extends Grant> = Omit<G, 'source' | 'from'>
+export type FoundGrant<G extends Grant> = Omit<G, 'source' | 'from'>
 
-export interface Reader<G extends Grant> {
+export interface GrantReaderOptions<G extends Grant> {
   /** `unitRules` tells whether rules about "this unit" are read. */
-  read: (clause: Clause, unitRules: boolean, ability: DonorAbility) => Found<G>[]
+  read: (clause: GrantClause, unitRules: boolean, ability: GrantingAbility) => FoundGrant<G>[]
   skipsEnhancements?: boolean
   /** Names of abilities whose rules about "this unit" are skipped, because they are read elsewhere. */
   leavesUnitRules?: RegExp
@@ -69,9 +69,14 @@ export interface Reader<G extends Grant> {
  * Makes a reader for the grants of one kind. Results are cached by text, because many datasheets print the same ability
  * and every calculation for a unit asks again.
  */
-export function grantReader<G extends Grant>({ read, skipsEnhancements, leavesUnitRules, key }: Reader<G>) {
-  const known = new Map<string, Found<G>[]>()
-  const readText = (ability: DonorAbility, unitRules: boolean): Found<G>[] => {
+export function grantReader<G extends Grant>({
+  read,
+  skipsEnhancements,
+  leavesUnitRules,
+  key,
+}: GrantReaderOptions<G>) {
+  const known = new Map<string, FoundGrant<G>[]>()
+  const readText = (ability: GrantingAbility, unitRules: boolean): FoundGrant<G>[] => {
     const { description = '', fromEnhancement, grantsKeywords = [] } = ability
     const card = fromEnhancement ? `card ${grantsKeywords.join('|')}` : ''
     const textKey = [unitRules, card, description].join('\n')
@@ -82,7 +87,10 @@ export function grantReader<G extends Grant>({ read, skipsEnhancements, leavesUn
     }
     return found
   }
-  return (datasheet: Donor | null | undefined, readsUnitRules = canLeadUnit(datasheet)): G[] => {
+  return (
+    datasheet: GrantingCharacter | null | undefined,
+    readsUnitRules = confersAsUnit(datasheet),
+  ): G[] => {
     const from = datasheet?.name ?? ''
     const seen = new Set<string>()
     return (datasheet?.abilities ?? []).flatMap((ability) => {

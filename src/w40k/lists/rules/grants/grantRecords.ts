@@ -52,7 +52,7 @@ export interface LeaderKeywordGrant extends Grant {
 export type LeaderGrant =
   LeaderWeaponGrant | LeaderAbilityGrant | LeaderStatGrant | LeaderSaveGrant | LeaderKeywordGrant
 
-export interface DonorAbility {
+export interface GrantingAbility {
   name: string
   description?: string
   wargearConditional?: boolean
@@ -62,9 +62,9 @@ export interface DonorAbility {
 }
 
 /** The datasheet of a character with what it carries in a list. */
-export interface Donor {
+export interface GrantingCharacter {
   name?: string
   keywords?: readonly string[]
   attachTo?: readonly string[]
-  abilities?: DonorAbility[]
+  abilities?: GrantingAbility[]
 }

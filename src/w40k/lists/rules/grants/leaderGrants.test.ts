@@ -243,10 +243,14 @@ test('after a condition, an ability’s rules about "this unit" are ignored', ()
 test('an Enhancement’s text gives abilities, saves and keywords; changes of characteristics come from the card’s data', () => {
   const text =
     "Models in the equipped model's unit have the Thunder keyword. Models in the equipped model's unit have a 5+ invulnerable save. Models in the equipped model's unit have the Infiltrators ability. While the equipped model leads a unit, models in that unit have the Stealth ability. While the equipped model leads a unit, add 1 to the Toughness characteristic of models in that unit."
-  const donor = donorWithEnhancement(leader(), { name: 'Relic', text, grantsKeywords: ['Thunder'] })
+  const character = donorWithEnhancement(leader(), {
+    name: 'Relic',
+    text,
+    grantsKeywords: ['Thunder'],
+  })
   const save = { save: 'invuln', value: 5, ...ofUnit }
   const abilities = [{ ability: 'Infiltrators', ...ofUnit }, { ability: 'Stealth' }]
-  expect(given(donor)).toEqual([...abilities, { keyword: 'Thunder', ...ofUnit }, save])
+  expect(given(character)).toEqual([...abilities, { keyword: 'Thunder', ...ofUnit }, save])
   expect(given(donorWithEnhancement(leader(), { name: 'Relic', text }))).toEqual([...abilities, save])
 })
 

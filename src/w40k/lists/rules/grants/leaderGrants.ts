@@ -1,10 +1,10 @@
 import { lowerKey, norm, straightQuotes } from '@/basics/names'
 import type { Datasheet, Enhancement } from '@/w40k/data/records'
 import { parsedAbilityGrants, parsedKeywordGrants, parsedWeaponGrants } from './grantPhrases'
-import type { Found } from './grantReader'
+import type { FoundGrant } from './grantReader'
 import type {
-  Donor,
-  DonorAbility,
+  GrantingAbility,
+  GrantingCharacter,
   LeaderAbilityGrant,
   LeaderGrant,
   LeaderKeywordGrant,
@@ -15,7 +15,7 @@ import type {
 import { parsedSaveGrants } from './savePhrases'
 import { parsedStatGrants } from './statPhrases'
 
-type Sheet = Donor | null | undefined
+type Sheet = GrantingCharacter | null | undefined
 
 interface GrantsByKind {
   weapon: LeaderWeaponGrant
@@ -27,9 +27,9 @@ interface GrantsByKind {
 type Kind = keyof GrantsByKind
 
 /** A hand-written result that replaces everything that the readers find in the ability. */
-type FrozenRow = { forText: string } & { [K in Kind]?: Found<GrantsByKind[K]>[] }
+type FrozenRow = { forText: string } & { [K in Kind]?: FoundGrant<GrantsByKind[K]>[] }
 
-const againstShooting = (value: number): Found<LeaderSaveGrant>[] => [
+const againstShooting = (value: number): FoundGrant<LeaderSaveGrant>[] => [
   { save: 'invuln', value, scope: 'ranged', qualified: true, text: '' },
 ]
 const WORN_FIELD: FrozenRow = {
@@ -77,7 +77,7 @@ const FROZEN_GRANTS: ReadonlyMap<string, FrozenRow[]> = new Map([
   ['wardens of ultramar|second company banner', [SECOND_COMPANY_BANNER]],
 ])
 
-function frozenGrantsOf(datasheet: Sheet, ability: DonorAbility): FrozenRow | undefined {
+function frozenGrantsOf(datasheet: Sheet, ability: GrantingAbility): FrozenRow | undefined {
   const rows = FROZEN_GRANTS.get(`${lowerKey(datasheet?.name ?? '')}|${lowerKey(ability.name)}`)
   if (!rows) return undefined
   const text = straightQuotes(ability.description ?? '').replace(/\s+/g, ' ')
@@ -94,7 +94,7 @@ function withFrozen<K extends Kind>(datasheet: Sheet, kind: K, parsed: GrantsByK
   const left = new Set(parsed)
   const grants = rows.flatMap(({ ability, frozen }) => {
     if (frozen) {
-      const bodies: Found<LeaderGrant>[] = frozen[kind] ?? []
+      const bodies: FoundGrant<LeaderGrant>[] = frozen[kind] ?? []
       return bodies.map(
         (body) =>
           ({
@@ -146,9 +146,9 @@ export function grantHoldsFor({ leads }: Pick<LeaderGrant, 'leads'>, bodyguard: 
 /** Grants with the same key count as one, even if different characters give them. */
 const forFamily =
   <G extends LeaderGrant>(grantsOf: (datasheet: Sheet) => G[], key: (grant: G) => unknown) =>
-  (donors: readonly Sheet[], bodyguard: Bodyguard): G[] => {
+  (characters: readonly Sheet[], bodyguard: Bodyguard): G[] => {
     const grants = new Map<string, G>()
-    for (const grant of donors.flatMap(grantsOf)) {
+    for (const grant of characters.flatMap(grantsOf)) {
       const id = JSON.stringify(key(grant))
       if (!grants.has(id) && grantHoldsFor(grant, bodyguard)) grants.set(id, grant)
     }
@@ -166,8 +166,8 @@ const feelNoPain = ({ ability }: LeaderAbilityGrant) =>
   Number(/^feel no pain (\d)\+$/i.exec(ability)?.[1] ?? 0)
 
 /** If one rule gives several values of Feel No Pain, the unit has the best. */
-export const familyAbilityGrants: typeof everyAbilityGrant = (donors, bodyguard) => {
-  const grants = everyAbilityGrant(donors, bodyguard)
+export const familyAbilityGrants: typeof everyAbilityGrant = (characters, bodyguard) => {
+  const grants = everyAbilityGrant(characters, bodyguard)
   return grants.filter(
     (grant) =>
       !grants.some(
@@ -189,7 +189,7 @@ export const familyKeywordConferrals = forFamily(leaderKeywordGrants, ({ keyword
 ])
 
 /** Leaves out the abilities of wargear that the character does not carry. */
-export function donorAsEquipped<D extends Donor | null | undefined>(
+export function donorAsEquipped<D extends GrantingCharacter | null | undefined>(
   datasheet: D,
   equipped?: ReadonlySet<string>,
 ): D {
@@ -201,13 +201,13 @@ export function donorAsEquipped<D extends Donor | null | undefined>(
 }
 
 /** Adds the character's Enhancement as one more ability. */
-export function donorWithEnhancement<D extends Donor | null | undefined>(
+export function donorWithEnhancement<D extends GrantingCharacter | null | undefined>(
   datasheet: D,
   enhancement: Pick<Enhancement, 'name' | 'text' | 'grantsKeywords'> | null | undefined,
 ): D {
   if (!datasheet || !enhancement?.text) return datasheet
   const { name, text: description, grantsKeywords } = enhancement
-  const ability: DonorAbility = { name, description, fromEnhancement: true }
+  const ability: GrantingAbility = { name, description, fromEnhancement: true }
   if (grantsKeywords?.length) ability.grantsKeywords = grantsKeywords
   return { ...datasheet, abilities: [...(datasheet.abilities ?? []), ability] }
 }

@@ -1,7 +1,7 @@
 import { norm } from '@/basics/names'
-import { kindOf, phrasePattern } from './grantForms'
+import { matchedWeaponKind, phrasePattern } from './grantForms'
 import { unitScoped } from './grantPhrases'
-import { type Found, grantReader } from './grantReader'
+import { type FoundGrant, grantReader } from './grantReader'
 import type { LeaderSaveGrant } from './grantRecords'
 
 const SAVE = {
@@ -42,10 +42,10 @@ function fnpAgainst(text: string): ('psychic' | 'mortal')[] | undefined {
   return (['psychic', 'mortal'] as const).filter((kind) => part.includes(kind))
 }
 
-type SaveBody = Omit<Found<LeaderSaveGrant>, 'text'>
+type SaveBody = Omit<FoundGrant<LeaderSaveGrant>, 'text'>
 
 const invuln = (value: string | undefined, attacks?: string): SaveBody => {
-  const scope = kindOf(attacks)
+  const scope = matchedWeaponKind(attacks)
   return { save: 'invuln', value: Number(value), ...(scope ? { scope, qualified: true } : {}) }
 }
 const fnp = (value: string | undefined, part?: string): SaveBody => {

@@ -2,8 +2,8 @@ import { norm } from '@/basics/names'
 import { lookupKeyword } from '@/i18n/glossary'
 import type { StatKey, WeaponScope, WeaponStatKey } from '@/w40k/data/records'
 import { LOWER_IS_BETTER } from '@/w40k/lists/stats/characteristics'
-import { type Captures, kindOf, phrasePattern } from './grantForms'
-import { type Clause, type Found, grantReader } from './grantReader'
+import { type Captures, matchedWeaponKind, phrasePattern } from './grantForms'
+import { type FoundGrant, type GrantClause, grantReader } from './grantReader'
 import type { LeaderStatGrant } from './grantRecords'
 
 // The wordings in which abilities change the characteristics of a unit and its weapons.
@@ -55,7 +55,7 @@ function deltas<K extends string>(
 function scopeOf(qualifier: string | undefined): WeaponScope | undefined | null {
   const text = qualifier?.trim()
   if (!text) return undefined
-  if (/^(?:ranged|melee)$/i.test(text)) return { kind: kindOf(text) }
+  if (/^(?:ranged|melee)$/i.test(text)) return { kind: matchedWeaponKind(text) }
   if (!/^[A-ZÀ-Þ]/.test(text)) return null
   return lookupKeyword(text)?.kind === 'weapon' ? { keywords: [text] } : { names: [text] }
 }
@@ -210,7 +210,7 @@ function withoutTail(clause: string): string {
   return tail && !TAIL_MATTERS.test(tail[1] ?? '') ? `${clause.slice(0, tail.index)}.` : clause
 }
 
-function readStats(clause: Clause, unitRules: boolean): Found<LeaderStatGrant>[] {
+function readStats(clause: GrantClause, unitRules: boolean): FoundGrant<LeaderStatGrant>[] {
   const { text, bodyguardOnly } = bodyguardSubject(clause.text)
   const working = withoutTail(text)
   let change = firstOf(BEFORE_SKIPPING, working)

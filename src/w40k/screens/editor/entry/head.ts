@@ -67,7 +67,7 @@ const POINTER = '↳ '
 const INDENT = '\u2003'
 
 /** Whether a line of `relations` belongs below a heading. The others are headings. */
-export const isEntryLine = (line: string): boolean => line.startsWith(POINTER) || line.startsWith(INDENT)
+export const isRelationsEntry = (line: string): boolean => line.startsWith(POINTER) || line.startsWith(INDENT)
 
 /** The row's content, apart from the unit's name, as a screen reader announces it. */
 export function spokenUnit(head: UnitHeadModel): string {
@@ -84,13 +84,13 @@ export function spokenUnit(head: UnitHeadModel): string {
     upgrade && `${tr('Upgrade')} ${upgrade}`,
     loadout,
     ...relations.split('\n').map((line) => line.replace(POINTER, '').trim()),
-    head.alone && aloneText(head.alone),
+    head.alone && unattachedText(head.alone),
   ]
     .filter(Boolean)
     .join(', ')
 }
 
-export const aloneText = (alone: 'support' | 'free') =>
+export const unattachedText = (alone: 'support' | 'free') =>
   alone === 'support' ? tr('⚠ Support · Must attach to a unit') : tr('Fighting alone')
 
 function countLine(roster: Roster, unit: RosterUnit, data: Datasheet | undefined): string {

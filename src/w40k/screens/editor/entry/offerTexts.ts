@@ -9,7 +9,9 @@ import type { OfferedEnhancement } from './offers'
 
 // Texts that tell the player why a unit can't take a card.
 
-export function elsewhereText([first]: ReturnType<typeof enhancementsElsewhereInUnit>): string | undefined {
+export function enhancementElsewhereText([first]: ReturnType<typeof enhancementsElsewhereInUnit>):
+  | string
+  | undefined {
   if (!first) return undefined
   const names = { unit: tg(first.unit), name: tgRule(first.name) }
   return first.kind === 'Upgrade'
@@ -17,7 +19,7 @@ export function elsewhereText([first]: ReturnType<typeof enhancementsElsewhereIn
     : tr('{unit} already has the Enhancement {name}, and an attached unit may have only one.', names)
 }
 
-export function boundText(
+export function allyCardsText(
   roster: Roster,
   unit: RosterUnit,
   rule: { keyword: string; detachment: string },
@@ -66,12 +68,16 @@ const capText = (enhCap: number) =>
     'Army already has the maximum {n} Enhancements for this battle size, and an Upgrade counts as one.',
   )
 
-export function blockedText(all: readonly OfferedEnhancement[], held: HeldUpgrades, enhCap: number): string {
+export function noUpgradesText(
+  all: readonly OfferedEnhancement[],
+  held: HeldUpgrades,
+  enhCap: number,
+): string {
   if (held.once.length === all.length) return onceText(all)
   return held.once.length + held.most.length === all.length ? mostText(all) : capText(enhCap)
 }
 
-export const heldText = ({ once, most, cap }: HeldUpgrades, enhCap: number): string =>
+export const heldUpgradesText = ({ once, most, cap }: HeldUpgrades, enhCap: number): string =>
   [
     cap.length > 0 && `${tr('Not offered: {list}.', { list: namesOf(cap) })} ${capText(enhCap)}`,
     most.length > 0 && mostText(most),

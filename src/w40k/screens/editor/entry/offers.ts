@@ -12,7 +12,13 @@ import { grantedEnhancementNames } from '@/w40k/lists/rules/copyLimits'
 import { enhancementDetachments, isOpenPlay } from '@/w40k/lists/rules/openPlay'
 import { rosterBattleSize, UPGRADE_MAX_UNITS } from '@/w40k/lists/rules/sizes'
 import { standingOf } from '@/w40k/lists/rules/standing'
-import { blockedText, boundText, elsewhereText, type HeldUpgrades, heldText } from './offerTexts'
+import {
+  allyCardsText,
+  enhancementElsewhereText,
+  type HeldUpgrades,
+  heldUpgradesText,
+  noUpgradesText,
+} from './offerTexts'
 
 /** An Enhancement or Upgrade from the list's detachments. */
 export interface OfferedEnhancement extends Enhancement {
@@ -226,10 +232,12 @@ export const enhancementOffersOf = memoByUnit((roster, unit): OffersModel => {
     atEnhCap: enhancements.atCap,
     enhancements: enhancements.cards,
     pickedEnhKey: own && enhancementCardKey(own),
-    attachedEnhBlock: elsewhereText(elsewhere),
-    enhBoundNote: bound && keptBack.length ? boundText(roster, unit, bound, keptBack) : undefined,
+    attachedEnhBlock: enhancementElsewhereText(elsewhere),
+    enhBoundNote: bound && keptBack.length ? allyCardsText(roster, unit, bound, keptBack) : undefined,
     availableUpgrades: upgrades.cards,
-    upgradeBlocked: blocked ? blockedText(upgrades.qualifying, upgrades.held, slots.cap) : undefined,
-    upgradeHeldNote: upgrades.cards.length ? heldText(upgrades.held, slots.cap) || undefined : undefined,
+    upgradeBlocked: blocked ? noUpgradesText(upgrades.qualifying, upgrades.held, slots.cap) : undefined,
+    upgradeHeldNote: upgrades.cards.length
+      ? heldUpgradesText(upgrades.held, slots.cap) || undefined
+      : undefined,
   }
 })

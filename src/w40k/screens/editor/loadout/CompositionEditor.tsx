@@ -10,7 +10,7 @@ import { Tick } from '@/ui/Tick'
 import type { CompModel, Composition, Datasheet } from '@/w40k/data/records'
 import { weaponCountOf } from '@/w40k/lists/loadout/carriedWeapons'
 import { clampComp } from '@/w40k/lists/loadout/clamp'
-import { isFill, teamOf } from '@/w40k/lists/loadout/composition'
+import { isFillModel, teamOf } from '@/w40k/lists/loadout/composition'
 import { unitLoadout } from '@/w40k/lists/loadout/defaults'
 import { countRange, setCount } from '@/w40k/lists/loadout/edit'
 import { wargearCost } from '@/w40k/lists/loadout/kitCost'
@@ -18,13 +18,13 @@ import { costKey } from '@/w40k/lists/loadout/nameKeys'
 import { effectiveMax } from '@/w40k/lists/loadout/sharedCaps'
 import type { UnitComp } from '@/w40k/lists/records'
 import type { WeaponBuffer } from '@/w40k/lists/stats/weaponBuffs'
-import type { Editing } from './editing'
+import type { LoadoutEditing } from './editing'
 import { FOLD_INSTANCES_FROM, FOLDED_INSTANCE_UNITS } from './foldedUnits'
 import { ModelLoadout } from './ModelLoadout'
-import { OneByOne } from './OneByOne'
+import { ModelsOneByOne } from './ModelsOneByOne'
 import { optionRuleShown } from './optionLabels'
-import { KitSections } from './Slot'
 import { TypeSlot } from './TypeSlot'
+import { KitSections } from './WargearSlot'
 
 interface CompositionEditorProps {
   datasheet: Datasheet
@@ -45,7 +45,7 @@ export function CompositionEditor(props: CompositionEditorProps) {
   const { datasheet, composition, size, buff, bearer, onChange } = props
   const comp = unitLoadout(composition, size, props.comp)
   const prices = new Map((datasheet.wargear ?? []).map(({ name, points }) => [costKey(name), points]))
-  const editing: Editing = {
+  const editing: LoadoutEditing = {
     composition,
     size,
     comp,
@@ -75,7 +75,7 @@ export function CompositionEditor(props: CompositionEditorProps) {
   )
 }
 
-function SingleModel({ model, editing }: { model: CompModel; editing: Editing }) {
+function SingleModel({ model, editing }: { model: CompModel; editing: LoadoutEditing }) {
   const { name } = model
   return (
     <ModelLoadout
@@ -87,7 +87,7 @@ function SingleModel({ model, editing }: { model: CompModel; editing: Editing })
   )
 }
 
-function ModelTypes({ editing, folds }: { editing: Editing; folds: boolean }) {
+function ModelTypes({ editing, folds }: { editing: LoadoutEditing; folds: boolean }) {
   const { composition, size, comp } = editing
   const countOf = ({ name }: CompModel) => comp.counts[name] ?? 0
   const total = composition.models.reduce((sum, model) => sum + (model.beyondSize ? 0 : countOf(model)), 0)
@@ -118,7 +118,7 @@ function ModelTypes({ editing, folds }: { editing: Editing; folds: boolean }) {
 }
 
 /** Copies the choices of this type's first model to every model that is equipped one by one. */
-function copyToAll({ composition, comp, commit }: Editing, { name }: CompModel) {
+function copyToAll({ composition, comp, commit }: LoadoutEditing, { name }: CompModel) {
   const picks = comp.inst?.[name]?.[0] ?? {}
   const inst = { ...comp.inst }
   for (const model of composition.models) {
@@ -130,7 +130,7 @@ function copyToAll({ composition, comp, commit }: Editing, { name }: CompModel) 
 
 interface ModelTypeProps {
   model: CompModel
-  editing: Editing
+  editing: LoadoutEditing
   folded: boolean
   onCopy?: () => void
 }
@@ -142,7 +142,7 @@ function ModelType({ model, editing, folded, onCopy }: ModelTypeProps) {
     <View style={styles.type}>
       <TypeHead model={model} count={count} editing={editing} />
       {count > 0 && model.perModel ? (
-        <OneByOne model={model} editing={editing} folded={folded} onCopy={onCopy} />
+        <ModelsOneByOne model={model} editing={editing} folded={folded} onCopy={onCopy} />
       ) : (
         // A type without any models previews what one of them would carry.
         <View aria-hidden={count === 0} style={[styles.kit, count === 0 && styles.preview]}>
@@ -168,7 +168,7 @@ function ModelType({ model, editing, folded, onCopy }: ModelTypeProps) {
 interface TypeCountProps {
   model: CompModel
   count: number
-  editing: Editing
+  editing: LoadoutEditing
 }
 
 /** Name of a model type, and how many of them the unit has. */
@@ -198,7 +198,7 @@ function TypeHead({ model, count, editing }: TypeCountProps) {
 function TypeCount({ model, count, editing }: TypeCountProps) {
   const { composition } = editing
   const { min, max } = countRange(editing, model)
-  const follows = isFill(composition, model) || (teamOf(composition, model) && !model.team)
+  const follows = isFillModel(composition, model) || (teamOf(composition, model) && !model.team)
   if (follows || (min === max && count === max)) {
     return <Text variant="stat" tone="secondary">{`×${count}`}</Text>
   }

@@ -4,11 +4,11 @@ import type { CompModel, WeaponGroup } from '@/w40k/data/records'
 import { countPicks, isFixedPick, maxPicksPerModel } from '@/w40k/lists/loadout/groups'
 import { optKey } from '@/w40k/lists/loadout/nameKeys'
 import type { PickMap } from '@/w40k/lists/records'
-import { modelEditor, type RoomOf } from './modelPicks'
+import { modelLoadoutEditor, type RoomOfOption } from './modelPicks'
 import { OptionChoice } from './OptionChoice'
 import { type LoadoutFacts, OptionRow } from './OptionRow'
 import { slotClosedShown, slotSharedText } from './optionLabels'
-import { KitSections, rangedNote, Slot } from './Slot'
+import { KitSections, rangedLimitText, WargearSlot } from './WargearSlot'
 
 interface ModelLoadoutProps {
   model: CompModel
@@ -17,16 +17,16 @@ interface ModelLoadoutProps {
   /** Leaves out the wargear that the model always carries. */
   choicesOnly?: boolean
   /** How often an option can be picked, given the rest of the unit. */
-  roomOf?: RoomOf
+  roomOf?: RoomOfOption
   onChange: (picks: PickMap) => void
 }
 
-const NO_LIMIT: RoomOf = () => Number.POSITIVE_INFINITY
+const NO_LIMIT: RoomOfOption = () => Number.POSITIVE_INFINITY
 
 /** Chooses the wargear of a single model. */
 export function ModelLoadout(props: ModelLoadoutProps) {
   const { model, picks, facts, choicesOnly, roomOf = NO_LIMIT, onChange } = props
-  const editor = modelEditor(model, picks, roomOf)
+  const editor = modelLoadoutEditor(model, picks, roomOf)
   const slot = (group: WeaponGroup) => {
     const closed = editor.closed.has(group.name)
     const sharedText = slotSharedText(group)
@@ -39,7 +39,7 @@ export function ModelLoadout(props: ModelLoadoutProps) {
       ) : null
     }
     return (
-      <Slot
+      <WargearSlot
         key={group.name}
         name={translatedGear(titleCaseWeapon(group.name))}
         count={group.kind === 'multi' ? `${picked} / ${cap}` : undefined}
@@ -47,7 +47,7 @@ export function ModelLoadout(props: ModelLoadoutProps) {
         captions={[
           closed ? slotClosedShown(model, group.name, picks) : undefined,
           sharedText,
-          rangedNote(group),
+          rangedLimitText(group),
         ]}
       >
         {[...group.options].sort(optionOrder).map((option) => (
@@ -65,7 +65,7 @@ export function ModelLoadout(props: ModelLoadoutProps) {
             }}
           />
         ))}
-      </Slot>
+      </WargearSlot>
     )
   }
   const weaponGroups = [...model.weaponGroups].sort((a, b) => a.name.localeCompare(b.name))

@@ -4,18 +4,18 @@ import { AccentButton } from '@/ui/AccentButton'
 import type { CompModel, WeaponGroup, WeaponOption } from '@/w40k/data/records'
 import { isFixedPick, isPickOne } from '@/w40k/lists/loadout/groups'
 import { optKey } from '@/w40k/lists/loadout/nameKeys'
-import type { Editing } from './editing'
+import type { LoadoutEditing } from './editing'
 import { OptionChoice } from './OptionChoice'
 import { OptionRow } from './OptionRow'
 import { optionCapShown, slotSharedText } from './optionLabels'
-import { rangedNote, Slot, slotName } from './Slot'
-import { typeEditor } from './typePicks'
+import { typeLoadoutEditor } from './typePicks'
+import { rangedLimitText, WargearSlot, wargearSlotName } from './WargearSlot'
 
 interface TypeSlotProps {
   model: CompModel
   group: WeaponGroup
   models: number
-  editing: Editing
+  editing: LoadoutEditing
 }
 
 /** A slot that is chosen for all models of a type together. */
@@ -23,13 +23,13 @@ export function TypeSlot({ model, group, models, editing }: TypeSlotProps) {
   const facts = editing.factsOf(model)
   const [only] = group.options
   if (isFixedPick(group) && only) return <OptionRow option={only} facts={facts} on={false} />
-  const editor = typeEditor(editing, model, group, models)
+  const editor = typeLoadoutEditor(editing, model, group, models)
   const sharedText = slotSharedText(group)
   const set = (option: WeaponOption, n: number) => editing.commit(editor.set(option, n))
   return (
-    <Slot
-      name={slotName(group)}
-      captions={[sharedText, rangedNote(group)]}
+    <WargearSlot
+      name={wargearSlotName(group)}
+      captions={[sharedText, rangedLimitText(group)]}
       warning={
         editor.unassigned ? tr('⚠ {groupLeft} unassigned', { groupLeft: editor.unassigned }) : undefined
       }
@@ -61,6 +61,6 @@ export function TypeSlot({ model, group, models, editing }: TypeSlotProps) {
           />
         )
       })}
-    </Slot>
+    </WargearSlot>
   )
 }

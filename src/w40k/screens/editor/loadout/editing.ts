@@ -4,7 +4,7 @@ import type { UnitComp } from '@/w40k/lists/records'
 import type { LoadoutFacts } from './OptionRow'
 
 /** A unit whose loadout is being edited. */
-export interface Editing extends EditedUnit {
+export interface LoadoutEditing extends EditedUnit {
   factsOf: (model: CompModel) => LoadoutFacts
   commit: (comp: UnitComp) => void
 }

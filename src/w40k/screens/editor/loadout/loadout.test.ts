@@ -6,7 +6,7 @@ import type { WeaponGroup, WeaponOption } from '@/w40k/data/records'
 import { group, model, option, unit } from '@/w40k/data/testing'
 import { defaultComp } from '@/w40k/lists/loadout/defaults'
 import type { PickMap } from '@/w40k/lists/records'
-import { modelEditor } from './modelPicks'
+import { modelLoadoutEditor } from './modelPicks'
 import {
   optionCapShown,
   optionLabelShown,
@@ -15,7 +15,7 @@ import {
   slotSharedText,
 } from './optionLabels'
 import { lowerOne, raiseOne, swapPoolMove, swapPoolRange } from './swapPools'
-import { typeEditor } from './typePicks'
+import { typeLoadoutEditor } from './typePicks'
 
 afterEach(() => {
   installCatalog('en', new Map())
@@ -58,7 +58,12 @@ test.each<[string, unknown, unknown]>([
 test('models that share their choices can take any item of a full pool', () => {
   const walker = model('Walker', [pool], { fill: true })
   const composition = unit([walker])
-  const editor = typeEditor({ composition, size: 2, comp: defaultComp(composition, 2) }, walker, pool, 2)
+  const editor = typeLoadoutEditor(
+    { composition, size: 2, comp: defaultComp(composition, 2) },
+    walker,
+    pool,
+    2,
+  )
   const last = pool.options[2] as WeaponOption
   expect(editor.stateOf(last)).toMatchObject({ n: 0, min: 0, max: 4 })
   expect(editor.set(last, 3).weapons.Walker).toEqual({ A: 1, C: 3 })
@@ -72,7 +77,7 @@ const start: PickMap = { Rifle: 1, Pistol: 1, Icon: 1 }
 
 /** The editor of one walker, asked about an option by name. */
 function about(picks: PickMap, slot: WeaponGroup, name: string) {
-  const editor = modelEditor(walker, picks, () => Number.POSITIVE_INFINITY)
+  const editor = modelLoadoutEditor(walker, picks, () => Number.POSITIVE_INFINITY)
   const asked = slot.options.find((entry) => entry.name === name) as WeaponOption
   return { tapped: editor.tap(slot, asked), ...editor.stateOf(slot, asked) }
 }
@@ -90,7 +95,7 @@ test('giving up the option that had closed a slot brings back what the model has
   const sword = group('Sword', ['Sword'], { kind: 'optional', defaults: ['Sword'] })
   const claws = group('Claws', [option('Claws', { clearsGroups: ['Sword'] })], { kind: 'optional' })
   const tap = (picks: PickMap) =>
-    modelEditor(model('Champion', [sword, claws]), picks, two).tap(claws, claws.options[0]!) ?? {}
+    modelLoadoutEditor(model('Champion', [sword, claws]), picks, two).tap(claws, claws.options[0]!) ?? {}
   expect(tap({ Sword: 1 })).toEqual({ Claws: 1 })
   expect(tap({ Claws: 1 })).toEqual({ Sword: 1 })
 })

@@ -10,7 +10,7 @@ import { swapPoolMove, swapPoolRange } from './swapPools'
 
 type Picks = Readonly<PickMap>
 /** How often an option can be picked, given the limits beyond this model. */
-export type RoomOf = (option: WeaponOption) => number
+export type RoomOfOption = (option: WeaponOption) => number
 
 /** The slots that another slot's pick empties. */
 const closedSlots = (model: CompModel, picks: Picks): Set<string> =>
@@ -46,7 +46,7 @@ export interface OptionState {
   kept: boolean
 }
 
-export function modelEditor(model: CompModel, picks: Picks, roomOf: RoomOf) {
+export function modelLoadoutEditor(model: CompModel, picks: Picks, roomOf: RoomOfOption) {
   const closed = closedSlots(model, picks)
   const met = (option: WeaponOption, now: Picks) => optionRequirementMet(model, now, option)
   const optMaxIn = (group: WeaponGroup, option: WeaponOption) =>

@@ -2,11 +2,11 @@ import type { Chance } from '@/platform/testing/courses'
 import { applyModelFloors, type EditedUnit, instSharedRoom, setCount } from '@/w40k/lists/loadout/edit'
 import { optKey } from '@/w40k/lists/loadout/nameKeys'
 import type { UnitComp } from '@/w40k/lists/records'
-import { modelEditor } from './modelPicks'
-import { typeEditor } from './typePicks'
+import { modelLoadoutEditor } from './modelPicks'
+import { typeLoadoutEditor } from './typePicks'
 
 /** The loadout after a random tap that the editor allows; undefined if the tap would change nothing. */
-export function afterAnyTap(unit: EditedUnit, chance: Chance): UnitComp | undefined {
+export function withRandomTap(unit: EditedUnit, chance: Chance): UnitComp | undefined {
   const { composition, size, comp } = unit
   const { singleModel } = composition
   const model = chance.oneOf(composition.models)
@@ -17,14 +17,14 @@ export function afterAnyTap(unit: EditedUnit, chance: Chance): UnitComp | undefi
   const option = group && chance.oneOf(group.options)
   if (!option || !models) return undefined
   if (!singleModel && !perModel) {
-    const editor = typeEditor(unit, model, group, models)
+    const editor = typeLoadoutEditor(unit, model, group, models)
     const { blocked, min, max } = editor.stateOf(option)
     return blocked ? undefined : editor.set(option, min + chance.below(max - min + 1))
   }
 
   const index = chance.below(models)
   const picks = (singleModel ? comp.weapons[name] : comp.inst?.[name]?.[index]) ?? {}
-  const editor = modelEditor(model, picks, (other) =>
+  const editor = modelLoadoutEditor(model, picks, (other) =>
     singleModel ? Number.POSITIVE_INFINITY : instSharedRoom(unit, { model: name, index }, optKey(other)),
   )
   const { blocked, kept, steps, min, max } = editor.stateOf(group, option)

@@ -15,7 +15,7 @@ interface TypeOptionState extends OptionState {
   forAll: boolean
 }
 
-export function typeEditor(unit: EditedUnit, model: CompModel, group: WeaponGroup, models: number) {
+export function typeLoadoutEditor(unit: EditedUnit, model: CompModel, group: WeaponGroup, models: number) {
   const { size, comp } = unit
   const picks = comp.weapons[model.name] ?? {}
   const one = isPickOne(group)

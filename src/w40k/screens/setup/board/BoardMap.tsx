@@ -19,7 +19,7 @@ import {
 } from '@/w40k/boards'
 import { twistByName } from '@/w40k/data/twists'
 import { useSetup } from '../SetupProvider'
-import { boardName, EnlargedBoard } from './EnlargedBoard'
+import { boardLabel, EnlargedBoard } from './EnlargedBoard'
 
 interface BoardMapProps {
   /** Must be the same object as long as the picture is the same. */
@@ -42,7 +42,7 @@ export function BoardMap({ board, captions }: BoardMapProps) {
         {...enlarged.way('map')}
         style={[styles.map, isArena ? styles.arena : styles.layout, { aspectRatio: board.aspect }]}
       >
-        <LaterPicture picture={board} label={boardName(board)} />
+        <LaterPicture picture={board} label={boardLabel(board)} />
       </Pressable>
       {captions.map((caption) => (
         <Text key={caption} variant="caption" tone="muted">

@@ -18,7 +18,7 @@ interface EnlargedBoardProps {
   onClose: () => void
 }
 
-export const boardName = (board: BattleBoard): string =>
+export const boardLabel = (board: BattleBoard): string =>
   board.kind === 'arena' ? tr('Colosseum') : tr('Terrain Layout {v}', { v: board.layout.v })
 
 /** Full-screen map that the player can zoom. */
@@ -35,7 +35,7 @@ function ZoomableBoard({ board, onClose }: Omit<EnlargedBoardProps, 'visible'>) 
     <View style={[styles.page, { paddingTop: top + Spacing.two, paddingBottom: bottom + Spacing.two }]}>
       <View style={styles.head}>
         <Text variant="subheading" color={ON_SCRIM}>
-          {boardName(board)}
+          {boardLabel(board)}
         </Text>
         <IconButton icon="close" label={tr('Close the terrain layout')} onPress={onClose} />
       </View>
@@ -57,7 +57,7 @@ function Fitted({ board }: Pick<EnlargedBoardProps, 'board'>) {
     <View style={styles.room} onLayout={measure}>
       {room !== undefined && (
         <View style={{ width: `${100 * Math.min(1, board.aspect / room)}%` }}>
-          <SvgPicture svg={board.svg()} aspect={board.aspect} label={boardName(board)} />
+          <SvgPicture svg={board.svg()} aspect={board.aspect} label={boardLabel(board)} />
         </View>
       )}
     </View>

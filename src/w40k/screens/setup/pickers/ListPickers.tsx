@@ -163,7 +163,7 @@ export function MyListPicker(props: SheetProps) {
 }
 
 /** Picks one of the user's own lists, of the same edition, for the opponent. */
-export function TheirListPicker(props: SheetProps) {
+export function OpponentListPicker(props: SheetProps) {
   const change = useChangeSetup()
   const shown = useEditionId()
   const edition = useSetup(({ list }) => (list ? rosterEdition(list) : shown))

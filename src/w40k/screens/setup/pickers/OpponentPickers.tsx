@@ -8,7 +8,7 @@ import { withOpponentFaction } from '@/w40k/battle/setup/choices'
 import {
   opponentDetachmentOffers,
   opponentDispositionChoices,
-  toggledDetachment,
+  toggledOpponentDetachments,
 } from '@/w40k/battle/setup/opponent'
 import { setupPlayRules } from '@/w40k/battle/setup/setup'
 import { objectivesLabel } from '@/w40k/data/missions'
@@ -84,7 +84,7 @@ function Detachments() {
           onPress={() =>
             change((now) => ({
               ...now.choices,
-              opponentDetachments: toggledDetachment(now, detachment.name),
+              opponentDetachments: toggledOpponentDetachments(now, detachment.name),
             }))
           }
         />

@@ -4,9 +4,9 @@ import { tr } from '@/i18n/tr'
 import { PickerRow, PickerSheet, type SheetProps } from '@/ui/PickerSheet'
 import { myDisposition, myDispositionChoices } from '@/w40k/battle/setup/missions'
 import {
+  armiesOfSide,
   chosenWarlord,
   isSameUnit,
-  pairOf,
   teamWarlord,
   warlordName,
   warlordOptions,
@@ -71,7 +71,7 @@ export function TeamWarlordPicker({ side, ...props }: SheetProps & { side: Side 
 
 function Warlords({ side, accent, onClose }: RowsProps & { side: Side }) {
   const change = useChangeSetup()
-  const pair = useSetup((setup) => pairOf(setup, side))
+  const pair = useSetup((setup) => armiesOfSide(setup, side))
   const current = teamWarlord(
     pair,
     useSetup((setup) => chosenWarlord(setup, side)),

@@ -14,7 +14,7 @@ import { needBeforeConfirming } from '@/w40k/battle/room/proposals'
 import { proposalWarnings } from '@/w40k/battle/room/warnings'
 import {
   canTick,
-  isTicked,
+  isMoveTicked,
   movesInOrder,
   ownMovesLeft,
   type PreBattleMove,
@@ -148,7 +148,7 @@ function OwnMoves({ moves, isLeft }: { moves: readonly PreBattleMove[]; isLeft: 
           key={move.id}
           move={move}
           whose={tr('You')}
-          on={isTicked(setup, move.id)}
+          on={isMoveTicked(setup, move.id)}
           tint={colours.me.accent}
           disabled={false}
           onToggle={() => change((now) => withMoveTicked(now, move.id))}

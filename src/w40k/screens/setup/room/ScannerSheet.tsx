@@ -23,7 +23,7 @@ import { opponentListProblem } from '@/w40k/sharing/import/opponentList'
 import { readListPointer } from '@/w40k/sharing/listLinks'
 import { decodeArmy, decodeRoom, encodeArmy } from '@/w40k/sharing/sharedArmy'
 import { showLeftOutUnits } from '../../import/tellLeftOut'
-import { readTheirList } from '../../shared/readTheirList'
+import { readOpponentArmy } from '../../shared/readOpponentArmy'
 import { useChangeSetup, useSetup, useSetupStore } from '../SetupProvider'
 import { FormatClash } from './FormatClash'
 import { RoomCodeEntry } from './RoomCodeEntry'
@@ -86,7 +86,7 @@ function Scan({ target }: { target: ScanTarget }) {
   const takeList = async (text: string) => {
     isDone.current = true
     setReading(true)
-    const read = await readTheirList(text, rosterEdition(data.getState().list))
+    const read = await readOpponentArmy(text, rosterEdition(data.getState().list))
     if (!isOpen.current) return
     if (read.kind === 'army') {
       take(read.army)

@@ -3,7 +3,7 @@ import { AccentButton } from '@/ui/AccentButton'
 import { Dialog } from '@/ui/Dialog'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { Text } from '@/ui/Text'
-import type { Seat } from '@/w40k/battle/link/messages'
+import type { RoomTeam } from '@/w40k/battle/link/messages'
 import { useChangeSetup } from '../SetupProvider'
 import { useLinkedSetup, useRoomSheet } from './RoomProvider'
 
@@ -12,7 +12,7 @@ export function SeatChoice({ code }: { code: string | undefined }) {
   const { open } = useRoomSheet()
   const { room } = useLinkedSetup()
   const change = useChangeSetup()
-  const sit = (team: Seat, soloTeam?: true) => () => {
+  const sit = (team: RoomTeam, soloTeam?: true) => () => {
     if (!code) return
     change({ soloTeam })
     room.join(code, team)

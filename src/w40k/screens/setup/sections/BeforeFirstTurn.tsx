@@ -7,7 +7,7 @@ import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
 import { KOTC_SETUP_LINES } from '@/w40k/battle/rules/formats/kotcBattle'
 import { reserveLines } from '@/w40k/battle/rules/formats/patrolBattle'
-import { opponentBox } from '@/w40k/battle/setup/opponent'
+import { opponentPatrolBox } from '@/w40k/battle/setup/opponent'
 import { playedGameType } from '@/w40k/battle/setup/setup'
 import { BEFORE_FIRST_TURN } from '@/w40k/battle/setup/steps'
 import { KOTC } from '@/w40k/lists/formats/kotc'
@@ -20,7 +20,7 @@ export function BeforeFirstTurn() {
   const inColosseum = useSetup((setup) => playedGameType(setup) === 'kotc')
   const reserves = useSetup((setup) =>
     playedGameType(setup) === 'combat-patrol'
-      ? [...new Set([setup.list && rosterPatrol(setup.list), opponentBox(setup)])].flatMap(reserveLines)
+      ? [...new Set([setup.list && rosterPatrol(setup.list), opponentPatrolBox(setup)])].flatMap(reserveLines)
       : [],
   )
   return (

@@ -3,7 +3,13 @@ import type { Side } from '@/battle/sides'
 import { tr } from '@/i18n/tr'
 import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
-import { canTick, isTicked, moveOrders, type PreBattleMove, withMoveTicked } from '@/w40k/battle/setup/moves'
+import {
+  canTick,
+  isMoveTicked,
+  moveOrders,
+  type PreBattleMove,
+  withMoveTicked,
+} from '@/w40k/battle/setup/moves'
 import { setupPlayRules } from '@/w40k/battle/setup/setup'
 import { MoveRow } from '../MoveRow'
 import { useChangeSetup, useSetup } from '../SetupProvider'
@@ -103,7 +109,7 @@ function Moves({ title, caption, moves }: MovesProps) {
             key={move.id}
             move={move}
             whose={move.owner ?? (move.side === 'me' ? tr('You') : opponent)}
-            on={isTicked(setup, move.id)}
+            on={isMoveTicked(setup, move.id)}
             tint={colours[move.side].accent}
             disabled={!canTick(setup, move)}
             onToggle={() => change((now) => withMoveTicked(now, move.id))}

@@ -21,11 +21,11 @@ import type { PressHandlers } from '@/ui/wayTo'
 import { withFriendList, withOpponentArmy, withoutOpponent } from '@/w40k/battle/setup/choices'
 import {
   armyOfOtherEdition,
-  opponentBox,
-  opponentBoxes,
   opponentDispositionChoices,
+  opponentPatrolBox,
+  opponentPatrolBoxes,
 } from '@/w40k/battle/setup/opponent'
-import { opponentLacks } from '@/w40k/battle/setup/readiness'
+import { missingOpponentDetails } from '@/w40k/battle/setup/readiness'
 import { playedGameType } from '@/w40k/battle/setup/setup'
 import { rosterEdition } from '@/w40k/data/registry'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
@@ -38,7 +38,7 @@ import { FriendListNotes } from '../FriendListNotes'
 import { FriendButton, FriendSheet } from '../FriendSheet'
 import { LegalityNote } from '../LegalityNote'
 import { PartnerBlock } from '../PartnerBlock'
-import { TheirListPicker } from '../pickers/ListPickers'
+import { OpponentListPicker } from '../pickers/ListPickers'
 import {
   OpponentDetachmentPicker,
   OpponentDispositionPicker,
@@ -63,7 +63,7 @@ export function OpponentSection() {
     army: choices.opponentArmy,
     doubles: choices.doubles,
   }))
-  const lacks = useSetup(opponentLacks)
+  const lacks = useSetup(missingOpponentDetails)
   // Kept here, so that the sheet can finish closing after the army picked there has replaced its button.
   const lists = useSheetOf<'lists'>()
   // A linked phone may send its army in the meantime, which a pick from this sheet would replace.
@@ -85,7 +85,7 @@ export function OpponentSection() {
         )}
         {doubles && <PartnerBlock side="opponent" />}
         <SheetHost of={lists}>
-          {(_, isOpen) => <TheirListPicker visible={isOpen} onClose={lists.close} />}
+          {(_, isOpen) => <OpponentListPicker visible={isOpen} onClose={lists.close} />}
         </SheetHost>
       </View>
     </Panel>
@@ -288,10 +288,10 @@ function Box() {
   const { accent } = useSideColours().opponent
   const change = useChangeSetup()
   const { box, army } = useSetup((setup) => ({
-    box: opponentBox(setup),
+    box: opponentPatrolBox(setup),
     army: setup.choices.opponentArmy,
   }))
-  const boxes = useSetup(opponentBoxes)
+  const boxes = useSetup(opponentPatrolBoxes)
   if (!army && boxes.length > 1)
     return (
       <PatrolBoxPicker

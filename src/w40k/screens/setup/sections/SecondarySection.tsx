@@ -7,11 +7,11 @@ import { Segments } from '@/ui/Segments'
 import { Text } from '@/ui/Text'
 import type { SecondaryMode } from '@/w40k/battle/records'
 import { KOTC_SETUP_LINES } from '@/w40k/battle/rules/formats/kotcBattle'
-import { FIXED_MISSIONS, MAX_FIXED, withFixedToggled } from '@/w40k/battle/setup/details'
+import { FIXED_MISSIONS, MAX_FIXED, withFixedMissionToggled } from '@/w40k/battle/setup/details'
 import {
   fixedMissionsOf,
   playedGameType,
-  realCardsSwitch,
+  realCardsSetting,
   secondaryModeOf,
   trackingOf,
 } from '@/w40k/battle/setup/setup'
@@ -109,7 +109,7 @@ const useOpponentLabel = () => useSetup(({ choices }) => choices.opponentName.tr
 function RealCards({ side }: { side: Side }) {
   const { accent } = useSideColours()[side]
   const change = useChangeSetup()
-  const on = useSetup((setup) => realCardsSwitch(setup, side))
+  const on = useSetup((setup) => realCardsSetting(setup, side))
   const oppLabel = useOpponentLabel()
   const texts = side === 'me' ? myCardTexts(on) : theirCardTexts(on, oppLabel)
   return (
@@ -171,7 +171,7 @@ function FixedCards({ side }: { side: Side }) {
           full={chosen.length >= MAX_FIXED}
           locked={isRunning}
           tint={accent}
-          onToggle={() => change((setup) => withFixedToggled(setup, side, name))}
+          onToggle={() => change((setup) => withFixedMissionToggled(setup, side, name))}
         />
       ))}
     </>

@@ -12,7 +12,7 @@ import { Panel } from '@/ui/Panel'
 import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { useWayTo } from '@/ui/wayTo'
 import { PATROL_SETUP_LINES } from '@/w40k/battle/rules/formats/patrolBattle'
-import { listLacks } from '@/w40k/battle/setup/readiness'
+import { missingListDetails } from '@/w40k/battle/setup/readiness'
 import { playedGameType, setupPlayRules } from '@/w40k/battle/setup/setup'
 import { isBattleReady } from '@/w40k/data/missions'
 import { isPatrol } from '@/w40k/lists/formats/patrolLists'
@@ -104,7 +104,7 @@ function ListField({ list, forPatrol }: Partial<ListProps>) {
 /** Says what is missing in the list itself. */
 function ListNotes({ list, forPatrol }: ListProps) {
   const wayTo = useWayTo()
-  const lacks = useSetup(listLacks)
+  const lacks = useSetup(missingListDetails)
   const editor = wayTo('roster/[id]', { id: list.id })
   return (
     <>

@@ -15,7 +15,7 @@ import { TwistSection } from './TwistSection'
 import { YouSection } from './YouSection'
 
 /** The sections in each panel of a step, from top to bottom. */
-export const SECTIONS: Record<PanelKey, readonly ComponentType[]> = {
+export const SETUP_SECTIONS: Record<PanelKey, readonly ComponentType[]> = {
   tracking: [TrackingSection],
   size: [GameSizeSection],
   you: [YouSection],

@@ -21,7 +21,7 @@ import { useViewedRound } from '../viewedRound'
 import { TrackerFlow, useFlowActions } from './flow/TrackerFlow'
 import { EndOfBattle } from './scores/EndOfBattle'
 import { startEndRun, withPlayEnded } from './scores/endRun'
-import { CURRENT_SECTIONS, SECTIONS, useAbsentSections } from './sections'
+import { CURRENT_ROUND_SECTIONS, TRACKER_SECTIONS, useAbsentSections } from './sections'
 import { OpenSheet } from './trackerSheets'
 
 /** The tracker that leads players through a battle phase by phase. */
@@ -120,9 +120,9 @@ function Sections() {
     <TrackerSections
       tracker={TRACKER_11E}
       keys={TRACKER_SECTIONS_11E}
-      sections={SECTIONS}
+      sections={TRACKER_SECTIONS}
       absent={useAbsentSections(view)}
-      waiting={CURRENT_SECTIONS}
+      waiting={CURRENT_ROUND_SECTIONS}
       turn={turn}
       switches={[
         {

@@ -1,6 +1,6 @@
 import type { Side } from '@/battle/sides'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
-import { Boards } from '../scoreboard/Boards'
+import { Scoreboards } from '../scoreboard/Scoreboards'
 import type { SectionProps } from '../view'
 
 /** The scoreboards, with buttons that adjust the command points. */
@@ -11,5 +11,5 @@ export function CommandBoards(props: SectionProps) {
     opponent: engine.canMarkDestroyed('opponent'),
   }))
   const adjusts = (side: Side) => !props.view.isPast && owns[side]
-  return <Boards {...props} adjusts={adjusts} onAdjustCp={adjustCp} />
+  return <Scoreboards {...props} adjusts={adjusts} onAdjustCp={adjustCp} />
 }

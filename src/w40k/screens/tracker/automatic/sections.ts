@@ -16,12 +16,12 @@ import { PhasePanel } from './phase/PhasePanel'
 import { ReactionsPanel } from './phase/ReactionsPanel'
 import { hasReactions } from './phase/usePhaseRows'
 import {
-  ArmyRules,
+  ArmyRulesSection,
+  armiesWithDetachments,
   armyRuleGroups,
-  Detachments,
-  namedDetachments,
+  DetachmentsSection,
   useStratagemArmies,
-} from './references/ArmyRules'
+} from './references/ArmyRulesSection'
 import { Battlefield } from './references/Battlefield'
 import { CrusadeSection } from './references/CrusadeBattlePanel'
 import { DestroyedUnits } from './references/DestroyedUnits'
@@ -33,14 +33,14 @@ import { TurnSection } from './turn/TurnSection'
 
 type SectionKey = (typeof TRACKER_SECTIONS_11E)[number]
 
-export const SECTIONS = {
+export const TRACKER_SECTIONS = {
   turn: { title: trk('Turn'), Body: immediateSection(TurnSection) },
   boards: { title: trk('Scores'), Body: CommandBoards },
   phase: { title: trk('This Phase'), Body: currentSection(PhasePanel) },
   reactive: { title: trk('Reactions'), Body: currentSection(ReactionsPanel) },
   stratagems: { title: trk('Stratagems'), Body: steadySection(StratagemSection) },
-  rules: { title: trk('Army Rules'), Body: steadySection(ArmyRules) },
-  detachments: { title: trk('Detachments'), Body: steadySection(Detachments) },
+  rules: { title: trk('Army Rules'), Body: steadySection(ArmyRulesSection) },
+  detachments: { title: trk('Detachments'), Body: steadySection(DetachmentsSection) },
   battlefield: { title: trk('Battlefield'), Body: steadySection(Battlefield) },
   primary: { title: trk('Primary Mission'), Body: steadySection(PrimarySection) },
   crusade: { title: trk('Crusade'), Body: steadySection(CrusadeSection) },
@@ -51,7 +51,7 @@ export const SECTIONS = {
 } as const
 
 /** Sections that are hidden while an earlier round is on screen. */
-export const CURRENT_SECTIONS: readonly SectionKey[] = ['phase', 'reactive']
+export const CURRENT_ROUND_SECTIONS: readonly SectionKey[] = ['phase', 'reactive']
 
 /** The sections that have nothing to show in this battle or round. */
 export function useAbsentSections({ isPast, sides }: TrackerView): SectionKey[] {
@@ -68,7 +68,7 @@ export function useAbsentSections({ isPast, sides }: TrackerView): SectionKey[] 
     phase: !isPast,
     reactive: !isPast && canReact,
     rules: hasRules,
-    detachments: namedDetachments(armies).length > 0,
+    detachments: armiesWithDetachments(armies).length > 0,
     battlefield: hasFormatTable || hasLayout,
     crusade: isCrusade,
     secondary: hasCards,

@@ -59,7 +59,7 @@ interface LayoutKeyProps {
   aspect: number
 }
 
-export const LayoutKey = memo(function LayoutKey(key: LayoutKeyProps) {
+export const LayoutLegend = memo(function LayoutKey(key: LayoutKeyProps) {
   return (
     <Panel title={tr('Layout Key')} collapsible defaultCollapsed>
       <KeyPicture {...key} />

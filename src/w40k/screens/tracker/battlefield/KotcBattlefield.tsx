@@ -10,7 +10,7 @@ import { arenaLegendAspect, arenaLegendSvg } from '@/w40k/boards/arenaKey'
 import { twistByName } from '@/w40k/data/twists'
 import { useBattleSession } from '../useSession'
 import type { SideLook } from '../view'
-import { BattlefieldPanel, BoardPicture, LayoutKey, NamedRule } from './BattlefieldPanel'
+import { BattlefieldPanel, BoardPicture, LayoutLegend, NamedRule } from './BattlefieldPanel'
 import { useBattleBoard } from './useBattleBoard'
 
 interface KotcBattlefieldProps {
@@ -71,7 +71,7 @@ function Table({ sides, flipped, showTwist }: Pick<KotcBattlefieldProps, 'sides'
       {kotcRuleLines(battle).map(({ name, text }) => (
         <NamedRule key={name} name={tr(name)} text={tr(text)} />
       ))}
-      {arena && <LayoutKey svg={arenaLegendSvg} aspect={arenaLegendAspect()} />}
+      {arena && <LayoutLegend svg={arenaLegendSvg} aspect={arenaLegendAspect()} />}
     </View>
   )
 }

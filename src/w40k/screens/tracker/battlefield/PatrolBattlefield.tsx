@@ -15,7 +15,7 @@ import { terrainLegendAspect, terrainLegendSvg } from '@/w40k/boards/layoutKey'
 import { PATROL } from '@/w40k/lists/formats/patrolLists'
 import { useBattleSession } from '../useSession'
 import type { SideLook } from '../view'
-import { BattlefieldPanel, BoardPicture, LayoutKey, NamedRule } from './BattlefieldPanel'
+import { BattlefieldPanel, BoardPicture, LayoutLegend, NamedRule } from './BattlefieldPanel'
 import { useBattleBoard } from './useBattleBoard'
 
 interface PatrolBattlefieldProps {
@@ -63,7 +63,7 @@ function Table({ sides, flipped }: Pick<PatrolBattlefieldProps, 'sides' | 'flipp
       {patrolRuleLines(battle).map(({ name, text }, at) => (
         <NamedRule key={at} name={name} text={text} />
       ))}
-      {table && <LayoutKey svg={terrainLegendSvg} aspect={terrainLegendAspect()} />}
+      {table && <LayoutLegend svg={terrainLegendSvg} aspect={terrainLegendAspect()} />}
     </View>
   )
 }

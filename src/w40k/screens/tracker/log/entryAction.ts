@@ -1,4 +1,4 @@
-import { movesCards, UNDISCARDED } from '@/w40k/battle/engine/discards'
+import { isCardMove, UNDISCARDED_PREFIX } from '@/w40k/battle/engine/discards'
 import type { CpKind, CpLogEntry } from '@/w40k/battle/records'
 
 const NEVER_UNDONE: readonly CpKind[] = ['primary', 'secondary', 'undo', 'turn', 'change']
@@ -12,7 +12,7 @@ export function entryAction(
   const { kind, undone, side, refId } = entry
   if (undone || (linked && side !== 'me')) return undefined
   if (kind !== 'undo')
-    return NEVER_UNDONE.includes(kind) || entry.reason.startsWith(UNDISCARDED) ? undefined : 'undo'
+    return NEVER_UNDONE.includes(kind) || entry.reason.startsWith(UNDISCARDED_PREFIX) ? undefined : 'undo'
   const target = log.find(({ id }) => id === refId)
-  return target && movesCards(target) ? undefined : 'redo'
+  return target && isCardMove(target) ? undefined : 'redo'
 }

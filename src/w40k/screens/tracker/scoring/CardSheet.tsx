@@ -11,7 +11,11 @@ import { activeVariant, secondaryInfo, secondaryPerTurnCap } from '@/w40k/battle
 import { secondaryModeFor } from '@/w40k/battle/rules/cards/secondaryDeck'
 import { FREE_SECONDARY, freePointsIn } from '@/w40k/battle/rules/cards/secondaryEvents'
 import { canRemoveFixed } from '@/w40k/battle/rules/cards/secondaryHand'
-import { freePointsMax, type SecondaryRow, secondaryCardMax } from '@/w40k/battle/rules/cards/secondaryRounds'
+import {
+  maxPointsWithoutCard,
+  type SecondaryRow,
+  secondaryCardMax,
+} from '@/w40k/battle/rules/cards/secondaryRounds'
 import { hasMissionCards } from '@/w40k/battle/rules/formats/gameTypes'
 import { SECONDARY_ROUND_MAX } from '@/w40k/data/missions'
 import { ActionBlock } from '../../missions/ActionBlock'
@@ -22,8 +26,8 @@ import { FormLines } from './FormLines'
 import { PointsLeft } from './PointsLeft'
 import { PointsSheet } from './PointsSheet'
 import { secondaryForm, shownTicks } from './scoringForm'
-import { useScoring } from './useScoring'
-import { useSideCards } from './useSideCards'
+import { useBattleOfSideCards } from './useBattleOfSideCards'
+import { useScoringActions } from './useScoringActions'
 
 interface SheetProps {
   side: Side
@@ -42,12 +46,12 @@ export function CardSheet({ side, view, row, onClose, onNewOrders }: CardSheetPr
   const { viewed: round, sides } = view
   const { name, scored = 0 } = row
   const engine = useBattleEngine()
-  const battle = useSideCards(side)
+  const battle = useBattleOfSideCards(side)
   const mode = secondaryModeFor(battle, side)
   const isInHand = mode === 'tactical' && row.active
   const canGo = canRemoveFixed(battle, side, name, engine.linked)
   const kept = useBattleSession((session) => cardTicks(session, { ...row, side, round }))
-  const scoring = useScoring(side, round)
+  const scoring = useScoringActions(side, round)
   const most = secondaryCardMax(battle, side, round, name)
   const form = secondaryForm(name, mode)
   const { whenDrawn, note, action } = secondaryInfo(name) ?? {}
@@ -98,14 +102,14 @@ export function CardSheet({ side, view, row, onClose, onNewOrders }: CardSheetPr
 /** Sheet for entering secondary points without a card. */
 export function FreePointsSheet({ side, view, onClose }: SheetProps) {
   const { viewed: round, sides } = view
-  const battle = useSideCards(side)
-  const scoring = useScoring(side, round)
+  const battle = useBattleOfSideCards(side)
+  const scoring = useScoringActions(side, round)
   return (
     <PointsSheet
       eyebrow={tr('{v} · NO CARD · ROUND {n}', { v: sides[side].name.toUpperCase(), n: round })}
       title={tr(FREE_SECONDARY)}
       value={freePointsIn(battle, side, round)}
-      cap={freePointsMax(battle, side, round)}
+      cap={maxPointsWithoutCard(battle, side, round)}
       onSet={(vp) => scoring.secondary(FREE_SECONDARY, vp)}
       onClose={onClose}
     >

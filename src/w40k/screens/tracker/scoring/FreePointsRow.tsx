@@ -3,12 +3,12 @@ import { Overlay } from '@/ui/Overlay'
 import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import { FREE_SECONDARY, freePointsIn } from '@/w40k/battle/rules/cards/secondaryEvents'
 import { useBattleSession } from '../useSession'
-import type { SideProps } from '../view'
+import type { SideScoringProps } from '../view'
 import { FreePointsSheet } from './CardSheet'
 import { ScoreRow } from './ScoreRow'
 
 /** The secondary points of a round, as one number, if the app doesn't know the cards being played. */
-export function FreePointsRow({ side, view, editable }: SideProps) {
+export function FreePointsRow({ side, view, editable }: SideScoringProps) {
   const sheet = useSheetOf<'points'>()
   const vp = useBattleSession((session) => freePointsIn(session, side, view.viewed))
   return (

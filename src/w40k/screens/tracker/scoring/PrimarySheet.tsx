@@ -11,7 +11,7 @@ import { useBattleSession } from '../useSession'
 import { FormLines } from './FormLines'
 import { PointsSheet } from './PointsSheet'
 import { primaryForm } from './scoringForm'
-import { useScoring } from './useScoring'
+import { useScoringActions } from './useScoringActions'
 
 interface InRound {
   side: Side
@@ -44,7 +44,7 @@ export function PrimarySheet({ owner, onClose, ...inRound }: PrimarySheetProps) 
   const { side, round } = inRound
   const { name, total, vp, most, roundMost, form } = usePrimary(inRound)
   const ticks = useBattleSession((session) => roundTicks(session, side, round))
-  const scoring = useScoring(side, round)
+  const scoring = useScoringActions(side, round)
   return (
     <PointsSheet
       eyebrow={tr('{v} · PRIMARY MISSION · ROUND {n}', { v: owner.toUpperCase(), n: round })}

@@ -18,15 +18,15 @@ import { FREE_SECONDARY, freePointsIn, secondaryTotal } from '@/w40k/battle/rule
 import { canDrawRandom, handCanAdd } from '@/w40k/battle/rules/cards/secondaryHand'
 import { roundSecondaries } from '@/w40k/battle/rules/cards/secondaryRounds'
 import { hasMissionCards, missionLimits } from '@/w40k/battle/rules/formats/gameTypes'
-import type { SideProps } from '../view'
+import type { SideScoringProps } from '../view'
 import { CardRow } from './CardRow'
 import { ScoreRow } from './ScoreRow'
 import { useScoringSheets } from './ScoringSheetsProvider'
+import { useBattleOfSideCards } from './useBattleOfSideCards'
 import { useRandomDraw } from './useRandomDraw'
-import { useSideCards } from './useSideCards'
 
 /** The secondary missions of a side in the round. */
-export function SecondaryScores({ side, view, editable }: SideProps) {
+export function SecondaryScores({ side, view, editable }: SideScoringProps) {
   const { viewed: round, isPast } = view
   const [folded, toggle] = useTrackerFold('secondary')
   const sheets = useScoringSheets()
@@ -34,7 +34,7 @@ export function SecondaryScores({ side, view, editable }: SideProps) {
     linked: engine.linked,
     undiscard: engine.undiscardSecondary,
   }))
-  const battle = useSideCards(side)
+  const battle = useBattleOfSideCards(side)
   const rows = roundSecondaries(battle, round, side)
   const freePoints = freePointsIn(battle, side, round)
   // Cards can be added to an earlier round too.

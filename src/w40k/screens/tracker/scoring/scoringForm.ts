@@ -6,7 +6,7 @@ import {
   primaryBlocksAt,
   primaryInfo,
   primaryLineMax,
-  primaryTurnCap,
+  primaryRoundCap,
 } from '@/w40k/battle/rules/cards/primaryMissions'
 import { activeVariant, secondaryInfo, secondaryPerTurnCap } from '@/w40k/battle/rules/cards/secondaryCards'
 import { LAST_ROUND } from '@/w40k/battle/rules/positions'
@@ -44,7 +44,7 @@ export function primaryForm(mission: string, round: number): ScoringForm | undef
   const blocks = primaryBlocksAt(info, round, 'all')
   if (!blocks.length) return undefined
   const endgame = round >= LAST_ROUND && primaryBlocksAt(info, round, 'endgame').length > 0
-  const turnCap = primaryTurnCap(info)
+  const turnCap = primaryRoundCap(info)
   return { blocks, cap: endgame ? PRIMARY_MAX : turnCap, turnCap, endgame }
 }
 

@@ -10,7 +10,7 @@ import { SectionLabel } from '@/ui/SectionLabel'
 import { Text } from '@/ui/Text'
 import type { WargearOptionsView } from '@/w40k/datasheets/derived/options/records'
 import { optionTabs } from '@/w40k/datasheets/derived/options/view'
-import type { ChoiceLine, Rule } from './choices'
+import type { ChoiceLine, ShownRule } from './choices'
 import type { KitGroup, LineupRow } from './lineup'
 import { type OptionBlock, optionsSheet, SHEET_HEADINGS } from './optionsSheet'
 import type { OptionStatement } from './statements'
@@ -110,7 +110,7 @@ function Kit({ group: { who, items, rules } }: { group: KitGroup }) {
   )
 }
 
-const Rules = ({ rules }: { rules: readonly Rule[] }) =>
+const Rules = ({ rules }: { rules: readonly ShownRule[] }) =>
   rules.map(({ name, text }) => <RulesText key={name} text={text ? joinWithColon(name, text) : name} />)
 
 function Block({ block, ruled }: { block: OptionBlock; ruled: boolean }) {

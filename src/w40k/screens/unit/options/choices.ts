@@ -11,7 +11,7 @@ import { andShown, itemShown } from '@/w40k/datasheets/derived/options/wording'
 
 // What a model can choose, and how many models may.
 
-export interface Rule {
+export interface ShownRule {
   name: string
   text: string
 }
@@ -21,22 +21,22 @@ export interface ChoiceLine {
   points?: number
   details: string[]
   rule?: string
-  grants: Rule[]
+  grants: ShownRule[]
 }
 
-export const shownRule = (name: string, text: string): Rule => ({ name: tg(name), text: tg(text) })
+export const shownRule = (name: string, text: string): ShownRule => ({ name: tg(name), text: tg(text) })
 
 export function boundsAt({ bySize, min, max }: OptionModel, size: number): { min: number; max: number } {
   if (!bySize.length) return { min, max }
   return bySize.find(({ models }) => models === size) ?? { min: 0, max: 0 }
 }
 
-export const capAt = (limits: readonly SizeLimit[], size: number) =>
+export const limitAtSize = (limits: readonly SizeLimit[], size: number) =>
   limits.find(({ models }) => models === size)?.max
 
 export function choiceAt(choice: OptionChoice, size: number, more: readonly string[]): ChoiceLine {
   const { label, count, points, rule, grants } = choice
-  const limit = capAt(choice.limits, size)
+  const limit = limitAtSize(choice.limits, size)
   const own = limit === undefined || choice.limitIsPool ? [] : [limitWords(limit)]
   const shared = choice.shared
     .filter(({ pooled }) => !pooled)
@@ -60,14 +60,14 @@ export function sharedAt(limit: SharedLimit, size: number, limited: boolean): st
   const { oneSlot, withShown, allowance, bySize } = limit
   if (oneSlot) return tr('cannot be taken twice')
   const list = withShown.join(', ')
-  const n = capAt(bySize, size) ?? allowance
+  const n = limitAtSize(bySize, size) ?? allowance
   if (allowance) return n ? tr('no more than {n} in total with {list}', { n, list }) : limitWords(0)
   return limited
     ? tr('shares that limit with {list}', { list })
     : tr('shares its allowance with {list}', { list })
 }
 
-export const poolNotes = (pools: readonly SlotPool[], size: number): string[] =>
+export const sharedLimitNotes = (pools: readonly SlotPool[], size: number): string[] =>
   pools.map((pool) => poolAt(pool, size)).filter(Boolean)
 
 function poolAt({ allowance, bySize, choices, alsoModels, wholeSlot }: SlotPool, size: number): string {
@@ -77,7 +77,7 @@ function poolAt({ allowance, bySize, choices, alsoModels, wholeSlot }: SlotPool,
       ? tr('The same weapon cannot be taken twice')
       : tr('{list}: cannot be taken twice', { list })
   }
-  const n = capAt(bySize, size)
+  const n = limitAtSize(bySize, size)
   if (!n || n < 0) return ''
   if (!alsoModels?.length) return tr('No more than {n} in total across {list}', { n, list })
   return tr('No more than {n} in total across {list}, shared with the {models}', {

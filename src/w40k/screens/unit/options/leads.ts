@@ -1,12 +1,12 @@
 import { tr, trn } from '@/i18n/tr'
 
 /** Who can make a change. With `none`, the sentence has no subject and is about the unit or its single model. */
-export type Subject = { kind: 'one' | 'any' | 'none' } | { kind: 'upTo'; n: number }
+export type SentenceSubject = { kind: 'one' | 'any' | 'none' } | { kind: 'upTo'; n: number }
 
-export const upTo = (n: number): Subject => (n === 1 ? { kind: 'one' } : { kind: 'upTo', n })
+export const upTo = (n: number): SentenceSubject => (n === 1 ? { kind: 'one' } : { kind: 'upTo', n })
 
 /** Beginning of a sentence about a swap: "Any model can swap Boltgun for", or "… for one of" before several choices. */
-export function swapLead(subject: Subject, items: string, several: boolean): string {
+export function swapLead(subject: SentenceSubject, items: string, several: boolean): string {
   switch (subject.kind) {
     case 'one':
       return several
@@ -32,7 +32,7 @@ export function swapLead(subject: Subject, items: string, several: boolean): str
   }
 }
 
-export function addLead(subject: Subject, several: boolean): string {
+export function addLead(subject: SentenceSubject, several: boolean): string {
   switch (subject.kind) {
     case 'one':
       return several ? tr('1 model can add one of') : tr('1 model can add')
@@ -48,7 +48,7 @@ export function addLead(subject: Subject, several: boolean): string {
 }
 
 /** Like `addLead`, for when one of the choices is carried from the start. */
-export function carryLead(subject: Subject, several: boolean): string {
+export function carryLead(subject: SentenceSubject, several: boolean): string {
   switch (subject.kind) {
     case 'one':
       return several ? tr('1 model can carry one of') : tr('1 model can carry')
@@ -64,7 +64,7 @@ export function carryLead(subject: Subject, several: boolean): string {
 }
 
 /** For a swap that always gives some items, and one of several choices on top. */
-export function swapAndLead(subject: Subject, removed: string, gained: string): string {
+export function swapAndLead(subject: SentenceSubject, removed: string, gained: string): string {
   const values = { removed, gained }
   switch (subject.kind) {
     case 'one':
@@ -81,7 +81,7 @@ export function swapAndLead(subject: Subject, removed: string, gained: string): 
   }
 }
 
-export function addAndLead(subject: Subject, gained: string): string {
+export function addAndLead(subject: SentenceSubject, gained: string): string {
   switch (subject.kind) {
     case 'one':
       return tr('1 model can add {gained} and one of', { gained })

@@ -2,7 +2,7 @@ import { tg, tgModel } from '@/i18n/content'
 import { tr, trc } from '@/i18n/tr'
 import type { KitItem, OptionModel, PricedItem } from '@/w40k/datasheets/derived/options/records'
 import { andShown, orShown, pricedShown } from '@/w40k/datasheets/derived/options/wording'
-import { boundsAt, type Rule, shownRule } from './choices'
+import { boundsAt, type ShownRule, shownRule } from './choices'
 
 /** How many models of a type the unit fields. */
 export interface LineupRow {
@@ -67,7 +67,7 @@ export interface KitGroup {
   who?: string
   models: string[]
   items: string
-  rules: Rule[]
+  rules: ShownRule[]
 }
 
 /** The words of a kit item, so that "Bolt pistol and chainsword" equals two separate items. */
@@ -83,7 +83,7 @@ const kitWords = ({ name, count }: KitItem): string[] =>
     .filter(Boolean)
     .flatMap((piece) => Array.from({ length: count }, () => piece))
 
-export function kitOf(models: readonly OptionModel[], size: number): KitGroup[] {
+export function startingKitOf(models: readonly OptionModel[], size: number): KitGroup[] {
   const groups = new Map<string, OptionModel[]>()
   for (const model of models) {
     if (!model.starts.length || boundsAt(model, size).max === 0) continue
@@ -112,7 +112,7 @@ function kitText(model: OptionModel): string {
   return model.starts.map((item) => pricedShown({ ...item, points: priceOf(item.name) })).join(', ')
 }
 
-const kitRules = (model: OptionModel): Rule[] => [
+const kitRules = (model: OptionModel): ShownRule[] => [
   ...model.always.flatMap(({ name, rule }) => (rule ? [shownRule(name, rule)] : [])),
   ...startingChoices(model).flatMap(({ label, rule, grants }) => [
     ...(rule ? [shownRule(label, rule)] : []),

@@ -17,8 +17,16 @@ import {
   pricedShown,
   slotShown,
 } from '@/w40k/datasheets/derived/options/wording'
-import { boundsAt, type ChoiceLine, capAt, choiceAt, poolNotes, sharedAt, shownRule } from './choices'
-import { addAndLead, addLead, carryLead, type Subject, swapAndLead, swapLead, upTo } from './leads'
+import {
+  boundsAt,
+  type ChoiceLine,
+  choiceAt,
+  limitAtSize,
+  sharedAt,
+  sharedLimitNotes,
+  shownRule,
+} from './choices'
+import { addAndLead, addLead, carryLead, type SentenceSubject, swapAndLead, swapLead, upTo } from './leads'
 
 export interface OptionStatement {
   caption?: string
@@ -66,7 +74,7 @@ function slotStatements(model: OptionModel, slot: OptionSlot, size: number): Opt
 /** Statement about a slot from which a model takes several things. */
 function takeStatement(slot: OptionSlot, size: number, holders: number): OptionStatement {
   const { min, choices, rangedMax, tighter = [] } = slot
-  const max = capAt(tighter, size) ?? slot.max
+  const max = limitAtSize(tighter, size) ?? slot.max
   const many = holders > 1
   const range =
     min === max ? `${max}` : min > 0 ? tr('{min} to {max}', { min, max }) : tr('up to {max}', { max })
@@ -103,7 +111,7 @@ function takeStatement(slot: OptionSlot, size: number, holders: number): OptionS
         ...(rulesOut.length ? [tr('cannot then take {list}', { list: orShown(rulesOut) })] : []),
       ])
     }),
-    notes: [...rangedNote, ...poolNotes(slot.pools, size)],
+    notes: [...rangedNote, ...sharedLimitNotes(slot.pools, size)],
     unavailable: holders === 0,
   }
 }
@@ -139,7 +147,7 @@ function swapStatement({ slot, start, group, size, holders, first }: SwapArgs): 
       ? slot.pools.find(
           ({ allowance, bySize, choices }) =>
             allowance &&
-            (capAt(bySize, size) ?? 0) > 0 &&
+            (limitAtSize(bySize, size) ?? 0) > 0 &&
             group.every(({ label }) => choices.includes(label)),
         )
       : undefined
@@ -163,7 +171,7 @@ function swapStatement({ slot, start, group, size, holders, first }: SwapArgs): 
       ...(ruledOut.length ? [tr('Cannot then take {list}', { list: orShown(ruledOut) })] : []),
       ...(comesWith.length ? [tr('Comes with {items}', { items: andShown(comesWith.map(reopened)) })] : []),
       ...(first
-        ? poolNotes(
+        ? sharedLimitNotes(
             slot.pools.filter((other) => other !== pool),
             size,
           )
@@ -178,10 +186,10 @@ function subjectOf(
   size: number,
   holders: number,
   pool: SlotPool | undefined,
-): Subject {
-  const cap = pool && capAt(pool.bySize, size)
+): SentenceSubject {
+  const cap = pool && limitAtSize(pool.bySize, size)
   if (cap !== undefined && cap < holders) return upTo(cap)
-  const free = group.some(({ limits }) => capAt(limits, size) === undefined)
+  const free = group.some(({ limits }) => limitAtSize(limits, size) === undefined)
   return { kind: holders > 1 && free ? 'any' : 'none' }
 }
 
@@ -218,7 +226,7 @@ export function foldStatement(
   const unavailable = boundsAt(variant, size).max === 0
   const at = unavailable ? (sizes[0] ?? size) : size
   const most = boundsAt(variant, at).max
-  const subject: Subject = most >= boundsAt(usual, at).max ? { kind: 'any' } : upTo(most)
+  const subject: SentenceSubject = most >= boundsAt(usual, at).max ? { kind: 'any' } : upTo(most)
   const { removed = [], added = [] } = variant.fold ?? {}
   const [slot] = variant.slots
   const priceOf = (name: string) => variant.always.find((item) => item.name === name)?.points
@@ -242,7 +250,7 @@ export function foldStatement(
     choices: slot ? slot.choices.map((choice) => choiceAt(choice, at, [])) : [addedLine(variant, added)],
     notes: [
       ...variant.shared.map((limit) => capital(sharedAt(limit, at, true))),
-      ...poolNotes(slot?.pools ?? [], at),
+      ...sharedLimitNotes(slot?.pools ?? [], at),
     ],
     unavailable,
   }

@@ -5,14 +5,14 @@ import type { Datasheet, EditionId, Faction } from '@/w40k/data/records'
 import { getEditionFactions } from '@/w40k/data/registry'
 import { alliedUnitSources } from '@/w40k/lists/rules/allies/listAllies'
 import { FACTION_ALIASES, matchFaction, unitNamed } from '../findUnits'
-import { LONGEST_UNIT, SMALLEST_LIST, stripBullet, titlePieces, unitLine } from '../listLines'
+import { LONGEST_UNIT_TEXT, SMALLEST_LIST_POINTS, stripBullet, titlePieces, unitLine } from '../listLines'
 import { singularKey } from '../loadout/keys'
-import { namesModel, namesRule } from '../matchUnits'
+import { isModelName, isRuleName } from '../matchUnits'
 import { type LexiconOf, namesWithoutAdditions } from '../namedUnits'
 import { namesWithin, wordsKey } from '../namesWithin'
 import { nameKey } from '../parsedArmy'
 import { numberedName } from '../weaponTokens'
-import { englishIn, englishOf, type ListReverseIndex, wargearNames } from './nameIndex'
+import { englishNameFor, englishNameForKey, type ListReverseIndex, wargearNames } from './nameIndex'
 
 /** Number of lines in which a list's faction is looked for. */
 const HEAD = 20
@@ -67,7 +67,8 @@ export function lexiconOf(edition: EditionId, index?: ListReverseIndex): Lexicon
     ...[...FACTION_ALIASES].map(([name, id]) => [name, all.find((faction) => faction.id === id)] as const),
     ...all.map((faction) => [wordsKey(faction.name), faction] as const),
   ])
-  const factionOf = (key: string) => byKey.get(wordsKey((index && englishOf(index.factions, key)) ?? key))
+  const factionOf = (key: string) =>
+    byKey.get(wordsKey((index && englishNameForKey(index.factions, key)) ?? key))
   /**
    * The factions in a line. "Space Wolves - Deathwatch Support" may name two; in "Space Marines (Blood Angels)", the
    * Chapter comes first.
@@ -85,7 +86,7 @@ export function lexiconOf(edition: EditionId, index?: ListReverseIndex): Lexicon
   const localGearOf = memoize(
     (unit: Datasheet) => new Set(wargearNames(unit).map((name) => wordsKey(index?.names(name) ?? name))),
   )
-  const inEnglish = (name: string) => (index && englishIn(index.units, name)) ?? name
+  const inEnglish = (name: string) => (index && englishNameFor(index.units, name)) ?? name
 
   /**
    * Whether a short name means a single unit. "Acolytes" and "Nurgle" don't; a "Daemon Prince" is the one without
@@ -110,7 +111,7 @@ export function lexiconOf(edition: EditionId, index?: ListReverseIndex): Lexicon
     const told = head.map((line) => (IS_SQUAD.test(line) ? [] : factionsIn(line)))
     const namesIn = (line: string) => {
       const { name } = numberedName(stripBullet(unitLine(line)?.name ?? line))
-      const names = name.length > LONGEST_UNIT ? [] : namesWithoutAdditions(name).map(inEnglish)
+      const names = name.length > LONGEST_UNIT_TEXT ? [] : namesWithoutAdditions(name).map(inEnglish)
       return isYnnari ? names.flatMap((one) => [one, `Ynnari ${one}`]) : names
     }
     const named = [...new Set(told.flat())]
@@ -118,12 +119,12 @@ export function lexiconOf(edition: EditionId, index?: ListReverseIndex): Lexicon
     // "Death Guard Cultists" is a unit, not a faction, and so is the Inquisition's "Deathwatch Kill Team".
     const isUnit = (names: readonly string[]) =>
       isUnitOf(names, named) || names.some((name) => unitNamed(name, near, ['exact']))
-    // "Terminators - Space Marines" names an army, not a unit.
+    // A name with a dash in it, such as "Terminators - Space Marines", is an army's title, not a unit with its faction.
     const tellsBoth = (name: string) => !/\s[–—-]\s/.test(name) && factionsIn(name).length > 0
     /** Whether a faction is named before the points. Wargear follows them: "Commander (100 pts): T'au flamer". */
     const tellsInName = (line: string) => {
-      const { name, points = SMALLEST_LIST } = unitLine(line) ?? { name: line }
-      return points >= SMALLEST_LIST || factionsIn(name).length > 0
+      const { name, points = SMALLEST_LIST_POINTS } = unitLine(line) ?? { name: line }
+      return points >= SMALLEST_LIST_POINTS || factionsIn(name).length > 0
     }
     const factionAt = told.findIndex(
       ({ length }, at) =>
@@ -166,12 +167,14 @@ export function lexiconOf(edition: EditionId, index?: ListReverseIndex): Lexicon
         const isGear =
           gearOf(unit).has(singularKey(english)) || (index && localGearOf(unit).has(wordsKey(name)))
         if (isGear || nameKey(unit.name) === nameKey(english)) return isGear || others
-        // "Nobz" is a unit, although Boyz have a Nob.
-        if (unitNamed(english, factions, ['exact'])) return others && namesModel(unit, english, 'exact')
-        // So is "Terminators" beside a Terminator Assault Squad, and "Infiltrators", although that is also a rule.
+        // A name that is exactly another unit's means that unit, even if a model here has a similar one: "Nobz" isn't
+        // the Nob of the Boyz.
+        if (unitNamed(english, factions, ['exact'])) return others && isModelName(unit, english, 'exact')
+        // The same goes for a squad's name without "Squad": "Terminators" beside a Terminator Assault Squad, or
+        // "Infiltrators", although that is also a rule.
         return unitNamed(`${singularKey(english)} squad`, factions, ['exact'])
-          ? others && namesModel(unit, english)
-          : namesModel(unit, english) || namesRule(unit, english)
+          ? others && isModelName(unit, english)
+          : isModelName(unit, english) || isRuleName(unit, english)
       },
     }
   }

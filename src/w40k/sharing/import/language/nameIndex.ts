@@ -1,6 +1,6 @@
 import { groupBy } from '@/basics/grouping'
 import { memoize } from '@/basics/memoize'
-import { AND, joinedGear, WITH } from '@/i18n/gearNames'
+import { AND_WORDS, translatedPieces, WITH_WORDS } from '@/i18n/gearNames'
 import { cleanWeaponName } from '@/i18n/naming'
 import type { Lang } from '@/i18n/tr'
 import type { CrucibleNode } from '@/w40k/data/crucible'
@@ -100,13 +100,20 @@ export function listReverseIndexFor(
 }
 
 /** The English name for a key, or the preferred one if there are several. Undefined for a name that isn't indexed. */
-export function englishOf(names: Names, key: string, preferred?: ReadonlySet<string>): string | undefined {
+export function englishNameForKey(
+  names: Names,
+  key: string,
+  preferred?: ReadonlySet<string>,
+): string | undefined {
   const found = names.get(key)
   return found?.find((name) => preferred?.has(name)) ?? found?.[0]
 }
 
-export const englishIn = (names: Names, local: string, preferred?: ReadonlySet<string>): string | undefined =>
-  englishOf(names, wordsKey(local), preferred)
+export const englishNameFor = (
+  names: Names,
+  local: string,
+  preferred?: ReadonlySet<string>,
+): string | undefined => englishNameForKey(names, wordsKey(local), preferred)
 
 /** Names may have been split at their commas and at certain words, so up to three pieces are tried as one name. */
 function inPieces<T>(
@@ -149,13 +156,13 @@ export function delocalizeArmy(
   language: Lang,
 ): ParsedArmy {
   const { names } = index
-  const gearNames = (name: string) => names(name) ?? joinedGear(name, names, language)
+  const gearNames = (name: string) => names(name) ?? translatedPieces(name, names, language)
   const dispositions = namesBehind(DISPOSITIONS, names)
   // The official app writes the disposition in the header without a label.
-  const bare = army.unlabelled?.find((name) => englishIn(dispositions, name))
+  const bare = army.unlabelled?.find((name) => englishNameFor(dispositions, name))
   const disposition = army.disposition ?? bare
   const factionKeys = new Map(factions.map(({ name }) => [wordsKey(name), name]))
-  const factionIn = (key: string) => englishOf(index.factions, key) ?? factionKeys.get(key)
+  const factionIn = (key: string) => englishNameForKey(index.factions, key) ?? factionKeys.get(key)
   const { factionName, factionCandidates = [] } = army
   const title = army.title ?? army.name ?? ''
   const named = [title, factionName ?? '', ...factionCandidates].flatMap((text) =>
@@ -187,20 +194,20 @@ export function delocalizeArmy(
     partsBack(
       line,
       (key) =>
-        englishOf(index.units, key, ownUnits) ??
-        englishOf(enhancements, key) ??
-        englishOf(detachments, key) ??
-        englishOf(index.factions, key),
-    ).replace(new RegExp(` ${WITH[language]} `, 'i'), ' with ')
+        englishNameForKey(index.units, key, ownUnits) ??
+        englishNameForKey(enhancements, key) ??
+        englishNameForKey(detachments, key) ??
+        englishNameForKey(index.factions, key),
+    ).replace(new RegExp(` ${WITH_WORDS[language]} `, 'i'), ' with ')
   /** Translates a line of the header, but not the list's name: "Die Boys aus Hamburg". */
   const headBack = (line: string): string =>
-    partsBack(line, (key) => englishOf(detachments, key) ?? englishOf(index.factions, key))
+    partsBack(line, (key) => englishNameForKey(detachments, key) ?? englishNameForKey(index.factions, key))
   const gearOf = memoize((sheets: readonly Datasheet[]) =>
     namesBehind(sheets.flatMap(wargearNames), gearNames),
   )
   let sheetsAbove: readonly Datasheet[] = []
   const unitBack = (unit: ParsedUnit): ParsedUnit => {
-    const line = englishIn(index.units, unit.name, ownUnits) ?? lineBack(unit.name)
+    const line = englishNameFor(index.units, unit.name, ownUnits) ?? lineBack(unit.name)
     const { enhancement, weapons, unsure } = unit
     const bare = enhancement?.replace(/\s*\([^()]*\)$/, '')
     const named =
@@ -208,13 +215,16 @@ export function delocalizeArmy(
     const sheets = named ?? (unsure ? sheetsAbove : [])
     sheetsAbove = sheets
     // Wargear that has lost its bullet looks like a unit.
-    const name = named || !sheets.length ? line : partsBack(line, (key) => englishOf(gearOf(sheets), key))
+    const name =
+      named || !sheets.length ? line : partsBack(line, (key) => englishNameForKey(gearOf(sheets), key))
     return {
       ...unit,
       name,
       ...(enhancement && {
         enhancement:
-          englishIn(enhancements, enhancement) ?? englishIn(enhancements, bare ?? '') ?? enhancement,
+          englishNameFor(enhancements, enhancement) ??
+          englishNameFor(enhancements, bare ?? '') ??
+          enhancement,
       }),
       ...(weapons && {
         weapons: weaponsBack(
@@ -229,7 +239,7 @@ export function delocalizeArmy(
             gearNames,
           ),
           // A unit may be listed below another one as if it were wargear.
-          (line) => partsBack(line, (key) => englishOf(index.units, key, ownUnits)),
+          (line) => partsBack(line, (key) => englishNameForKey(index.units, key, ownUnits)),
         ),
       }),
     }
@@ -241,14 +251,14 @@ export function delocalizeArmy(
     detachments: inPieces(
       army.detachments,
       (name) => name,
-      (name) => englishIn(detachments, name),
-      [', ', ` ${AND[language]} `],
+      (name) => englishNameFor(detachments, name),
+      [', ', ` ${AND_WORDS[language]} `],
     ).map(({ pieces, name }) => name ?? pieces[0]!),
     ...(army.unlabelled && {
       unlabelled: army.unlabelled.filter((name) => army.disposition || name !== bare).map(headBack),
     }),
     ...(title && { title: headBack(title) }),
-    disposition: disposition && (englishIn(dispositions, disposition) ?? disposition),
+    disposition: disposition && (englishNameFor(dispositions, disposition) ?? disposition),
     units: army.units.map(unitBack),
   }
 }
@@ -259,11 +269,11 @@ function weaponsBack(
   unitBack: (line: string) => string,
 ): WeaponToken[] {
   const english = (text: string): string | undefined => {
-    const whole = englishIn(wargear, text)
+    const whole = englishNameFor(wargear, text)
     if (whole !== undefined) return whole
     // Translate both parts of "Crucible of Champions: Noble" or "Squire: Lance".
     const [, label, value] = /^([^:]+):\s+(.+)$/.exec(text) ?? []
-    const pair = label && value ? [englishIn(wargear, label), englishIn(wargear, value)] : []
+    const pair = label && value ? [englishNameFor(wargear, label), englishNameFor(wargear, value)] : []
     return pair.some(Boolean) ? `${pair[0] ?? label}: ${pair[1] ?? value}` : undefined
   }
   return inPieces(tokens, (token) => token.name, english).flatMap(({ pieces, name }) => {

@@ -1,5 +1,5 @@
 import { straightQuotes } from '@/basics/names'
-import { AND } from '@/i18n/gearNames'
+import { AND_WORDS } from '@/i18n/gearNames'
 import {
   LIST_DISPOSITIONS,
   LIST_LANGS,
@@ -8,7 +8,7 @@ import {
   type ListLang,
   type ListWord,
 } from '@/i18n/listWords'
-import { LETTERS } from '@/i18n/naming'
+import { LETTER_CLASS } from '@/i18n/naming'
 import { dataLanguage, type Lang, type PluralForms } from '@/i18n/tr'
 import { cleanPastedText } from '@/lists/pastedText'
 
@@ -33,7 +33,7 @@ const LINE = `^(${SPACE}*${BOLD})`
 const LINE_END = `(?=${SPACE}*$)`
 /** Bullets as the tools write them, and as chats, mails and players change them. */
 const BULLET = `(?:[•◦▪·‣*➤►→–—-]+${BLANKS})?`
-const WORD_END = `(?![${LETTERS}])`
+const WORD_END = `(?![${LETTER_CLASS}])`
 const DASH = `(${SPACE}-${SPACE})`
 /** The end of a heading: "Personnages:", "**Personnages** (200 points)". */
 const HEADING_END = `(?=${BLANKS}:?${BOLD}:?${BLANKS}(?:$|[([–—-]?${BLANKS}\\d))`
@@ -121,7 +121,7 @@ export function readingRules(lang: ListLang, names?: LocalNames): ReadingRule[] 
     )
   word('Warlord', `^(${SPACE}*${BULLET})`, LINE_END)
   // After a unit's name: "Boss (Kriegsherr, Krone)", "Boss - Kriegsherr (95 Punkte)".
-  word('Warlord', `([(,+:]${BLANKS}|${SPACE}[–—-]${SPACE})`, `(?!${SPACE}*[${LETTERS}])`)
+  word('Warlord', `([(,+:]${BLANKS}|${SPACE}[–—-]${SPACE})`, `(?!${SPACE}*[${LETTER_CLASS}])`)
 
   const roles = new Map(
     (['Leader', 'Support', 'Bodyguard'] as const).flatMap((key) =>
@@ -157,7 +157,7 @@ export function readingRules(lang: ListLang, names?: LocalNames): ReadingRule[] 
     detachmentPoints,
     `^([^\\n(]*)\\((\\d+)${BLANKS}${anyOf(detachmentPoints)}\\)`,
     (_, detachments = '', n = '') =>
-      `${detachments.split(` ${AND[lang]} `).join(' and ')}(${n} Detachment Point${n === '1' ? '' : 's'})`,
+      `${detachments.split(` ${AND_WORDS[lang]} `).join(' and ')}(${n} Detachment Point${n === '1' ? '' : 's'})`,
   )
   add('points', points, `${LINE}${anyOf(points)}${COLON}`, '$1Points:')
   const written = [...points, ...(SHORT_POINTS[lang] ?? [])]

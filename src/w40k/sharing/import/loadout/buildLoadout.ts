@@ -5,8 +5,8 @@ import { wargearCost } from '@/w40k/lists/loadout/kitCost'
 import { costKey, optKey } from '@/w40k/lists/loadout/nameKeys'
 import type { UnitComp } from '@/w40k/lists/records'
 import type { ParsedUnit, WeaponToken } from '../parsedArmy'
-import { type KnownGear, wordings } from './carried'
-import { type FoundFit, fitLoadout, missingFrom, withUsualNumbers } from './fitLoadout'
+import { type KnownGear, loadoutNamesOf } from './carried'
+import { type FoundLoadoutFit, fitLoadout, missingFromLoadout, withUsualNumbers } from './fitLoadout'
 import { singularKey, weaponKey, withoutNumber } from './keys'
 import { listedGear } from './listedGear'
 import { shownModels } from './shownModels'
@@ -88,10 +88,10 @@ function describedLoadout(
   tokens: readonly WeaponToken[],
   usual = defaultComp(composition, size),
 ): Described {
-  const { byOption, byWeapon, gear } = wordings(composition)
+  const { byOption, byWeapon, gear } = loadoutNamesOf(composition)
   const shown = shownModels(composition, tokens)
   const guesses = [...(shown ? [{ ...usual, counts: { ...usual.counts, ...shown } }] : []), usual]
-  let best: FoundFit | undefined
+  let best: FoundLoadoutFit | undefined
   const ways = [tokens, ...spelledOut(tokens)].flatMap((said) =>
     readings(said, gear).map((reading) => ({ said, reading })),
   )
@@ -109,7 +109,9 @@ function describedLoadout(
   }
   const { distance, listed, names, unknown } = best!
   const comp = withUsualNumbers(composition, size, best!)
-  const lacks = [byOption, byWeapon].map((wording) => missingFrom(composition, size, listed, wording, comp))
+  const lacks = [byOption, byWeapon].map((wording) =>
+    missingFromLoadout(composition, size, listed, wording, comp),
+  )
   const missing = [...names].flatMap(([key, name]) => {
     // A list may name an option or what it gives, so take the smaller shortage.
     const n = Math.min(...lacks.map((lacking) => lacking.get(key) ?? 0))
@@ -126,7 +128,7 @@ const MOST_ALIKE = 4
  * weapons. A "Ravager with disintegrators" has three.
  */
 function withPlurals(composition: Composition, size: number, tokens: readonly WeaponToken[]): Described {
-  const { gear } = wordings(composition)
+  const { gear } = loadoutNamesOf(composition)
   const isMixed = tokens.some(({ count }) => count > 1)
   // Some plurals are a single weapon: a Hive Tyrant's "talons", or "Plasma exterminators" beside "2x Assault bolters".
   const isOne = (token: WeaponToken) =>

@@ -12,20 +12,20 @@ import { type KnownNames, knownNames } from '../knownNames'
 import { bareWeaponKey, singularKey, weaponKey, withoutNumber } from './keys'
 
 /** Number of each item that one model or one pick brings, by key. */
-export type Amounts = ReadonlyMap<string, number>
+export type ItemAmounts = ReadonlyMap<string, number>
 
 /** How a list names the gear and the options of models. */
-export interface Wording {
-  fixed: ReadonlyMap<CompModel, Amounts>
+export interface LoadoutNames {
+  fixed: ReadonlyMap<CompModel, ItemAmounts>
   /** A model's gear other than weapons, which many lists leave out. */
   gear: ReadonlyMap<CompModel, readonly string[]>
-  options: ReadonlyMap<WeaponOption, Amounts>
+  options: ReadonlyMap<WeaponOption, ItemAmounts>
   keys: ReadonlySet<string>
 }
 
-const NOTHING: Amounts = new Map()
+const NOTHING: ItemAmounts = new Map()
 
-function fixedWeapons(composition: Composition, model: CompModel): Amounts {
+function fixedWeapons(composition: Composition, model: CompModel): ItemAmounts {
   const amounts = new Map<string, number>()
   for (const { name } of model.fixedWeapons) {
     amounts.set(bareWeaponKey(name), fixedCountOf(composition, model, name))
@@ -40,14 +40,14 @@ const fixedGear = ({ fixedAbilities = [] }: CompModel): string[] =>
   fixedAbilities.flatMap(({ name }) => gearKey(name) || [])
 
 /** Items other than weapons that are part of an option's name. */
-function mentionedGear(option: WeaponOption, weapons: Amounts): string[] {
+function mentionedGear(option: WeaponOption, weapons: ItemAmounts): string[] {
   const pieces = option.name.split(/,|&|\sand\s/i).map((piece) => weaponKey(withoutNumber(piece.trim())))
   if (pieces.length <= weapons.size) return []
   const known = [...weapons.keys()]
   return pieces.filter((piece) => piece && !known.some((key) => key.includes(piece) || piece.includes(key)))
 }
 
-function weaponsOf(composition: Composition, option: WeaponOption): Amounts {
+function weaponsOf(composition: Composition, option: WeaponOption): ItemAmounts {
   const amounts = new Map<string, number>()
   for (const { name } of option.weapons) {
     const each = optionWeaponCount(option, name) ?? option.count ?? weaponCountOf(composition, name)
@@ -72,11 +72,11 @@ const restates = (model: CompModel, group: WeaponGroup, option: WeaponOption): b
 
 function wordingOf(
   composition: Composition,
-  amountsOf: (option: WeaponOption, group: WeaponGroup, model: CompModel) => Amounts,
-): Wording {
-  const fixed = new Map<CompModel, Amounts>()
+  amountsOf: (option: WeaponOption, group: WeaponGroup, model: CompModel) => ItemAmounts,
+): LoadoutNames {
+  const fixed = new Map<CompModel, ItemAmounts>()
   const gear = new Map<CompModel, readonly string[]>()
-  const options = new Map<WeaponOption, Amounts>()
+  const options = new Map<WeaponOption, ItemAmounts>()
   const keys = new Set<string>()
   for (const model of composition.models) {
     const weapons = fixedWeapons(composition, model)
@@ -151,7 +151,7 @@ function joinedWeapons(keys: ReadonlySet<string>) {
 }
 
 /** The two ways in which tools list a loadout: option by option, as the app does, or weapon by weapon. */
-export const wordings = memoize((composition: Composition) => {
+export const loadoutNamesOf = memoize((composition: Composition) => {
   const byOption = wordingOf(composition, (option, group, model) =>
     restates(model, group, option)
       ? NOTHING

@@ -5,15 +5,15 @@ import { defaultComp } from '@/w40k/lists/loadout/defaults'
 import { countPicks, groupCap, isPickOne } from '@/w40k/lists/loadout/groups'
 import { optKey } from '@/w40k/lists/loadout/nameKeys'
 import type { PickMap, UnitComp } from '@/w40k/lists/records'
-import type { Amounts, Wording } from './carried'
-import type { Listed, ListedGear } from './listedGear'
+import type { ItemAmounts, LoadoutNames } from './carried'
+import type { ListedAmounts, ListedGear } from './listedGear'
 
 /** Costs of missing a listed item, of carrying one too many, and of carrying one that isn't listed. */
 const MISSING = 4
 const SURPLUS = 5
 const UNLISTED = 1
 
-/** How many changes may lead to a loadout, and how many the rules may refuse in a row. */
+/** The most changes to make to a loadout, and the most candidates to try for each. */
 const MAX_STEPS = 60
 const MAX_REFUSALS = 8
 /** The most changes without a benefit of their own for which a second change is tried. */
@@ -35,9 +35,9 @@ interface Task {
   options: ReadonlyMap<WeaponOption, Items>
 }
 
-function taskOf(composition: Composition, size: number, listed: Listed, wording: Wording): Task {
+function taskOf(composition: Composition, size: number, listed: ListedAmounts, wording: LoadoutNames): Task {
   const places = new Map([...listed.keys()].map((key, at) => [key, at + 1]))
-  const placed = <K>(map: ReadonlyMap<K, Amounts>): Map<K, Items> =>
+  const placed = <K>(map: ReadonlyMap<K, ItemAmounts>): Map<K, Items> =>
     new Map(
       [...map].map(([key, amounts]) => [key, [...amounts].map(([item, n]) => [places.get(item) ?? 0, n])]),
     )
@@ -278,18 +278,18 @@ function nearest(task: Task, from: State, mayUnfounded = false): State {
 
 const missingIn = ({ balance }: State): number => balance.reduce((sum, left) => sum + Math.max(0, left), 0)
 
-export interface Fit {
+export interface LoadoutFit {
   comp: UnitComp
   /** How much the loadout differs from the list; 0 if it has exactly what is listed. */
   distance: number
 }
 
 /** How many of each listed item a loadout lacks, by key. */
-export function missingFrom(
+export function missingFromLoadout(
   composition: Composition,
   size: number,
-  listed: Listed,
-  wording: Wording,
+  listed: ListedAmounts,
+  wording: LoadoutNames,
   comp: UnitComp,
 ): Map<string, number> {
   const { balance } = stateOf(taskOf(composition, size, listed, wording), comp)
@@ -303,10 +303,10 @@ export function missingFrom(
 export function fitLoadout(
   composition: Composition,
   size: number,
-  listed: Listed,
-  wording: Wording,
+  listed: ListedAmounts,
+  wording: LoadoutNames,
   guess: UnitComp = defaultComp(composition, size),
-): Fit {
+): LoadoutFit {
   const task = taskOf(composition, size, listed, wording)
   const plain = nearest(task, stateOf(task, guess))
   const lacking = missingIn(plain)
@@ -317,8 +317,8 @@ export function fitLoadout(
 }
 
 /** A fit, and how it was found. */
-export interface FoundFit extends Fit, ListedGear {
-  wording: Wording
+export interface FoundLoadoutFit extends LoadoutFit, ListedGear {
+  wording: LoadoutNames
   guess: UnitComp
 }
 
@@ -329,7 +329,7 @@ export interface FoundFit extends Fit, ListedGear {
 export function withUsualNumbers(
   composition: Composition,
   size: number,
-  { listed, counted, wording, guess, comp }: FoundFit,
+  { listed, counted, wording, guess, comp }: FoundLoadoutFit,
 ): UnitComp {
   const task = taskOf(composition, size, listed, wording)
   const [start, found] = [stateOf(task, guess), stateOf(task, comp)]

@@ -3,7 +3,7 @@ import { gearKey, type KnownGear } from './carried'
 import { bareWeaponKey, isProfileName, partsAtAnd, singularKey, weaponKey, withoutNumber } from './keys'
 
 /** Number of each listed item, by key. */
-export type Listed = ReadonlyMap<string, number>
+export type ListedAmounts = ReadonlyMap<string, number>
 
 /** The most pieces into which an option's name with commas may have been split. */
 const MOST_PIECES = 4
@@ -51,7 +51,7 @@ function wholeNames(
 }
 
 export interface ListedGear {
-  listed: Listed
+  listed: ListedAmounts
   /** Keys of the items for which the list gives a number. */
   counted: ReadonlySet<string>
   /** The list's own names of the items, except for those that it only names as a rule. */

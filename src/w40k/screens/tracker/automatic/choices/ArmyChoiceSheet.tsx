@@ -28,7 +28,7 @@ import type { TrackerSheetProps } from '../trackerSheets'
 import { offeredChoice } from './armyChoicePart'
 
 /** Name of the player whose choice it is. Left out for the user's own choices, unless they play with a teammate. */
-export function ownerOf({ side, owner }: OfferedChoice, battle: BattleSession): string | undefined {
+export function choiceOwnerName({ side, owner }: OfferedChoice, battle: BattleSession): string | undefined {
   if (owner !== undefined) return owner
   return side === 'opponent' || battle.doubles ? playerNames(battle)[side] : undefined
 }
@@ -41,7 +41,7 @@ export function ArmyChoiceSheet({ sheet, view, onClose }: TrackerSheetProps<'arm
   const { choice, side, options } = offered
   const { accent } = view.sides[side]
   const state = choiceState(session, offered)
-  const eyebrow = [tgRule(choice.rule), ownerOf(offered, session)].filter(Boolean).join(' · ')
+  const eyebrow = [tgRule(choice.rule), choiceOwnerName(offered, session)].filter(Boolean).join(' · ')
   const noTargets =
     side === 'me'
       ? tr('Import {oppName}’s army to pick a target.', { oppName: view.opponentName })

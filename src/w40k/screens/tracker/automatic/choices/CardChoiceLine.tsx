@@ -14,7 +14,7 @@ import { markedUnitNames, unitChoiceOptions } from '@/w40k/battle/rules/choices/
 import { unitChoiceLabels } from '@/w40k/battle/rules/unitLabels'
 import type { TrackerView } from '../../view'
 import { isEnteredHere, pickedFor } from './cardChoicePart'
-import { useGuards } from './GuardBody'
+import { useGuardedObjectives } from './GuardBody'
 import { ChoiceMap } from './objectives/ChoiceMap'
 
 interface CardChoiceLineProps {
@@ -30,7 +30,7 @@ export function CardChoiceLine({ row, side, view, wayToChoice }: CardChoiceLineP
   const choice = secondaryInfo(row.name)?.choice
   const listed = choice?.from === 'owner' ? side : flip(side)
   const value = pickedFor(engine, side, row)
-  const guards = useGuards(value, listed, view)
+  const guards = useGuardedObjectives(value, listed, view)
   if (!choice) return null
   const { choiceUnits } = engine
   const { accent } = view.sides[side]

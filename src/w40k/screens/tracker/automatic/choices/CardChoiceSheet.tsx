@@ -13,7 +13,7 @@ import type { TrackerSheetProps } from '../trackerSheets'
 import { isEnteredHere, pickedFor } from './cardChoicePart'
 import { GuardBody } from './GuardBody'
 import { ChoiceMap } from './objectives/ChoiceMap'
-import { type BodyProps, UnitBody } from './UnitBody'
+import { type CardChoiceBodyProps, UnitBody } from './UnitBody'
 
 /** Sheet for the choice that a secondary card asks a player to make. */
 export function CardChoiceSheet({ sheet, view, onClose }: TrackerSheetProps<'cardChoice'>) {
@@ -58,7 +58,7 @@ function chooserNote(side: Side, linked: boolean, isHere: boolean, oppName: stri
     : tr('{oppName} chooses this', { oppName })
 }
 
-const ObjectiveBody = ({ choice, view, accent, value, onStore }: BodyProps) => (
+const ObjectiveBody = ({ choice, view, accent, value, onStore }: CardChoiceBodyProps) => (
   <ChoiceMap view={view} scope={choice.scope} accent={accent} selected={value} onPick={onStore} />
 )
 

@@ -13,7 +13,7 @@ import { choiceState } from '@/w40k/battle/rules/choices/offeredChoices'
 import { useBattleSession } from '../../useSession'
 import type { TrackerView } from '../../view'
 import { useSheetWay } from '../flow/TrackerFlow'
-import { ownerOf } from './ArmyChoiceSheet'
+import { choiceOwnerName } from './ArmyChoiceSheet'
 import { choiceId } from './armyChoicePart'
 
 /** The army choices that are in effect or can be made now, for the phase panel. */
@@ -33,7 +33,7 @@ const ChoiceCard = memo(function ChoiceCard({
 }) {
   useThemeRepaint()
   const wayTo = useSheetWay()
-  const owner = useBattleSession((session) => ownerOf(offered, session))
+  const owner = useBattleSession((session) => choiceOwnerName(offered, session))
   const [isOpen, isPicked, windowsLeft, ...active] = useBattleSession((session) => {
     const state = choiceState(session, offered)
     return [state.open, state.picks.length > 0, state.windowsLeft, ...state.active] as const

@@ -15,10 +15,10 @@ import { unitChoiceLabels } from '@/w40k/battle/rules/unitLabels'
 import type { TrackerView } from '../../view'
 import { ChoiceMap, useChoiceBoard } from './objectives/ChoiceMap'
 import { guardianObjectiveLabel } from './objectives/objectives'
-import { type BodyProps, listedSide, TypedUnit, usePickableUnits } from './UnitBody'
+import { type CardChoiceBodyProps, listedSide, UnitNameField, usePickableUnits } from './UnitBody'
 
 /** The guarded objectives with their numbers on the map. */
-export function useGuards(value: string | undefined, listed: Side, view: TrackerView) {
+export function useGuardedObjectives(value: string | undefined, listed: Side, view: TrackerView) {
   const { units, options, living } = usePickableUnits(listed)
   const { board } = useChoiceBoard(view)
   const entries = guardianEntries(livingGuards(value, options, living), unitChoiceLabels(units), options)
@@ -31,7 +31,7 @@ export function useGuards(value: string | undefined, listed: Side, view: Tracker
 }
 
 /** Picks a guard for each objective. */
-export function GuardBody(props: BodyProps) {
+export function GuardBody(props: CardChoiceBodyProps) {
   const { view, accent, value, onStore } = props
   const [editing, setEditing] = useState<string>()
   const isEditing = editing !== undefined
@@ -44,7 +44,7 @@ export function GuardBody(props: BodyProps) {
   const { options, living } = usePickableUnits(listed)
   const guards = parseGuardianChoice(livingGuards(value, options, living))
   const places = [...guards.values()].filter((guard) => typeof guard === 'number')
-  const shown = useGuards(value, listed, view)
+  const shown = useGuardedObjectives(value, listed, view)
   const edit = (id: string) => {
     decided.current = false
     setEditing(id)
@@ -102,7 +102,7 @@ export function GuardBody(props: BodyProps) {
         })}
       </Text>
       {!living.length && (
-        <TypedUnit
+        <UnitNameField
           note={note}
           value={typeof guard === 'string' ? guard : ''}
           onStore={(text) => !decided.current && assign(text.trim() ? text : undefined)}

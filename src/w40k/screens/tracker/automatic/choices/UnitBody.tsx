@@ -17,7 +17,7 @@ import {
 import type { CardChoice } from '@/w40k/data/secondaryCards'
 import type { TrackerView } from '../../view'
 
-export interface BodyProps {
+export interface CardChoiceBodyProps {
   choice: CardChoice
   side: Side
   view: TrackerView
@@ -40,11 +40,11 @@ export function usePickableUnits(listed: Side, picked?: readonly number[]) {
 }
 
 /** The side whose units the card names. */
-export const listedSide = ({ choice, side }: Pick<BodyProps, 'choice' | 'side'>): Side =>
+export const listedSide = ({ choice, side }: Pick<CardChoiceBodyProps, 'choice' | 'side'>): Side =>
   choice.from === 'owner' ? side : flip(side)
 
 /** Picks units from the army list; if there is none, their name is typed. */
-export function UnitBody(props: BodyProps) {
+export function UnitBody(props: CardChoiceBodyProps) {
   const { choice, view, accent, value, onStore, onClose } = props
   const picked = parseUnitChoice(value)
   const listed = listedSide(props)
@@ -56,7 +56,7 @@ export function UnitBody(props: BodyProps) {
         : tr('Import {oppName}’s army to pick from a list, or type the unit’s name.', {
             oppName: view.opponentName,
           })
-    return <TypedUnit note={note} value={unitChoiceFreeText(value)} onStore={onStore} />
+    return <UnitNameField note={note} value={unitChoiceFreeText(value)} onStore={onStore} />
   }
   const { count = 0 } = choice
   return living.map(({ label, index, group }) => {
@@ -82,7 +82,7 @@ export function UnitBody(props: BodyProps) {
 const TYPING_PAUSE_MS = 700
 
 /** Stores the text only when typing pauses or the field closes, because each write is one undo step of the battle. */
-export function TypedUnit({
+export function UnitNameField({
   note,
   value = '',
   onStore,

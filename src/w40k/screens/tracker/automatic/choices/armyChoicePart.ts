@@ -2,7 +2,7 @@ import type { Side } from '@/battle/sides'
 import type { OfferedChoice } from '@/w40k/battle/engine/choices'
 import { isSameOwner } from '@/w40k/battle/rules/choices/armyChoicePicks'
 import { dueWindow } from '@/w40k/battle/rules/choices/offeredChoices'
-import type { Flow, FlowPart, Scene } from '../flow/flow'
+import type { Flow, FlowPart, FlowScene } from '../flow/flow'
 import { hasSteppedBack, isCurrentRoundViewed } from './steps'
 
 // Asks players for the choices that their army's rules offer: a doctrine, a blessing, a vow.
@@ -25,7 +25,7 @@ export const offeredChoice = (offered: readonly OfferedChoice[], { rule, side, o
   )
 
 /** The first choice that is due and hasn't been asked for yet. */
-function dueChoice({ askedChoices }: Flow, now: Scene) {
+function dueChoice({ askedChoices }: Flow, now: FlowScene) {
   if (!isCurrentRoundViewed(now)) return undefined
   for (const offered of now.engine.offeredChoices) {
     const window = dueWindow(now.session, offered)
@@ -35,7 +35,7 @@ function dueChoice({ askedChoices }: Flow, now: Scene) {
 }
 
 /** Whether an army choice still has to be made. Cards are drawn only after it. */
-export const isArmyChoiceDue = (flow: Flow, now: Scene): boolean => dueChoice(flow, now) !== undefined
+export const isArmyChoiceDue = (flow: Flow, now: FlowScene): boolean => dueChoice(flow, now) !== undefined
 
 export const armyChoicePart: FlowPart = {
   moved(flow, now, before) {

@@ -4,7 +4,7 @@ import { secondaryInfo } from '@/w40k/battle/rules/cards/secondaryCards'
 import { roundSecondaries, type SecondaryRow } from '@/w40k/battle/rules/cards/secondaryRounds'
 import { choiceAskedAgain } from '@/w40k/battle/rules/choices/cardChoices'
 import type { CardChoice } from '@/w40k/data/secondaryCards'
-import type { FlowPart, Scene } from '../flow/flow'
+import type { FlowPart, FlowScene } from '../flow/flow'
 import { hasSteppedBack, isCurrentRoundViewed } from './steps'
 
 // Asks players for the choice that a secondary card offers.
@@ -35,7 +35,7 @@ export const isEnteredHere = (
   (side === 'opponent') === (by === 'opponent') ||
   (side === 'me' && session?.oppTracking === 'manual')
 
-function isDue({ engine, session }: Scene, side: Side, row: SecondaryRow): boolean {
+function isDue({ engine, session }: FlowScene, side: Side, row: SecondaryRow): boolean {
   const choice = secondaryInfo(row.name)?.choice
   if (!choice || row.scored !== undefined || row.discarded) return false
   const { linked } = engine

@@ -8,14 +8,14 @@ import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { useReminderSettings } from '../choices/useReminderWishes'
 import type { Flow } from './flow'
 import { createFlowStore, type FlowStore } from './flowStore'
-import { PARTS } from './parts'
+import { FLOW_PARTS } from './parts'
 import type { TrackerSheet } from './sheets'
 
 const FlowContext = createContext<FlowStore | null>(null)
 
 /** Provides the tracker's flow store for as long as the tracker is mounted. */
 export function TrackerFlow({ viewed, children }: { viewed: number; children: ReactNode }) {
-  const [store] = useState(() => createFlowStore(PARTS))
+  const [store] = useState(() => createFlowStore(FLOW_PARTS))
   usePageEffect(() => store.stop, [store])
   return (
     <FlowContext value={store}>

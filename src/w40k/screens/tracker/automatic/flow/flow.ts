@@ -42,7 +42,7 @@ export interface ReminderSettings {
 }
 
 /** Everything the flow reacts to. Replaced whenever the battle, the viewed round or a preference changes. */
-export interface Scene {
+export interface FlowScene {
   engine: BattleEngine
   session: BattleSession
   viewed: number
@@ -64,13 +64,13 @@ export interface DueSheet {
  */
 export interface FlowPart {
   /** Called when the tracker opens, to pick up whatever is still due in the battle. */
-  opened?(flow: Flow, now: Scene): Flow
+  opened?(flow: Flow, now: FlowScene): Flow
   /** Called after each change of the battle. */
-  moved?(flow: Flow, now: Scene, before: Scene): Flow
+  moved?(flow: Flow, now: FlowScene, before: FlowScene): Flow
   /** Called after a sheet was closed with `close`, whether it was answered or dismissed. */
-  closed?(flow: Flow, sheet: TrackerSheet, now: Scene): Flow
+  closed?(flow: Flow, sheet: TrackerSheet, now: FlowScene): Flow
   /** The sheet to open next. Called while none is open. */
-  due?(flow: Flow, now: Scene): DueSheet | null
+  due?(flow: Flow, now: FlowScene): DueSheet | null
   /** A change that the tracker makes to the battle by itself. Called while no sheet is open, before `due`. */
-  act?(flow: Flow, now: Scene): { flow: Flow; run: (engine: BattleEngine) => void } | null
+  act?(flow: Flow, now: FlowScene): { flow: Flow; run: (engine: BattleEngine) => void } | null
 }

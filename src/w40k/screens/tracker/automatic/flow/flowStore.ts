@@ -1,5 +1,5 @@
 import { createStore } from 'zustand/vanilla'
-import { type DueSheet, type Flow, type FlowPart, INITIAL_FLOW, type Scene } from './flow'
+import { type DueSheet, type Flow, type FlowPart, type FlowScene, INITIAL_FLOW } from './flow'
 import type { TrackerSheet } from './sheets'
 
 /** Time that one sheet gets to close before the next one opens. */
@@ -10,7 +10,7 @@ export type FlowStore = ReturnType<typeof createFlowStore>
 /** Holds the automatic tracker's state, and lets its parts open their sheets one at a time. */
 export function createFlowStore(parts: readonly FlowPart[]) {
   const data = createStore<Flow>(() => INITIAL_FLOW)
-  let scene: Scene | null = null
+  let scene: FlowScene | null = null
   let timer: ReturnType<typeof setTimeout> | undefined
 
   function wait() {
@@ -63,7 +63,7 @@ export function createFlowStore(parts: readonly FlowPart[]) {
     else wait()
   }
 
-  function change(next: (flow: Flow, scene: Scene | null) => Partial<Flow>) {
+  function change(next: (flow: Flow, scene: FlowScene | null) => Partial<Flow>) {
     const { sheet } = data.getState()
     data.setState(next(data.getState(), scene))
     // Pause first: a sheet that opened at once in the same place could take a tap meant for the old one.
@@ -88,7 +88,7 @@ export function createFlowStore(parts: readonly FlowPart[]) {
       })
     },
     /** Must be called on every change of the battle. */
-    see(now: Scene) {
+    see(now: FlowScene) {
       const before = scene
       scene = now
       change((flow) =>

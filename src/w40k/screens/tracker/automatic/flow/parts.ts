@@ -9,7 +9,7 @@ import { linkPart } from '../turn/linkPart'
 import type { FlowPart } from './flow'
 
 /** The parts of the tracker that open sheets by themselves, the most urgent first. */
-export const PARTS: readonly FlowPart[] = [
+export const FLOW_PARTS: readonly FlowPart[] = [
   scoreQueuePart,
   endOfBattlePart,
   handDrawsPart,

@@ -1,7 +1,7 @@
 import type { Side } from '@/battle/sides'
 
 /** When points of the primary mission are entered; `all`: those of the whole round. */
-export type PrimaryWindow = 'command' | 'turn' | 'endgame' | 'all'
+export type PrimaryScoringMoment = 'command' | 'turn' | 'endgame' | 'all'
 
 /**
  * The sheets of the automatic tracker, of which one at a time is open. trackerSheets.tsx has the component for each
@@ -9,7 +9,14 @@ export type PrimaryWindow = 'command' | 'turn' | 'endgame' | 'all'
  */
 export type TrackerSheet =
   /** `due`: id of the due score that the sheet answers; absent if the player opened it. */
-  | { kind: 'primary'; side: Side; round: number; window: PrimaryWindow; adjust?: boolean; due?: string }
+  | {
+      kind: 'primary'
+      side: Side
+      round: number
+      window: PrimaryScoringMoment
+      adjust?: boolean
+      due?: string
+    }
   | { kind: 'card'; side: Side; name: string; round: number; due?: string }
   | { kind: 'fixedPick' }
   | { kind: 'missedStratagem' }

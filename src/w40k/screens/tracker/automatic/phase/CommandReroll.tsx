@@ -12,11 +12,11 @@ import type { Stratagem } from '@/w40k/data/records'
 import { StratUseButton } from '../../../shared/StratUseButton'
 import { useBattleSession } from '../../useSession'
 import type { TrackerView } from '../../view'
-import { REROLL_ID, type Seat } from './rowItems'
+import { REROLL_ID, type TurnRole } from './rowItems'
 
 interface CommandRerollProps {
   stratagem: Stratagem
-  seat: Seat
+  seat: TurnRole
   view: TrackerView
   hide: ReactNode
 }

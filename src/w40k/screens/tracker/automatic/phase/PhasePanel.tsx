@@ -9,7 +9,7 @@ import { Text } from '@/ui/Text'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { isLinked } from '@/w40k/battle/engine/battle'
 import { manualDrawsFor, secondaryModeFor } from '@/w40k/battle/rules/cards/secondaryDeck'
-import { drawnCards, isActive } from '@/w40k/battle/rules/cards/secondaryEvents'
+import { drawnCards, isActiveCard } from '@/w40k/battle/rules/cards/secondaryEvents'
 import { hasMissionCards, secondariesPlayed } from '@/w40k/battle/rules/formats/gameTypes'
 import { coreRulesOf } from '@/w40k/battle/rules/rows/coreByEdition'
 import { phaseTitle } from '@/w40k/battle/rules/rows/phaseTexts'
@@ -17,11 +17,11 @@ import type { PhaseId } from '@/w40k/data/phases'
 import { rosterEdition } from '@/w40k/data/registry'
 import { useBattleSession, useBattleSessionFields } from '../../useSession'
 import type { SectionProps } from '../../view'
-import { AllPhases } from '../choices/AllPhases'
+import { AllPrioritiesButton } from '../choices/AllPrioritiesButton'
 import { ChoiceCards } from '../choices/ChoiceCards'
 import { HiddenRows, RowList } from './RowList'
-import { actingPlaces, isNothingFlagged } from './rowItems'
-import { useActingRows } from './usePhaseRows'
+import { actingPanelParts, hasNothingToList } from './rowItems'
+import { useActivePlayerRows } from './usePhaseRows'
 
 /** Lists what the player whose turn it is can or must do in this phase. */
 export function PhasePanel({ view, hold }: SectionProps) {
@@ -55,14 +55,14 @@ interface RowsProps extends Pick<SectionProps, 'view'> {
 }
 
 function Rows({ side, phase, view }: RowsProps) {
-  const items = useActingRows()
+  const items = useActivePlayerRows()
   const limits = useBattleSession((session) => coreRulesOf(rosterEdition(session)).stratagems.limits)
   const { prioritiesOn, list, roundStart } = useBattleEngine((engine) => ({
     prioritiesOn: engine.prioritiesOn,
     list: engine.priorityList.acting,
     roundStart: engine.roundStart,
   }))
-  const { first, paid, others } = actingPlaces(items, prioritiesOn)
+  const { first, paid, others } = actingPanelParts(items, prioritiesOn)
   const common = { list, seat: 'acting', side, view } as const
   return (
     <>
@@ -87,11 +87,11 @@ function Rows({ side, phase, view }: RowsProps) {
         </Text>
       )}
       <RowList {...common} items={others} />
-      {isNothingFlagged(items, prioritiesOn) && (
+      {hasNothingToList(items, prioritiesOn) && (
         <Text tone="muted">{tr('Nothing flagged for this phase.')}</Text>
       )}
       <HiddenRows seat="acting" />
-      <AllPhases accent={view.sides.me.accent} />
+      <AllPrioritiesButton accent={view.sides.me.accent} />
     </>
   )
 }
@@ -104,7 +104,7 @@ function DealtCards({ side }: { side: Side }) {
       session.activeTurn === side &&
       secondaryModeFor(session, side) === 'tactical' &&
       !manualDrawsFor(session, side)
-    const held = isDealt ? drawnCards(session, side).filter(isActive) : []
+    const held = isDealt ? drawnCards(session, side).filter(isActiveCard) : []
     return held.map(({ name }) => tg(name)).join(', ')
   })
   return names ? <Text variant="label">{tr('Drawn this round: {cards}', { cards: names })}</Text> : null

@@ -20,13 +20,13 @@ import { RemindMe } from '../choices/RemindMe'
 import { useFlow, useFlowActions } from '../flow/TrackerFlow'
 import { NewOrdersRow } from '../scores/NewOrdersRow'
 import { CommandReroll } from './CommandReroll'
-import type { RowItem, Seat } from './rowItems'
+import type { RowItem, TurnRole } from './rowItems'
 import { TriggerRow } from './TriggerRow'
 import { COMMAND_REROLL } from './usePhaseRows'
 
 interface PhaseRowProps {
   item: RowItem
-  seat: Seat
+  seat: TurnRole
   side: Side
   view: TrackerView
   readOnly?: boolean
@@ -118,7 +118,7 @@ function RuleRow(props: PhaseRowProps & { row: PhaseTrigger; hide: ReactNode }) 
 }
 
 /** Button that hides a row for good. Shown if the player uses priorities. */
-function HideRow({ seat, row }: { seat: Seat; row: PriorityRow }) {
+function HideRow({ seat, row }: { seat: TurnRole; row: PriorityRow }) {
   const { isOn, list, scope } = useBattleEngine((engine) => ({
     isOn: engine.prioritiesOn,
     list: engine.priorityList[seat],

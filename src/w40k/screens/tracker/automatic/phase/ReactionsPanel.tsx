@@ -12,12 +12,12 @@ import { isLinked } from '@/w40k/battle/engine/battle'
 import { useBattleSession } from '../../useSession'
 import type { SectionProps } from '../../view'
 import { HiddenRows, RowList } from './RowList'
-import { hasReactions, useReactingRows } from './usePhaseRows'
+import { hasReactions, useReactingPlayerRows } from './usePhaseRows'
 
 /** What can be used in response to the current turn; on a linked phone also what the opponent can use. */
 export function ReactionsPanel({ view, hold }: SectionProps) {
   const [folded, toggle] = useTrackerFold('reactive')
-  const rows = useReactingRows()
+  const rows = useReactingPlayerRows()
   const { items, theirs } = rows
   const isShown = useBattleEngine(hasReactions)
   const lists = useBattleEngine((engine) => engine.priorityList)
@@ -59,7 +59,7 @@ export function ReactionsPanel({ view, hold }: SectionProps) {
 }
 
 interface SummaryProps {
-  rows: ReturnType<typeof useReactingRows>
+  rows: ReturnType<typeof useReactingPlayerRows>
   stratagems: boolean
 }
 

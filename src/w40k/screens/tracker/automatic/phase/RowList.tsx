@@ -14,14 +14,14 @@ import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { moveRowPriority, showRowPriority } from '@/w40k/battle/engine/priorityStore'
 import type { TrackerView } from '../../view'
 import { PhaseRow } from './PhaseRow'
-import type { RowItem, Seat } from './rowItems'
+import type { RowItem, TurnRole } from './rowItems'
 import { useHiddenRows } from './usePhaseRows'
 
 interface RowListProps {
   items: readonly RowItem[]
   /** Key under which the player's order of these rows is stored. */
   list: string
-  seat: Seat
+  seat: TurnRole
   side: Side
   view: TrackerView
   /** Set if the rows belong to the other phone. */
@@ -61,12 +61,12 @@ export function RowList({ items, list, ...common }: RowListProps) {
 }
 
 /** The rows that the player has hidden, behind a line that expands. */
-export function HiddenRows({ seat }: { seat: Seat }) {
+export function HiddenRows({ seat }: { seat: TurnRole }) {
   const isOn = useBattleEngine((engine) => engine.prioritiesOn)
   return isOn ? <FoldedRows seat={seat} /> : null
 }
 
-function FoldedRows({ seat }: { seat: Seat }) {
+function FoldedRows({ seat }: { seat: TurnRole }) {
   const [open, setOpen] = useState(false)
   const rows = useHiddenRows(seat)
   const priorityScope = useBattleEngine((engine) => engine.priorityScope)

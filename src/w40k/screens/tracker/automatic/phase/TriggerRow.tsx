@@ -16,7 +16,7 @@ import { Text } from '@/ui/Text'
 import { useLargeText } from '@/ui/useLargeText'
 import type { PhaseTrigger } from '@/w40k/battle/force'
 import { STRATAGEM_LIMITS } from '@/w40k/battle/rules/rows/stratagemLimits'
-import { lowersCosts, SOURCE_LABEL, triggerTimingLabel } from '@/w40k/battle/rules/rows/triggerTexts'
+import { lowersStratagemCosts, SOURCE_LABEL, triggerTimingLabel } from '@/w40k/battle/rules/rows/triggerTexts'
 import { useBattleSession } from '../../useSession'
 
 /** What the player can do with a row. The row has a button for each action that is given. */
@@ -94,7 +94,7 @@ export function TriggerRow(props: TriggerRowProps) {
             <IconButton quiet icon="check" label={tr('Dismiss {name}', { name })} onPress={onDismiss} />
           )}
         </View>
-        {onUse && lowersCosts(row) && (
+        {onUse && lowersStratagemCosts(row) && (
           <Text variant="caption" tone="secondary">
             {tr('Lower the stratagem’s cost yourself: “±” beside SPEND.')}
           </Text>

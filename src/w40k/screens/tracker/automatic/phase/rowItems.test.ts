@@ -7,7 +7,7 @@ import {
   type RowPriorities,
   withPriority,
 } from '@/w40k/battle/rules/rows/rowPriorities'
-import { actingItems, actingPlaces, hiddenItems, isNothingFlagged, reactingItems } from './rowItems'
+import { actingItems, actingPanelParts, hasNothingToList, hiddenItems, reactingItems } from './rowItems'
 
 const row = (id: string, fields: Partial<PhaseTrigger> = {}): PhaseTrigger => ({
   id,
@@ -56,13 +56,13 @@ test('a Command Re-roll dismissed for the phase or hidden for good isn’t liste
 
 test('a phase with only the Command Re-roll counts as empty, and the Stratagems are grouped unless priorities are on', () => {
   const items = actingItems(engine(), OFFERS)
-  const { first, paid, others } = actingPlaces(items, false)
+  const { first, paid, others } = actingPanelParts(items, false)
   expect([first, paid, others].map(keys)).toEqual([
     ['core:battle-shock'],
     ['new-orders', 'strike'],
     ['command-reroll', 'waaagh'],
   ])
-  expect(keys(actingPlaces(items, true).paid)).toEqual(USUAL)
+  expect(keys(actingPanelParts(items, true).paid)).toEqual(USUAL)
   const reroll = items.filter(({ kind }) => kind === 'reroll')
-  expect([isNothingFlagged(items, false), isNothingFlagged(reroll, false)]).toEqual([false, true])
+  expect([hasNothingToList(items, false), hasNothingToList(reroll, false)]).toEqual([false, true])
 })

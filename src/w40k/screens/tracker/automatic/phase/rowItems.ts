@@ -13,7 +13,7 @@ import {
 } from '@/w40k/battle/rules/rows/rowPriorities'
 
 /** Whether a row is used by the player whose turn it is, or by the one who reacts. */
-export type Seat = 'acting' | 'reacting'
+export type TurnRole = 'acting' | 'reacting'
 
 /** An entry of a phase panel: a row of the rules, or a control that is ordered like one. */
 export type RowItem = { key: string; row: PriorityRow } & (
@@ -22,7 +22,7 @@ export type RowItem = { key: string; row: PriorityRow } & (
 )
 
 /** Ids under which the battle notes that the Command Re-roll was dismissed for the phase. */
-export const REROLL_ID: Record<Seat, string> = {
+export const REROLL_ID: Record<TurnRole, string> = {
   acting: 'command-reroll',
   reacting: 'command-reroll-reaction',
 }
@@ -63,7 +63,7 @@ const ranked = (items: RowItem[], order: RowPriorities, list: string): RowItem[]
     .map(({ item }) => item)
 
 const NEW_ORDERS: RowItem = { key: 'new-orders', row: NEW_ORDERS_ROW, kind: 'newOrders' }
-const REROLL: Record<Seat, RowItem> = {
+const REROLL: Record<TurnRole, RowItem> = {
   acting: { key: REROLL_ID.acting, row: COMMAND_REROLL_ROW, kind: 'reroll' },
   reacting: { key: REROLL_ID.reacting, row: COMMAND_REROLL_REACTION_ROW, kind: 'reroll' },
 }
@@ -93,7 +93,7 @@ export function actingItems(engine: Engine, { acts, newOrders, reroll: offered }
  * Splits the rows into the parts of their panel. By default the Stratagems have a part of their own; with priorities
  * on, all rows form one list.
  */
-export function actingPlaces(items: readonly RowItem[], prioritiesOn: boolean) {
+export function actingPanelParts(items: readonly RowItem[], prioritiesOn: boolean) {
   const isFirst = ({ key }: RowItem) => !prioritiesOn && key === BATTLE_SHOCK_ID
   const isPaid = ({ kind }: RowItem) => prioritiesOn || kind === 'quick' || kind === 'newOrders'
   return {
@@ -104,7 +104,7 @@ export function actingPlaces(items: readonly RowItem[], prioritiesOn: boolean) {
 }
 
 /** Whether the phase has nothing of its own to list. The Command Re-roll doesn't count, since every phase has it. */
-export const isNothingFlagged = (items: readonly RowItem[], prioritiesOn: boolean): boolean =>
+export const hasNothingToList = (items: readonly RowItem[], prioritiesOn: boolean): boolean =>
   prioritiesOn ? !items.length : items.every(({ kind }) => kind === 'reroll')
 
 /** What the other player can react with. */
@@ -119,7 +119,7 @@ export function reactingItems(engine: Engine, offered: boolean): RowItem[] {
 }
 
 /** On a linked phone: what the other player can use. */
-export const theirItems = ({ opponentStratagems, priorityList, priorityOrder, prioritiesOn }: Engine) => {
+export const opponentItems = ({ opponentStratagems, priorityList, priorityOrder, prioritiesOn }: Engine) => {
   const items = ofTriggers('trigger', opponentStratagems)
   return prioritiesOn ? ranked(items, priorityOrder, priorityList.theirs) : items
 }
@@ -134,7 +134,7 @@ export interface HiddenItem {
 /** The rows that the player has hidden for good, including controls such as the Command Re-roll. */
 export function hiddenItems(
   { hiddenRows, prioritiesOn, priorityOrder, priorityList }: Engine,
-  seat: Seat,
+  seat: TurnRole,
   { newOrders, reroll: offered }: Pick<Offers, 'newOrders' | 'reroll'>,
 ): HiddenItem[] {
   if (!prioritiesOn) return []

@@ -9,10 +9,10 @@ import {
   actingItems,
   type HiddenItem,
   hiddenItems,
+  opponentItems,
   type RowItem,
   reactingItems,
-  type Seat,
-  theirItems,
+  type TurnRole,
 } from './rowItems'
 
 export const COMMAND_REROLL = CORE_STRATAGEMS.find(({ name }) => name === 'Command Re-roll')
@@ -20,7 +20,7 @@ export const COMMAND_REROLL = CORE_STRATAGEMS.find(({ name }) => name === 'Comma
 const reroll = COMMAND_REROLL !== undefined
 
 /** What the player whose turn it is can do in the phase. */
-export function useActingRows(): RowItem[] {
+export function useActivePlayerRows(): RowItem[] {
   const newOrders = useBattleSession(newOrdersState) !== undefined
   const acts = useBattleSession((session) => !isLinked(session) || session.activeTurn === 'me')
   return useBattleEngine((engine) => actingItems(engine, { acts, newOrders, reroll }))
@@ -29,13 +29,13 @@ export function useActingRows(): RowItem[] {
 const reactions = memoize((engine: BattleEngine) => reactingItems(engine, reroll))
 
 /** What the other player can react with. On a linked phone, what the opponent can use is kept apart in `theirs`. */
-export const useReactingRows = () => ({
+export const useReactingPlayerRows = () => ({
   items: useBattleEngine(reactions),
-  theirs: useBattleEngine(theirItems),
+  theirs: useBattleEngine(opponentItems),
 })
 
 /** Computed outside a selector, which would have to return the same rows on every call. */
-export function useHiddenRows(seat: Seat): HiddenItem[] {
+export function useHiddenRows(seat: TurnRole): HiddenItem[] {
   const engine = useBattleEngine()
   const newOrders = useBattleSession(newOrdersState) !== undefined
   return hiddenItems(engine, seat, { newOrders, reroll })
@@ -43,7 +43,9 @@ export function useHiddenRows(seat: Seat): HiddenItem[] {
 
 /** True even if all reactions are hidden. */
 export const hasReactions = memoize((engine: BattleEngine): boolean =>
-  [reactions(engine), theirItems(engine), hiddenItems(engine, 'reacting', { newOrders: false, reroll })].some(
-    ({ length }) => length > 0,
-  ),
+  [
+    reactions(engine),
+    opponentItems(engine),
+    hiddenItems(engine, 'reacting', { newOrders: false, reroll }),
+  ].some(({ length }) => length > 0),
 )

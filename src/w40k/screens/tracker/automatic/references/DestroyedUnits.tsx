@@ -81,7 +81,7 @@ function Units({ sides }: Pick<SteadySectionProps['view'], 'sides'>) {
 interface UnitRowProps {
   unit: MarkableUnit
   accent: string
-  /** Number of its models lost. */
+  /** How many of its models were lost. */
   lost: number
   onToggle: BattleEngine['toggleUnitDestroyed']
 }

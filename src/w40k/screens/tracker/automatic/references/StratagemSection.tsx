@@ -24,7 +24,7 @@ import { useBattleSession } from '../../useSession'
 import { type TrackerView, useView } from '../../view'
 import { useFlow, useFlowActions, useSheetWay } from '../flow/TrackerFlow'
 import { TriggerRow } from '../phase/TriggerRow'
-import { useStratagemArmies } from './ArmyRules'
+import { useStratagemArmies } from './ArmyRulesSection'
 
 /** All stratagems of the battle, to use now or to record for a phase that has been played. */
 export const StratagemSection = ({ hold }: SteadySectionProps) => (

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { battle } from '@/w40k/battle/testing'
 import type { PhaseId } from '@/w40k/data/phases'
-import { INITIAL_FLOW, type Scene } from '../flow/flow'
+import { type FlowScene, INITIAL_FLOW } from '../flow/flow'
 import { missedStratagemPart } from './missedStratagemPart'
 
 test.each<[PhaseId, boolean]>([
@@ -10,7 +10,7 @@ test.each<[PhaseId, boolean]>([
   ['command', false],
 ])('a battle in the %s phase still records Stratagems for Shooting: %s', (phase, stays) => {
   const lateAt = { round: 2, activeTurn: 'me', phase: 'shooting' } as const
-  const now = { session: battle({ round: 2, phase }) } as Scene
+  const now = { session: battle({ round: 2, phase }) } as FlowScene
   expect(missedStratagemPart.moved?.({ ...INITIAL_FLOW, lateAt }, now, now).lateAt).toEqual(
     stays ? lateAt : null,
   )

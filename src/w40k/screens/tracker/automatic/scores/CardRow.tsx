@@ -21,7 +21,7 @@ import { CardChoiceLine } from '../choices/CardChoiceLine'
 import { useSheetWay } from '../flow/TrackerFlow'
 import { useFreeSwap } from './CardSheets'
 import { askDiscard, discardPaysCp } from './discardPrompts'
-import { newOrdersBar } from './newOrders'
+import { whyNewOrdersDisabled } from './newOrders'
 import { ScoreButton } from './ScoreButton'
 
 interface CardRowProps {
@@ -152,7 +152,7 @@ function Offers({ side, row: { name, roundDrawn } }: Pick<CardRowProps, 'side' |
   const { canSwap, bar } = useBattleSession((session) => ({
     canSwap:
       roundDrawn === session.round && drawSwapOffer(name, heldBy(session, side), session.round) !== undefined,
-    bar: newOrdersBar(session, side),
+    bar: whyNewOrdersDisabled(session, side),
   }))
   const why = { phase: ` · ${tr('Your Command phase only')}`, points: ` · ${tr('Need 1 CP')}` }
   return (

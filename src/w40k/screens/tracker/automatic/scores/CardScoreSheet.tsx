@@ -22,10 +22,10 @@ import { effectiveTicks, pointsOf } from '../../scoring/scoringForm'
 import { useBattleSession } from '../../useSession'
 import { useFlow } from '../flow/TrackerFlow'
 import type { TrackerSheetProps } from '../trackerSheets'
-import { cardSheetForm, scoreCardSheet, scoredWith } from './cardForm'
+import { cardSheetForm, pointsOfCard, scoreCardSheet } from './cardForm'
 import { DueCardActions } from './DueCardWays'
 import { Handover } from './Handover'
-import { PointsPad, Total } from './PointsPad'
+import { PointsPad, PointsTotal } from './PointsPad'
 import { SideSheet } from './SideSheet'
 
 /**
@@ -46,7 +46,7 @@ export function CardScoreSheet({ sheet, view, onClose }: TrackerSheetProps<'card
   const most = secondaryCardMax(battle, side, round, name)
   const form = cardSheetForm(battle, sheet, asked?.ended)
   const base = form?.base ?? 0
-  const scored = scoredWith(battle, sheet)
+  const scored = pointsOfCard(battle, sheet)
   /** Whether the turn is being played again, and its end has already given points. */
   const isAgain = due !== undefined && form !== undefined && (scored ?? 0) > base
 
@@ -181,7 +181,7 @@ export function CardScoreSheet({ sheet, view, onClose }: TrackerSheetProps<'card
           {tr('Tap the result that applies.')}
         </Text>
       )}
-      {!onPad && !isList && <Total value={total} cap={form.cap} />}
+      {!onPad && !isList && <PointsTotal value={total} cap={form.cap} />}
       {due && (
         <DueCardActions side={side} name={name} ended={asked?.ended} onKeep={keep} onClose={onClose}>
           {scoreButton}

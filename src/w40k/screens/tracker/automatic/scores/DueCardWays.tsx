@@ -4,7 +4,7 @@ import { tr } from '@/i18n/tr'
 import { AccentButton } from '@/ui/AccentButton'
 import { Text } from '@/ui/Text'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
-import { scoresNextTurn } from '@/w40k/battle/rules/cards/scoringWindows'
+import { canScoreNextTurn } from '@/w40k/battle/rules/cards/scoringWindows'
 import { secondaryModeFor } from '@/w40k/battle/rules/cards/secondaryDeck'
 import { LAST_ROUND } from '@/w40k/battle/rules/positions'
 import { useBattleSession } from '../../useSession'
@@ -26,7 +26,7 @@ export function DueCardActions({ side, name, ended, onKeep, onClose, children }:
   const engine = useBattleEngine()
   const { isFixed, isBackSoon, isLast, pays } = useBattleSession((session) => ({
     isFixed: secondaryModeFor(session, side) === 'fixed',
-    isBackSoon: ended !== undefined && scoresNextTurn(session, side, name, ended),
+    isBackSoon: ended !== undefined && canScoreNextTurn(session, side, name, ended),
     isLast: session.round >= LAST_ROUND,
     pays: discardPaysCp(session, side),
   }))

@@ -21,7 +21,7 @@ export const PointsPad = ({ value, max, onChange }: PointsPadProps) => (
 )
 
 /** Total such as "4 / 15 VP", shown under the scoring lines. */
-export const Total = ({ value, cap }: { value: number; cap: number }) => (
+export const PointsTotal = ({ value, cap }: { value: number; cap: number }) => (
   <View style={styles.total}>
     <Text variant="hero" tone="accent">
       {value}

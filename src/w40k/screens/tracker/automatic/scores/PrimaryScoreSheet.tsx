@@ -16,11 +16,11 @@ import { queueCountLabel } from '@/w40k/battle/rules/cards/scoringWindows'
 import { FormLines } from '../../scoring/FormLines'
 import { pointsOf } from '../../scoring/scoringForm'
 import { useBattleSession } from '../../useSession'
-import type { PrimaryWindow } from '../flow/sheets'
+import type { PrimaryScoringMoment } from '../flow/sheets'
 import { useFlow, useFlowActions } from '../flow/TrackerFlow'
 import type { TrackerSheetProps } from '../trackerSheets'
 import { Handover } from './Handover'
-import { PointsPad, Total } from './PointsPad'
+import { PointsPad, PointsTotal } from './PointsPad'
 import { type PrimaryForm, primarySheetForm, scorePrimarySheet, tickedPoints } from './primaryForm'
 import { wholeRoundSheet, withScoreAnswered } from './queue'
 import { SideSheet } from './SideSheet'
@@ -122,7 +122,7 @@ function Sheet({ sheet, view, onClose }: Props) {
             <Rules mission={mission} />
             <FormLines form={form} ticked={ticked} onChange={setTicked} />
           </SheetScrollView>
-          <Total value={total} cap={cap} />
+          <PointsTotal value={total} cap={cap} />
           {window === 'all' && scored > 0 && (
             <LinkButton
               label={tr('Adjust the {v} VP already scored instead', { v: scored })}
@@ -136,13 +136,13 @@ function Sheet({ sheet, view, onClose }: Props) {
   )
 }
 
-function windowName(window: PrimaryWindow): string {
+function windowName(window: PrimaryScoringMoment): string {
   if (window === 'command') return tr('End of Command phase')
   if (window === 'endgame') return tr('End of the battle')
   return window === 'all' ? tr('Whole round') : tr('End of turn')
 }
 
-const Full = ({ window, form: { roundCap, base } }: { window: PrimaryWindow; form: PrimaryForm }) => (
+const Full = ({ window, form: { roundCap, base } }: { window: PrimaryScoringMoment; form: PrimaryForm }) => (
   <View style={styles.content}>
     <Text variant="label" tone="accent">
       {tr('{v} · THIS ROUND IS ALREADY FULL', { v: windowName(window) })}

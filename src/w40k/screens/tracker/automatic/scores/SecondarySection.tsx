@@ -17,7 +17,7 @@ import { roundSecondaries } from '@/w40k/battle/rules/cards/secondaryRounds'
 import { hasMissionCards } from '@/w40k/battle/rules/formats/gameTypes'
 import { sideHeading } from '@/w40k/battle/rules/formats/teams'
 import { FreePointsRow } from '../../scoring/FreePointsRow'
-import { useSideCards } from '../../scoring/useSideCards'
+import { useBattleOfSideCards } from '../../scoring/useBattleOfSideCards'
 import type { SteadySectionProps } from '../../steadySection'
 import { type TrackerView, useView } from '../../view'
 import { useSheetWay } from '../flow/TrackerFlow'
@@ -55,7 +55,7 @@ export function SecondarySection({ hold }: SteadySectionProps) {
 
 function Summary() {
   const { sides, viewed } = useView()
-  const [mine, theirs] = [useSideCards('me'), useSideCards('opponent')]
+  const [mine, theirs] = [useBattleOfSideCards('me'), useBattleOfSideCards('opponent')]
   const cards = (battle: BattleSession, side: Side) =>
     roundSecondaries(battle, viewed, side)
       .map(({ name }) => tg(name))
@@ -82,7 +82,7 @@ function SideCards({ side, openCard, onToggle }: SideCardsProps) {
   const { name, accent, bright } = sides[side]
   const wayTo = useSheetWay()
   const linked = useBattleEngine((engine) => engine.linked)
-  const battle = useSideCards(side)
+  const battle = useBattleOfSideCards(side)
   const rows = roundSecondaries(battle, viewed, side)
   const isTactical = secondaryModeFor(battle, side) === 'tactical'
   const readOnly = linked && side === 'opponent'

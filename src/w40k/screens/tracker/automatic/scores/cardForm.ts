@@ -21,7 +21,7 @@ export interface CardForm extends ScoringForm {
 const scoredRow = (battle: BattleSession, { side, round, name }: Card) =>
   roundSecondaries(battle, round, side).find((row) => row.name === name && row.scored !== undefined)
 
-export const scoredWith = (battle: BattleSession, card: Card): number | undefined =>
+export const pointsOfCard = (battle: BattleSession, card: Card): number | undefined =>
   scoredRow(battle, card)?.scored
 
 /** The card's points in the round that don't come from the turn that has just ended. */

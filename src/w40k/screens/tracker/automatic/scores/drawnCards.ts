@@ -1,7 +1,7 @@
 import type { Side } from '@/battle/sides'
 import { isLinked } from '@/w40k/battle/engine/battle'
 import { deckOf } from '@/w40k/battle/rules/cards/secondaryDeck'
-import { drawnInRound, isActive } from '@/w40k/battle/rules/cards/secondaryEvents'
+import { drawnInRound, isActiveCard } from '@/w40k/battle/rules/cards/secondaryEvents'
 import { drawsByHand } from '@/w40k/battle/rules/cards/secondaryHand'
 import { pendingSwap } from '@/w40k/battle/rules/cards/secondaryRounds'
 import { positionIndex } from '@/w40k/battle/rules/positions'
@@ -43,7 +43,7 @@ export const newOrdersPart: FlowPart = {
     const came = session.secondaryEvents.find(
       (card) =>
         card.newOrdersId &&
-        isActive(card) &&
+        isActiveCard(card) &&
         (card.side === 'me' || !isLinked(session)) &&
         !before.secondaryEvents.some(({ id }) => id === card.id),
     )

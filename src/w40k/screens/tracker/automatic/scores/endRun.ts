@@ -2,8 +2,8 @@ import type { Side } from '@/battle/sides'
 import { isLinked } from '@/w40k/battle/engine/battle'
 import type { BattleSession } from '@/w40k/battle/records'
 import { missionOf, primaryBlocksAt, primaryInfo } from '@/w40k/battle/rules/cards/primaryMissions'
-import { isAnswered, primaryBaseFor, primaryRoundLeft } from '@/w40k/battle/rules/cards/primaryWindows'
-import type { Flow, FlowPart, Scene } from '../flow/flow'
+import { isWindowAnswered, primaryBaseFor, primaryRoundLeft } from '@/w40k/battle/rules/cards/primaryWindows'
+import type { Flow, FlowPart, FlowScene } from '../flow/flow'
 import { withUnanswered } from './queue'
 import type { EndRun } from './records'
 
@@ -17,7 +17,7 @@ export const startEndRun = (flow: Flow, conceded?: Side): Flow =>
   flow.endRun ? flow : { ...flow, endRun: { conceded, scored: [] } }
 
 /** Ends a battle whose last phase is over, after asking for any scores that its turn still owes. */
-export const withPlayEnded = (flow: Flow, scene: Scene | null): Flow =>
+export const withPlayEnded = (flow: Flow, scene: FlowScene | null): Flow =>
   startEndRun(scene ? withUnanswered(flow, scene) : flow)
 
 /** Must be called before the sheet closes, since the flow learns of the changed battle only afterwards. */
@@ -31,7 +31,7 @@ function nextSide(battle: BattleSession, { scored }: EndRun): Side | undefined {
     const at = { round, side, window: 'endgame' } as const
     return (
       !scored.includes(side) &&
-      !isAnswered(battle, at) &&
+      !isWindowAnswered(battle, at) &&
       primaryBlocksAt(primaryInfo(missionOf(battle, side)), round, 'endgame').length > 0 &&
       primaryRoundLeft(battle, at) > primaryBaseFor(battle, at)
     )

@@ -27,7 +27,7 @@ export function newOrdersState(battle: BattleSession): 'usable' | 'used' | undef
 }
 
 /** Why a card's own New Orders button is disabled; undefined if it isn't. */
-export function newOrdersBar(battle: BattleSession, side: Side): 'phase' | 'points' | undefined {
+export function whyNewOrdersDisabled(battle: BattleSession, side: Side): 'phase' | 'points' | undefined {
   if (battle.phase !== 'command' || battle.activeTurn !== side) return 'phase'
   return battle[side].cp < NEW_ORDERS_CP ? 'points' : undefined
 }

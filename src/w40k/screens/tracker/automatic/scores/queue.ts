@@ -4,7 +4,7 @@ import type { BattleEngine } from '@/w40k/battle/engine/engine'
 import type { BattleSession } from '@/w40k/battle/records'
 import { missionOf, primaryBlocksAt, primaryInfo } from '@/w40k/battle/rules/cards/primaryMissions'
 import {
-  isAnswered,
+  isWindowAnswered,
   primaryBaseFor,
   primaryInRound,
   primaryRoundLeft,
@@ -14,7 +14,7 @@ import {
   cardTurnKey,
   commandEndQueue,
   endOfTurnQueue,
-  OTHER_SIDE,
+  OTHER_SIDE_PREFIX,
   PRIMARY_AT_COMMAND,
   PRIMARY_AT_TURN_END,
   type QueueSpot,
@@ -25,10 +25,10 @@ import { roundSecondaries, type SecondaryRow } from '@/w40k/battle/rules/cards/s
 import { earlierPositions, positionIndex, positionOf } from '@/w40k/battle/rules/positions'
 import { rosterEdition } from '@/w40k/data/registry'
 import { editionRules } from '@/w40k/lists/playRules'
-import type { Flow, FlowPart, Scene } from '../flow/flow'
+import type { Flow, FlowPart, FlowScene } from '../flow/flow'
 import type { FlowStore } from '../flow/flowStore'
 import type { TrackerSheet, TrackerSheetOf } from '../flow/sheets'
-import { scoredWith } from './cardForm'
+import { pointsOfCard } from './cardForm'
 import type { DueScore } from './records'
 
 // The scores that are due at the end of a Command phase and of a turn: one sheet after the other.
@@ -50,7 +50,7 @@ function dueScores(
   const { round, activeTurn: ended } = battle
   return [...spots].map(([key, spot]) => {
     const isPrimary = key === PRIMARY_AT_COMMAND || key === PRIMARY_AT_TURN_END
-    const card = isPrimary ? undefined : key.replace(OTHER_SIDE, '')
+    const card = isPrimary ? undefined : key.replace(OTHER_SIDE_PREFIX, '')
     // The id stays the same after the link has ended, when this phone asks both players.
     const id = [turnOf(battle), window, spot.side, card].join('|')
     return { id, round, spot, window, ended, card }
@@ -105,10 +105,10 @@ function isEntered(battle: BattleSession, { round, spot: { side }, window, ended
     const at = { round, side, name: card }
     const ticks = battle.ticks?.[cardTurnKey(at, ended)]
     // Ticks without a score are left over from a score that was cleared.
-    return ticks !== undefined && (!Object.keys(ticks).length || scoredWith(battle, at) !== undefined)
+    return ticks !== undefined && (!Object.keys(ticks).length || pointsOfCard(battle, at) !== undefined)
   }
   const at = { round, side, window }
-  return isAnswered(battle, at) || primaryBaseFor(battle, at) >= primaryRoundLeft(battle, at)
+  return isWindowAnswered(battle, at) || primaryBaseFor(battle, at) >= primaryRoundLeft(battle, at)
 }
 
 /** Scores owed for the turns that the other phone has played through while this one asked for nothing. */
@@ -128,20 +128,20 @@ function missedScores(battle: BattleSession): DueScore[] {
 }
 
 /** Scores that fell due and were never answered, for instance because the app was closed. */
-function unansweredScores({ dueScores, putAway }: Flow, { session }: Scene): DueScore[] {
+function unansweredScores({ dueScores, putAway }: Flow, { session }: FlowScene): DueScore[] {
   const known = new Set([...dueScores, ...putAway].map(({ id }) => id))
   const due = [...missedScores(session), ...(session.phase === 'end' ? turnEndScores(session) : [])]
   return due.filter((score) => !known.has(score.id) && !isEntered(session, score))
 }
 
 /** Adds the unanswered scores to the queue. */
-export function withUnanswered(flow: Flow, scene: Scene): Flow {
+export function withUnanswered(flow: Flow, scene: FlowScene): Flow {
   const due = unansweredScores(flow, scene)
   return due.length ? { ...flow, dueScores: [...flow.dueScores, ...due] } : flow
 }
 
 /** Queues the scores that the phase still owes; null if the battle can move on at once. */
-function askBeforeLeaving(flow: Flow, scene: Scene): Flow | null {
+function askBeforeLeaving(flow: Flow, scene: FlowScene): Flow | null {
   if (flow.leaving) return flow
   const { session } = scene
   const due = session.phase === 'command' ? commandEndScores(session) : unansweredScores(flow, scene)
@@ -183,7 +183,7 @@ export const withScoreAnswered = (flow: Flow, id: string | undefined): Flow => (
  * Another browser window has changed the battle and asked for the scores due there. This one asks only for those that
  * nobody has answered.
  */
-const ledElsewhere = (flow: Flow, now: Scene): Flow => {
+const ledElsewhere = (flow: Flow, now: FlowScene): Flow => {
   const { sheet } = flow
   const isDue = sheet !== null && 'due' in sheet
   return withUnanswered({ ...flow, sheet: isDue ? null : sheet, dueScores: [], leaving: null }, now)
@@ -243,7 +243,7 @@ function sheetFor(battle: BattleSession, { id, round, spot, window, card }: DueS
   if (card !== undefined) return { kind: 'card', side, name: card, round, due: id }
   const at = { round, side, window }
   // The round already has a score for all its windows at once, so that one is adjusted.
-  return isAnswered(battle, at) && windowPointsOf(battle, at) === undefined
+  return isWindowAnswered(battle, at) && windowPointsOf(battle, at) === undefined
     ? { ...wholeRoundSheet(side, round, primaryInRound(battle, side, round)), due: id }
     : { kind: 'primary', side, round, window, due: id }
 }

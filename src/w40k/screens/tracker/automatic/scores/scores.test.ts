@@ -6,7 +6,7 @@ import type { BattleEngine } from '@/w40k/battle/engine/engine'
 import { IDLE_LINK } from '@/w40k/battle/engine/link'
 import { adoptState } from '@/w40k/battle/link/adopt'
 import { requestOutcome } from '@/w40k/battle/link/answers'
-import { type Parting, partingOutcome } from '@/w40k/battle/link/partings'
+import { partingOutcome, type WayOfLeaving } from '@/w40k/battle/link/partings'
 import type { BattlePosition, BattleSession, TickCounts } from '@/w40k/battle/records'
 import { roundTicks } from '@/w40k/battle/rules/cards/primaryWindows'
 import { cardTurnKey } from '@/w40k/battle/rules/cards/scoringWindows'
@@ -332,7 +332,7 @@ const hear = (game: Awaited<ReturnType<typeof play>>, position: BattlePosition) 
   )
 
 /** Receives the news that the other phone has left the battle. */
-const part = (game: Awaited<ReturnType<typeof play>>, how: Parting, reached?: BattlePosition) =>
+const part = (game: Awaited<ReturnType<typeof play>>, how: WayOfLeaving, reached?: BattlePosition) =>
   game.tap(() =>
     game.store.updateSession((session) => partingOutcome({ session, link: IDLE_LINK }, how, reached).patch),
   )

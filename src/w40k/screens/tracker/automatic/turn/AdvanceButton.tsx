@@ -5,7 +5,7 @@ import { AccentButton } from '@/ui/AccentButton'
 import { Icon } from '@/ui/Icon'
 import { useLargeText } from '@/ui/useLargeText'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
-import { TheirMove } from '../../TurnPanel'
+import { OpponentsMoveButton } from '../../TurnPanel'
 import { useBattleSession } from '../../useSession'
 import type { TrackerView } from '../../view'
 import { useFlowActions } from '../flow/TrackerFlow'
@@ -28,7 +28,7 @@ export function AdvanceButton({ view, tint }: { view: TrackerView; tint: string 
   })
   const isLarge = useLargeText()
   const { viewed, isPast, sides, showRound, askEnd } = view
-  if (!isPast && !canAdvance) return <TheirMove name={sides.opponent.name} tint={tint} />
+  if (!isPast && !canAdvance) return <OpponentsMoveButton name={sides.opponent.name} tint={tint} />
   const ends = !isPast && isOver
   const titles = { phase: tr('Next Phase'), turn: tr('Next Turn'), round: tr('Next Round') }
   const press = () => {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { INITIAL_FLOW, type Scene } from '../flow/flow'
+import { type FlowScene, INITIAL_FLOW } from '../flow/flow'
 import { linkPart } from './linkPart'
 
 test.each([
@@ -7,7 +7,7 @@ test.each([
   ['back', { linked: true, connected: true }, false],
   ['given up', { linked: false, connected: false }, false],
 ])('the options of a lost link stay open only while it is lost: %s', (_, engine, stay) => {
-  const now = { engine } as Scene
+  const now = { engine } as FlowScene
   const flow = linkPart.moved?.({ ...INITIAL_FLOW, sheet: { kind: 'link' } }, now, now)
   expect(flow?.sheet !== null).toBe(stay)
 })

@@ -12,7 +12,7 @@ import { EmbeddedContext } from './embedded'
 import type { SectionProps } from './sheet'
 
 /** For a unit that a rule has added during the battle. It can be removed from the battle here. */
-export function OnTablePanel({ sheet: { onTable }, hold }: SectionProps) {
+export function SpawnedUnitPanel({ sheet: { onTable }, hold }: SectionProps) {
   const goBack = useGoBack()
   const embedded = use(EmbeddedContext)
   const removeSpawnedUnit = useBattleEngine((engine) => engine.removeSpawnedUnit)

@@ -15,19 +15,19 @@ import type { CompModel } from '@/w40k/data/records'
 import { applyModelFloors, instSharedRoom } from '@/w40k/lists/loadout/edit'
 import { optKey } from '@/w40k/lists/loadout/nameKeys'
 import type { PickMap } from '@/w40k/lists/records'
-import type { Editing } from './editing'
+import type { LoadoutEditing } from './editing'
 import { ModelLoadout } from './ModelLoadout'
-import { KitSections } from './Slot'
+import { KitSections } from './WargearSlot'
 
 interface OneByOneProps {
   model: CompModel
-  editing: Editing
+  editing: LoadoutEditing
   folded: boolean
   onCopy?: () => void
 }
 
 /** Models that are equipped one by one. */
-export function OneByOne({ model, editing, folded, onCopy }: OneByOneProps) {
+export function ModelsOneByOne({ model, editing, folded, onCopy }: OneByOneProps) {
   const { comp, commit, factsOf } = editing
   const { name } = model
   const count = comp.counts[name] ?? 0

@@ -19,7 +19,7 @@ interface BoardsProps extends SectionProps {
 }
 
 /** Both sides' scoreboards, the player's own first. They collapse together. */
-export function Boards({ view, hold, onAdjustCp, adjusts = () => true }: BoardsProps) {
+export function Scoreboards({ view, hold, onAdjustCp, adjusts = () => true }: BoardsProps) {
   return (
     <HoldSection hold={hold} style={styles.boards}>
       {(['me', 'opponent'] as const).map((side) => (

@@ -1,19 +1,19 @@
 import { createContext, use } from 'react'
 import type { ChangeForm } from '@/account/useDraft'
-import type { FormGame, GameForm } from '@/w40k/battle/log/gameForm'
+import type { EnteredGame, GameForm } from '@/w40k/battle/log/gameForm'
 
 /** The form's content, shared with all of its panels. */
 export interface FormState {
   form: GameForm
   /** Values derived from the form. */
-  game: FormGame
+  game: EnteredGame
   change: ChangeForm<GameForm>
 }
 
-export const FormContext = createContext<FormState | null>(null)
+export const GameFormContext = createContext<FormState | null>(null)
 
-export function useForm(): FormState {
-  const state = use(FormContext)
+export function useGameForm(): FormState {
+  const state = use(GameFormContext)
   if (!state) throw new Error('The form is used outside its screen')
   return state
 }

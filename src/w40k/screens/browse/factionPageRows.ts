@@ -1,11 +1,11 @@
 import { tr } from '@/i18n/tr'
-import { type CodexView, filterCodexView } from '@/w40k/data/codex'
+import { type CodexViewMode, filterCodexView } from '@/w40k/data/codex'
 import type { ArmyRule, Datasheet, Detachment, Faction } from '@/w40k/data/records'
 import { armyRulesIn, type UnitGroup } from './factionBook'
 
 // The rows of a faction's page. Only those near the visible part are rendered.
 
-export type BookRow =
+export type FactionPageRow =
   | { type: 'group'; key: string; group: UnitGroup; open: boolean }
   | { type: 'note'; key: string; text: string }
   | { type: 'units'; key: string; units: Datasheet[] }
@@ -15,21 +15,21 @@ export type BookRow =
 interface RowsView {
   /** The search text as typed. */
   asked: string
-  codexView: CodexView
+  codexView: CodexViewMode
   /** Number of units in a row. */
   columns: number
   isOpen: (group: string) => boolean
 }
 
-export function bookRows(
+export function factionPageRows(
   faction: Faction,
   groups: readonly UnitGroup[],
   detachments: Detachment[],
   { asked, codexView, columns, isOpen }: RowsView,
-): BookRow[] {
-  const rows = groups.flatMap((group): BookRow[] => {
+): FactionPageRow[] {
+  const rows = groups.flatMap((group): FactionPageRow[] => {
     const open = !group.label || isOpen(group.key)
-    const head: BookRow[] = group.label ? [{ type: 'group', key: group.key, group, open }] : []
+    const head: FactionPageRow[] = group.label ? [{ type: 'group', key: group.key, group, open }] : []
     if (!open) return head
     if (group.note) head.push({ type: 'note', key: `${group.key} note`, text: group.note })
     return [...head, ...inRowsOf(columns, group.units)]
@@ -44,7 +44,7 @@ export function bookRows(
   return rows
 }
 
-const inRowsOf = (columns: number, units: readonly Datasheet[]): BookRow[] =>
+const inRowsOf = (columns: number, units: readonly Datasheet[]): FactionPageRow[] =>
   units.flatMap((unit, at) =>
     at % columns ? [] : [{ type: 'units', key: unit.id, units: units.slice(at, at + columns) }],
   )

@@ -6,7 +6,7 @@ import type { EditionId } from '@/w40k/data/records'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 
 /** The form fields of an army that the player enters by hand. */
-export interface TypedArmy {
+export interface ManualArmyEntry {
   playerName: string
   armyName: string
   faction: string
@@ -15,7 +15,7 @@ export interface TypedArmy {
 }
 
 /** Fills the form from an army. The name of a list with units is left out. */
-export const typedArmyOf = (army: SharedArmy | undefined): TypedArmy => ({
+export const manualEntryOf = (army: SharedArmy | undefined): ManualArmyEntry => ({
   playerName: army?.displayName ?? '',
   armyName: army && !army.units.length ? army.name : '',
   faction: army?.faction ?? '',
@@ -23,8 +23,8 @@ export const typedArmyOf = (army: SharedArmy | undefined): TypedArmy => ({
   disposition: army?.disposition ?? '',
 })
 
-export function armyFromTyped(
-  { playerName, armyName, faction, ...chosen }: TypedArmy,
+export function armyFromManualEntry(
+  { playerName, armyName, faction, ...chosen }: ManualArmyEntry,
   edition: EditionId,
 ): SharedArmy {
   const factionName = Factions[faction]?.name ?? faction

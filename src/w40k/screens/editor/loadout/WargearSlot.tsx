@@ -27,7 +27,7 @@ interface SlotProps {
 }
 
 /** The choices of one wargear slot under their name. */
-export function Slot({ name, count, over = false, warning, captions = [], children }: SlotProps) {
+export function WargearSlot({ name, count, over = false, warning, captions = [], children }: SlotProps) {
   return (
     <View style={styles.slot}>
       {(name !== undefined || count !== undefined) && (
@@ -129,12 +129,12 @@ function FixedWeapon({ weapon, model, facts }: FixedWeaponProps) {
 }
 
 /** The slot's name, unless its only option says the same. */
-export const slotName = ({ name, options }: WeaponGroup): string | undefined =>
+export const wargearSlotName = ({ name, options }: WeaponGroup): string | undefined =>
   options.length === 1 && titleCaseWeapon(options[0]?.name ?? '') === titleCaseWeapon(name)
     ? undefined
     : translatedGear(titleCaseWeapon(name))
 
-export const rangedNote = ({ rangedMax }: WeaponGroup): string | undefined =>
+export const rangedLimitText = ({ rangedMax }: WeaponGroup): string | undefined =>
   rangedMax === undefined ? undefined : tr('No more than {n} ranged weapons', { n: rangedMax })
 
 const styles = themedSheet(() => ({

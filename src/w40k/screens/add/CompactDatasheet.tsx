@@ -18,7 +18,7 @@ import { rosterShape, unitSizeAtTier } from '@/w40k/lists/loadout/unitSizes'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { profileInvuln } from '@/w40k/lists/stats/modelSaves'
 import { defensiveSave, INVULN_NAME } from '@/w40k/lists/stats/saves'
-import { cardRules } from './cardRules'
+import { datasheetRulesInList } from './cardRules'
 
 interface CardBodyProps {
   rosterId: string
@@ -29,7 +29,7 @@ interface CardBodyProps {
 }
 
 /** The compact datasheet of a unit that is not in the list yet. */
-export function CardBody({ rosterId, unit, alliedFactionId, children }: CardBodyProps) {
+export function CompactDatasheet({ rosterId, unit, alliedFactionId, children }: CardBodyProps) {
   return (
     <View style={styles.body}>
       <Profiles unit={unit} />
@@ -126,7 +126,7 @@ function Rules({ rosterId, unit, alliedFactionId }: Omit<CardBodyProps, 'childre
     () =>
       factionId &&
       detachmentNames &&
-      cardRules({ edition, factionId, detachmentNames }, unit, alliedFactionId),
+      datasheetRulesInList({ edition, factionId, detachmentNames }, unit, alliedFactionId),
     [edition, factionId, detachmentNames, unit, alliedFactionId],
   )
   if (!rules) return null

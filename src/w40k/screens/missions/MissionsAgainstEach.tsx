@@ -21,7 +21,7 @@ interface AgainstEachProps {
  * The missions that the player's disposition plays against every disposition, its own included. A tap shows that
  * pairing.
  */
-export const AgainstEach = memo(function AgainstEach({ mine, theirs, onPick }: AgainstEachProps) {
+export const MissionsAgainstEach = memo(function AgainstEach({ mine, theirs, onPick }: AgainstEachProps) {
   const { accent } = useFactionTheme().faction
   return (
     <Panel title={tr('Against Each Disposition')}>

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { tr } from '@/i18n/tr'
-import { ReferenceDialog as Dialog } from '@/paper/ReferenceDialog'
+import { PrintReferenceDialog as Dialog } from '@/paper/PrintReferenceDialog'
 import { eachWhenIdle } from '@/platform/idle'
 import { usePageEffect } from '@/ui/pageOpening'
 import { SwitchRow } from '@/ui/SwitchRow'
@@ -8,14 +8,14 @@ import { viewInList } from '@/w40k/datasheets/derived/viewInList'
 import type { Roster } from '@/w40k/lists/records'
 import { shareReferencePdf } from '@/w40k/sharing/paper/sharePdf'
 
-interface ReferenceDialogProps {
+interface PrintListReferenceDialogProps {
   roster: Roster
   visible: boolean
   onClose: () => void
 }
 
 /** Prints the battle reference of a list. */
-export function ReferenceDialog({ roster, visible, onClose }: ReferenceDialogProps) {
+export function PrintListReferenceDialog({ roster, visible, onClose }: PrintListReferenceDialogProps) {
   const [sameOnce, setSameOnce] = useState(false)
   // Do the slowest part of the work while the player chooses.
   usePageEffect(

@@ -15,7 +15,7 @@ interface BlockProps {
 }
 
 /** Switches under their heading. */
-export function Block({ label, trailing, column = false, children }: BlockProps) {
+export function SwitchGroup({ label, trailing, column = false, children }: BlockProps) {
   useThemeRepaint()
   return (
     <View style={styles.block}>

@@ -4,7 +4,7 @@ import { listNamesOf } from '@/w40k/sharing/import/language/listNames'
 import { type OpponentListResult, readOpponentList } from '@/w40k/sharing/import/opponentList'
 
 /** Reads the opponent's army from a text, a code or a link, for a battle of this edition. Never rejects. */
-export async function readTheirList(
+export async function readOpponentArmy(
   text: string,
   edition?: EditionId,
   displayName?: string,

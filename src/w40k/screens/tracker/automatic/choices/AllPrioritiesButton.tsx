@@ -8,7 +8,7 @@ import { PrioritiesSheet } from '../../../priorities/PrioritiesSheet'
 import { useBattleSessionFields } from '../../useSession'
 
 /** Button to the row priorities of all phases, shown if the player uses priorities. */
-export function AllPhases({ accent }: { accent: string }) {
+export function AllPrioritiesButton({ accent }: { accent: string }) {
   const sheet = useSheetOf<'priorities'>()
   const { isOn, roster } = useBattleEngine(({ prioritiesOn, ownList }) => ({
     isOn: prioritiesOn,

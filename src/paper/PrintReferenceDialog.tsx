@@ -6,16 +6,16 @@ import { themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { choiceListStyle } from '@/ui/ChoiceRow'
 import { Dialog } from '@/ui/Dialog'
-import { showExportError } from '@/ui/handOver'
 import { ShareRow } from '@/ui/ShareRow'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { SwitchRow } from '@/ui/SwitchRow'
+import { showExportError } from '@/ui/tryShare'
 import { usePresentAfterModal } from '@/ui/usePresentAfterModal'
 import { REFERENCE_LAYOUTS, type ReferenceOptions } from './referenceLayouts'
 
 export type ReferenceChoices = Pick<ReferenceOptions, 'player' | 'themed' | 'layout'>
 
-interface ReferenceDialogProps {
+interface PrintReferenceDialogProps {
   visible: boolean
   onClose: () => void
   /** Called once the dialog has closed, since it opens a system sheet. */
@@ -25,7 +25,7 @@ interface ReferenceDialogProps {
 }
 
 /** Prints a battle reference in a layout of the player's choice. */
-export function ReferenceDialog({ visible, onClose, onPrint, children }: ReferenceDialogProps) {
+export function PrintReferenceDialog({ visible, onClose, onPrint, children }: PrintReferenceDialogProps) {
   const player = useAuth().profile?.displayName ?? undefined
   const { schedule, flush } = usePresentAfterModal()
   const [themed, setThemed] = useState(false)

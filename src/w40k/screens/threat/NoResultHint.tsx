@@ -8,7 +8,7 @@ import { Text } from '@/ui/Text'
 import type { Matchup } from './useMatchup'
 
 /** Shown instead of a result; says what is missing for one. */
-export function Hint({ match }: { match: Matchup }) {
+export function NoResultHint({ match }: { match: Matchup }) {
   const { accent } = useFactionTheme().faction
   const { attacker, defender, run, failed, rules, retry } = match
   if (!attacker || !defender) return null

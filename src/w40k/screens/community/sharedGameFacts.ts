@@ -7,7 +7,7 @@ import type { SharedWords } from '@/w40k/battle/report/sharedGame'
 import { battleSizeText } from '@/w40k/battle/rules/formats/gameTypes'
 
 /** The facts of the game, worded with the names of both sides. */
-export function sharedFacts(battle: BattleRecord, { own, left, right }: SharedWords): GameFact[] {
+export function sharedGameFacts(battle: BattleRecord, { own, left, right }: SharedWords): GameFact[] {
   const { defender, firstTurn, primaryMission, opponentPrimaryMission, twist } = battle
   const names: BySide<string> = { me: left, opponent: right }
   const primaryOf = (oppName: string) => tr('{oppName}’s primary', { oppName })
@@ -38,7 +38,7 @@ export interface SharedArmyRow extends GameFact {
 }
 
 /** The armies of both sides. Strangers see the opponent's faction, but not their name. */
-export function sharedMatchup(battle: BattleRecord, words: SharedWords): SharedArmyRow[] {
+export function sharedGameArmies(battle: BattleRecord, words: SharedWords): SharedArmyRow[] {
   const { own, author, leftArmy, rightArmy } = words
   const { rosterName, opponentName, myPartnerFactionId, opponentPartnerFactionId } = battle
   const mine = factionName(battle.myFactionId)

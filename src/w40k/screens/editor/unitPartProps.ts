@@ -1,7 +1,7 @@
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 
 /** Props of every part of an open unit. */
-export interface PartProps {
+export interface UnitPartProps {
   roster: Roster
   unit: RosterUnit
 }

@@ -5,7 +5,7 @@ import { useSetupStore } from './SetupProvider'
 import { useStartBattle } from './useStartBattle'
 
 /** Begins the battle; at a linked table the other player confirms it first. */
-export function useBegin(): () => void {
+export function useProposeOrStartBattle(): () => void {
   const { data } = useSetupStore()
   const { beginnings } = useLinkedSetup()
   const start = useStartBattle()

@@ -1,7 +1,7 @@
 import { useMemo } from 'react'
 import type { Side } from '@/battle/sides'
 import { changeInSheet, useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
-import { scoringOf } from './scoringOf'
+import { scoringActions } from './scoringActions'
 
 const inSheet =
   <Args extends unknown[]>(change: (...args: Args) => void) =>
@@ -9,14 +9,14 @@ const inSheet =
     changeInSheet(() => change(...args))
 
 /** Scoring actions for use in a sheet: the page behind it only updates once the tap has been handled. */
-export function useScoring(side: Side, round: number) {
+export function useScoringActions(side: Side, round: number) {
   const engine = useBattleEngine(({ scorePrimary, scoreSecondary, unscoreSecondary }) => ({
     scorePrimary,
     scoreSecondary,
     unscoreSecondary,
   }))
   return useMemo(() => {
-    const { primary, secondary, tickPrimary, tickSecondary } = scoringOf(engine, side, round)
+    const { primary, secondary, tickPrimary, tickSecondary } = scoringActions(engine, side, round)
     return {
       primary: inSheet((vp: number) => primary(vp)),
       secondary: inSheet(secondary),

@@ -6,17 +6,17 @@ import { Text } from '@/ui/Text'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { turnOrderEditable } from '@/w40k/battle/engine/setupChange'
 import { correctionOf } from '@/w40k/battle/setup/correction'
-import { owesSharedMission } from '@/w40k/battle/setup/missions'
+import { needsSharedMission } from '@/w40k/battle/setup/missions'
 import { useSetup } from './SetupProvider'
 
 /** Applies corrections to the running battle, or resumes it as it is. */
-export function RunningBattle({ round }: { round: number }) {
+export function RunningBattleActions({ round }: { round: number }) {
   const router = useRouter()
   const changeSetup = useBattleEngine((engine) => engine.changeSetup)
   // A linked opponent answers one question at a time.
   const isAsking = useBattleEngine((engine) => engine.outgoingRequest !== undefined)
   const setup = useSetup((whole) => whole)
-  const owesMission = owesSharedMission(setup)
+  const owesMission = needsSharedMission(setup)
   const correction = useMemo(() => correctionOf(setup), [setup])
   const resume = () => router.replace({ pathname: '/battle/round/[n]', params: { n: round } })
   return (

@@ -24,7 +24,7 @@ function askForTap(share: () => Promise<void>, failed: Tell): void {
 const tellNotShared = (error: unknown): void => showExportError(tr('Couldn’t Share The List'), error)
 
 /** Runs a share, and tells the player if it failed. */
-export async function handOver(share: () => Promise<void>, failed: Tell = tellNotShared): Promise<void> {
+export async function tryShare(share: () => Promise<void>, failed: Tell = tellNotShared): Promise<void> {
   try {
     await share()
   } catch (error) {
@@ -33,4 +33,4 @@ export async function handOver(share: () => Promise<void>, failed: Tell = tellNo
   }
 }
 
-export const handOverText = (text: string): Promise<void> => handOver(() => shareMessage(text))
+export const tryShareText = (text: string): Promise<void> => tryShare(() => shareMessage(text))

@@ -40,10 +40,10 @@ export function armyRuleGroups(armies: readonly StratagemArmy[]): { who: string;
     .filter(({ rules }) => rules.length > 0)
 }
 
-export const namedDetachments = (armies: readonly StratagemArmy[]): StratagemArmy[] =>
+export const armiesWithDetachments = (armies: readonly StratagemArmy[]): StratagemArmy[] =>
   armies.filter(({ detachments = [] }) => detachments.length > 0)
 
-export function ArmyRules({ hold }: SteadySectionProps) {
+export function ArmyRulesSection({ hold }: SteadySectionProps) {
   return (
     <Panel title={tr('Army Rules')} collapsible defaultCollapsed hold={hold}>
       <RuleGroups />
@@ -71,7 +71,7 @@ function RuleGroups() {
   )
 }
 
-export function Detachments({ hold, view }: SteadySectionProps) {
+export function DetachmentsSection({ hold, view }: SteadySectionProps) {
   return (
     <Panel title={tr('Detachments')} collapsible defaultCollapsed hold={hold}>
       <DetachmentGroups view={view} />
@@ -83,7 +83,7 @@ function DetachmentGroups({ view }: Pick<SteadySectionProps, 'view'>) {
   useFactionTheme()
   return (
     <View style={styles.groups}>
-      {namedDetachments(useStratagemArmies()).map((army, at) => {
+      {armiesWithDetachments(useStratagemArmies()).map((army, at) => {
         const { accent } = view.sides[army.side]
         return (
           <View key={`${at} ${army.who}`} style={styles.group}>

@@ -16,9 +16,9 @@ import { PickerRow } from '@/ui/PickerSheet'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { SheetScrollView } from '@/ui/SwipeSheet'
 import { TextField } from '@/ui/TextField'
+import { armyFromManualEntry, type ManualArmyEntry, manualEntryOf } from '@/w40k/battle/setup/manualArmyEntry'
 import { withDetachmentToggled } from '@/w40k/battle/setup/opponent'
 import { setupPlayRules } from '@/w40k/battle/setup/setup'
-import { armyFromTyped, type TypedArmy, typedArmyOf } from '@/w40k/battle/setup/typedArmy'
 import { DISPOSITIONS } from '@/w40k/data/missions'
 import { getFactionData } from '@/w40k/data/registry'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
@@ -29,7 +29,7 @@ import { useSetup } from './SetupProvider'
 const PLAYER_NAME_MAX = 40
 const ARMY_NAME_MAX = 60
 
-interface TypedArmySheetProps {
+interface ManualArmySheetProps {
   visible: boolean
   title: string
   /** The army to edit. */
@@ -41,7 +41,7 @@ interface TypedArmySheetProps {
 }
 
 /** Form for entering an army whose list isn't available. */
-export const TypedArmySheet = ({ visible, ...sheet }: TypedArmySheetProps) => (
+export const ManualArmySheet = ({ visible, ...sheet }: ManualArmySheetProps) => (
   <Overlay visible={visible} onRequestClose={sheet.onClose}>
     <Sheet {...sheet} />
   </Overlay>
@@ -52,20 +52,20 @@ type Page = 'form' | 'faction' | 'detachments'
 interface PageProps {
   /** The rules of the game. */
   play: PlayRules
-  typed: TypedArmy
-  change: (fields: Partial<TypedArmy>) => void
+  typed: ManualArmyEntry
+  change: (fields: Partial<ManualArmyEntry>) => void
   show: (page: Page) => void
 }
 
-function Sheet({ title, army, playerName, onSave, onClose }: Omit<TypedArmySheetProps, 'visible'>) {
+function Sheet({ title, army, playerName, onSave, onClose }: Omit<ManualArmySheetProps, 'visible'>) {
   const play = useSetup(setupPlayRules)
   const [page, show] = useState<Page>('form')
-  const [typed, setTyped] = useState(() => ({ ...typedArmyOf(army), ...(playerName && { playerName }) }))
-  const change = (fields: Partial<TypedArmy>) => setTyped((now) => ({ ...now, ...fields }))
+  const [typed, setTyped] = useState(() => ({ ...manualEntryOf(army), ...(playerName && { playerName }) }))
+  const change = (fields: Partial<ManualArmyEntry>) => setTyped((now) => ({ ...now, ...fields }))
   const titles = { form: title, faction: tr('Faction'), detachments: tr('Detachment(s)') }
   const Fields = { form: Form, faction: FactionPage, detachments: DetachmentPage }[page]
   const save = () => {
-    onSave(armyFromTyped(typed, play.edition))
+    onSave(armyFromManualEntry(typed, play.edition))
     onClose()
   }
   return (

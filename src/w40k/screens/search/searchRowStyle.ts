@@ -3,7 +3,7 @@ import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import type { SearchRow } from './searchRows'
 
 /** Makes the rows of a group look like one panel, although each is rendered separately. */
-export const partStyle = ({ type, last }: SearchRow): StyleProp<ViewStyle> => [
+export const searchRowStyle = ({ type, last }: SearchRow): StyleProp<ViewStyle> => [
   styles.part,
   type === 'group' ? styles.first : styles.next,
   last && styles.last,
