@@ -153,7 +153,7 @@ test('if the device’s storage fails for a moment at the start, nobody is signe
   vi.useRealTimers()
 })
 
-test('a window restarts if another one has handed an account’s lists to the signed-out user, unless somebody is signed in here', async () => {
+test('a window restarts if another one has handed an account’s lists to the signed-out user, unless another account is signed in here', async () => {
   await deviceStorage.remove(lastUserKey)
   fake.cachedUserId.mockResolvedValue(null)
   const stop = watchAccount()

@@ -30,7 +30,8 @@ function connect(
     global: { fetch: send },
     realtime: { heartbeatIntervalMs: HEARTBEAT_MS, transport },
   })
-  // Turn off the library's own retries, four within seven seconds: the stores retry by themselves.
+  // Turn off the library's own retries (it tries a failed read four times within seven seconds): the stores retry by
+  // themselves.
   ;(client as unknown as { rest: { retry: boolean } }).rest.retry = false
   return client
 }

@@ -55,7 +55,7 @@ export interface CloudRow {
 }
 
 export interface CollectionCloud {
-  /** Reads the user's row. Null only if the cloud can't be read. */
+  /** Reads the user's row. Null if the cloud can't be read, and only then. */
   pull(userId: string): Promise<CloudRow | null>
   /** The present version of the row, or null when it is not known. */
   version(userId: string): Promise<string | null>

@@ -272,8 +272,8 @@ const plays = ({ p1, p2 }: Pick<Pairing, 'p1' | 'p2'>, player: string): boolean 
 const isMeeting = (row: Row, player: string): boolean => row.p2 !== null && plays(row, player)
 
 /**
- * The player's unfinished game in the latest of their rounds. A bye is never finished, so it only counts while its
- * round is the latest.
+ * The player's unfinished game, or the one of the latest round if there are several. A bye is never finished, so it
+ * only counts while its round is the latest.
  */
 export function currentGameFor<T extends Row & Pick<Pairing, 'status'>>(
   mode: Event['pairing'],

@@ -123,7 +123,7 @@ export const playedSet = (pairings: readonly Pick<Pairing, 'p1' | 'p2'>[]): Set<
 
 export interface Matching {
   matched: [string, string][]
-  /** Players who meet for a second time. Only set if a rematch could not be avoided. */
+  /** Players who meet somebody whom they have met before. Only set if a rematch could not be avoided. */
   rematchIds?: Set<string>
 }
 

@@ -153,7 +153,7 @@ function fromParts(text: string, lookup: (part: string) => string | null): strin
   return result === text ? null : result
 }
 
-/** Translates a value with dice: "2D6+3". */
+/** Translates a value with dice, perhaps in inches: "2D6+3", "D6\"". */
 function dicedText(text: string): string | null {
   const local = /^[\dD+"]+$/.test(text) ? diceInLanguage(languageState.dataLanguage, text) : text
   return local === text ? null : local

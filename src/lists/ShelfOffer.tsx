@@ -8,7 +8,8 @@ import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
 
 /**
- * The question for an account that has no such items here. They may belong to a friend who had signed in for a moment.
+ * The question for an account that has no such items here. The account may be that of a friend who has only signed in
+ * for a moment, so the items may not be theirs.
  */
 export const madeSignedOutText = () =>
   tr('This was made on this device before you signed in. If it is yours, add it to your account.')

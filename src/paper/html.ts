@@ -2,7 +2,7 @@ import { escaped } from '@/basics/markup'
 import { tg } from '@/i18n/content'
 import { joinWithColon } from '@/i18n/tr'
 
-/** Markup of a printed document. Only `html` and `trustedHtml` create it, so all texts in it are escaped. */
+/** Markup of a printed document. Only `html`, which escapes all texts, and `trustedHtml` create it. */
 export class Html {
   constructor(readonly text: string) {}
 }

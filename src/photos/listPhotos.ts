@@ -14,7 +14,7 @@ export interface PhotoList {
   units: readonly PhotoUnit[]
 }
 
-/** Changes to lists after which pictures have to be copied, moved or deleted. */
+/** Changes to lists. After some of them, pictures have to be copied, moved or deleted. */
 export type ListChange =
   | { type: 'created' | 'imported' | 'deleted'; roster: PhotoList }
   | { type: 'duplicated' | 'set-apart'; from: PhotoList; to: PhotoList }

@@ -102,7 +102,8 @@ let reading: Promise<void> | undefined = readForStart()
 reading.catch(() => {})
 
 /**
- * True once every preparation has ended. A failed one counts as ready, and the app starts with the data that it has.
+ * True once every preparation has ended. Throws if the data required for the start can't be read. Any other failed
+ * preparation counts as ready, and the app starts with the data that it has.
  */
 function usePreparations(): boolean {
   const [prepared, setPrepared] = useState(false)

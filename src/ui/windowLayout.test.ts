@@ -14,13 +14,16 @@ test.each([
   [412, 380, 2, 186],
   [1024, 768, 3, 250],
   [300, 268, 2, 130],
-])('the cells of a grid fill a window that is %i wide', (width, contentWidth, columns, cell) => {
-  setDensity('comfortable')
-  const layout = layoutOf(width, 800)
-  expect(layout.contentWidth).toBe(contentWidth)
-  expect(layout.columnsFor(200, { min: 2, max: 3 })).toBe(columns)
-  expect(layout.gridCellWidth(columns)).toBe(cell)
-})
+])(
+  'in a window that is %i wide, the cells of a grid fill the width of the content',
+  (width, contentWidth, columns, cell) => {
+    setDensity('comfortable')
+    const layout = layoutOf(width, 800)
+    expect(layout.contentWidth).toBe(contentWidth)
+    expect(layout.columnsFor(200, { min: 2, max: 3 })).toBe(columns)
+    expect(layout.gridCellWidth(columns)).toBe(cell)
+  },
+)
 
 test.each([
   ['fits at once', [1, 1, 1, 1, 1], true, false, 0],

@@ -35,7 +35,10 @@ const parts = new Map(
 )
 const plate: LayoutContext['plate'] = (printed) => plates.get(printed.class)!
 
-/** The outlines of pieces, by the hash under which the app looks them up. */
+/**
+ * The outlines of pieces, by the hash under which the app looks them up. Those of the plates are written first, since
+ * making the layouts reads them from the file.
+ */
 const castingsOf = (pieces: Iterable<Piece>) =>
   Object.fromEntries([...pieces].map(({ hash, casting }) => [hash, casting]))
 writeCastings(
@@ -45,7 +48,10 @@ writeCastings(
 )
 
 const patrolPieces: Piece[] = []
-/** Gives every wall and obstacle on the Combat Patrol maps an outline of its own. */
+/**
+ * Gives every wall and obstacle on the Combat Patrol maps an outline of its own, except for ruins ("AB"), which look
+ * the same on all maps.
+ */
 function patrolParts(kind: string): Piece[] {
   if (/^[A-Z]{2}$/.test(kind)) return parts.get(kind)!
   const made = partPieces(

@@ -90,7 +90,7 @@ export const alwaysCarries =
     dropPicks(sheet, name)
   }
 
-/** Drops picks from saved lists if every model now has the item anyway. */
+/** Drops picks of an item from saved lists, since every model has it now. */
 export const dropPicks = (sheet: SheetFacts, name: string): void => follow(sheet, name, [])
 
 function follow({ composition }: SheetFacts, from: string, to: string | string[]): void {

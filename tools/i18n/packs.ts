@@ -243,8 +243,8 @@ export function writePacks(
     )
     const t = { ...pack.t }
     const spoken: Record<string, string> = {}
-    // Texts that also appear in the interface go into the names pack, the only one that is loaded if game data stay in
-    // English.
+    // With English game data, the app only loads the names pack, and recognises game texts by it. So game texts that
+    // also appear in the interface have to be in that pack.
     for (const [english, local] of [...said, ...headed])
       (onScreens.has(english) ? t : spoken)[contentKey(english)] = local
     for (const [name, texts] of Object.entries({

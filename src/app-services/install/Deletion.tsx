@@ -13,8 +13,8 @@ import { useShownWithoutJump } from '@/ui/useShownWithoutJump'
 import { toldOfDeletion } from './offer'
 
 /**
- * Which data only this browser holds, and will delete: data that an account would keep, or data that stays on the
- * device.
+ * Which data only this browser holds, and will delete: data that an account would keep, or data that accounts don't
+ * hold.
  */
 export function useDataAtRisk(): readonly DataKeeper[] {
   const signedIn = useSignedIn()

@@ -38,8 +38,8 @@ function columnsOf(sheet: readonly (readonly string[])[]) {
     .map((cells) => cells.map((cell) => COLUMNS.get(normalizeCell(cell).replace(/ /g, ''))))
   const whole = told.findIndex((columns) => columns.includes('faction') && columns.includes('unit'))
   if (whole >= 0) return { header: whole, columns: told[whole]! }
-  // The header may be in any language, as long as its count columns are recognised. A row with numbers is data, unless
-  // the number belongs to a word such as "3D-Druck".
+  // In a header such as "Armee, Einheit, Punkte, Anzahl", only the columns with counts have to be known. "Orks, Boyz,
+  // 12, owned" isn't a header, but "3D-Druck" may be part of one.
   const header = told.findIndex(
     (columns, at) =>
       (columns[2] === 'points' || columns.includes('models', 2) || columns.includes('number', 2)) &&

@@ -15,7 +15,7 @@ export interface FriendListsProps extends SharedListsProps {
   emptyText?: string
 }
 
-/** What each game system provides to the community's pages. */
+/** What the community's pages need from the game whose lists and battles players share. */
 export interface CommunityGameAdapter {
   useLog: () => readonly LoggedGame[]
   FeedCard: ComponentType<{ item: FeedItem; tag?: string }>

@@ -23,7 +23,7 @@ interface OwnLists {
   syncSubmissions(registrations: readonly Registration[], events?: readonly string[]): void
 }
 
-/** What each game system provides to the pages of its events. */
+/** What the pages of events need from the game that is played there. */
 export interface EventGameAdapter {
   sizes: readonly number[]
   dispositions: readonly string[]

@@ -53,7 +53,7 @@ export interface HH3Unit extends HH3UnitBody {
   id: string
   /** "Prime Troops" also counts as "Troops". */
   roles: string[]
-  /** Roles that need an option: the unit only has the role while it takes that option. */
+  /** The options that some roles need, by role: the unit only has the role while it takes that option. */
   rolesByOption?: Record<string, string>
   /** It only fills slots whose restriction admits it. */
   restrictedOnly?: true
@@ -160,7 +160,7 @@ export interface HH3ModelPool {
 export interface HH3SizeCap {
   model: string
   base?: number
-  /** One more for each of this many models in the pool. */
+  /** One more per this many models in the pool: with 5, one for every 5 models. */
   every?: number
   /** One more if the pool has at least this many models. Not used with `every`. */
   atLeast?: number

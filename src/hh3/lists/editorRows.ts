@@ -6,7 +6,7 @@ import { type HH3Detachment, type HH3Roster, WARLORD_KEY } from './records'
 import { facLabel } from './rulesInEffect'
 import { detSlots, type HH3Slot } from './slots'
 
-// Prepares what the force editor lists.
+// Works out what the force editor lists, and how many units a change would remove.
 
 /** The slots of a detachment, and those that units still fill although the data or the army has lost them. */
 export function slotsToList(data: HH3Data, force: HH3Roster, detachment: HH3Detachment): readonly HH3Slot[] {

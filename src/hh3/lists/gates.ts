@@ -158,7 +158,7 @@ export function legionAllows(
   { legion, panoply, survivors }: HH3OfferContext,
 ): boolean {
   if (!legionGate || (panoply && !survivorsOnly && panoplyGate?.includes(panoply))) return true
-  // Survivors only have wargear from their own Legion's armoury.
+  // Wargear from a Legion's armoury is only for that Legion's own survivors.
   const isTheirs = !survivors || !panoplyGate || survivors.some((each) => panoplyGate.includes(each))
   return !!legion && legionGate.includes(legion) && isTheirs
 }

@@ -32,7 +32,7 @@ export interface LoadoutLine {
 }
 
 export interface LoadoutBlock {
-  /** The model's English name, or "Upgrades" for the last block, which belongs to no model. */
+  /** The model's English name, or "Upgrades" for the closing block of a unit or sub-unit, which belongs to no model. */
   model: string
   count: number
   subUnit?: string

@@ -98,7 +98,7 @@ const conditional = ({ name, description, kind, models, when }: HH3ConditionalRu
   source: describeRuleWhen(when),
 })
 
-/** The army list behind a detachment. If two forces fight as one, each has its own. */
+/** The main army list of the force, even for an allied detachment. If two forces fight as one, each has its own. */
 const armyList = ({ legion, partners }: HH3Roster, { key }: HH3Detachment): string | undefined =>
   partners && key.startsWith(PARTNER_MARK) ? partners[1].legion : legion
 

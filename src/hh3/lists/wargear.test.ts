@@ -294,7 +294,7 @@ test('a price per model is charged for every model, including those of sub-units
   expect(unitCost(crew, picking({ 'Jump pack': 2 }))).toBe(base + 10 * 3)
 })
 
-test('the minimum cost counts the first model of a pool only once', () => {
+test('the minimum cost includes enough of a pool’s first model to reach the pool’s minimum size', () => {
   const pool = squad(
     [],
     {},

@@ -36,8 +36,8 @@ const CARD_FOR_TP: ReadonlyMap<number, KTCard> = new Map([
 export const isCardForLater = ({ tp }: KTBattle, card: KTCard): boolean => card === CARD_FOR_TP.get(tp)
 
 /**
- * Readies an operative. A fallen one gets the wounds with which a rule of its team brings it back. Without such a rule
- * it was taken out by mistake, so it gets back those it had.
+ * Readies an operative. For a fallen one, also stores the wounds with which it would return: those that a rule of its
+ * team gives it, or else those it had, since it was then taken out by mistake.
  */
 function readied({ teamId }: KTBattle): (op: KTBattleOp) => KTBattleOp {
   const rules = ktTeamRules(teamId)

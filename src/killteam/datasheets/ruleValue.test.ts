@@ -8,6 +8,6 @@ test.each([
   ['Up to x.', ['Heavy (Dash only)'], 'Up to x.'],
   ['Exact, näxä, éx, x.', ['Accurate 2'], 'Exact, näxä, éx, 2.'],
   ['x', ['2" Devastating 3'], '3'],
-])('the x in “%s” is replaced by the value of %o', (text, seen, filled) => {
+])('the x in “%s” is replaced if %o is a single rule with a value', (text, seen, filled) => {
   expect(withValue(text, seen)).toBe(filled)
 })

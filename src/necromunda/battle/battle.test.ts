@@ -155,7 +155,7 @@ test('a forgotten fighter joins the battle, and leaves it again while nothing ha
   expect(toggleCrew(hurt, fighters[1]!)).toBe(hurt)
 })
 
-test('the turn passes on even if a fighter of the crew has left the gang', () => {
+test('a fighter that has left the gang keeps neither the others from activating nor the action phase from ending', () => {
   const fighters = fightersById(gangOf(1).fighters)
   const battle = activateFighter(battleOf(2, { turn: 'us' }), 'f1')
   expect([activeFighter(battle, fighters), mayActivate(battle, entryOf(battle), fighters)]).toEqual([

@@ -69,7 +69,7 @@ export const takeAdvance = (
   advances: [...fighter.advances, advance],
 })
 
-/** Records an advance that is a skill, and adds the skill. */
+/** Adds a skill, and records the advance together with the skill that it taught. */
 export const takeSkill = (fighter: NecroFighter, skill: string, advance: NecroAdvance): NecroFighter =>
   takeAdvance(
     learnSkill(fighter, skill),

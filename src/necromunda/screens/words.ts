@@ -13,11 +13,11 @@ export const fightersText = (n: number): string => trn(n, '{n} fighter', '{n} fi
 export const gangCaption = ({ factionId, fighters }: NecroGang): string =>
   `${tr(factionName(factionId))} · ${fightersText(fighters.length)}`
 
-/** The text beside a fighter's name, without the parts that the name already contains. */
+/** The text beside a fighter's name, without parts with which the name already begins. */
 export const detailsBesideName = (fighter: NecroFighter, ...parts: string[]): string =>
   parts.filter((part) => part && !nameBeginsWith(fighterName(fighter), part)).join(' · ')
 
-/** "Death Maiden · Champion", or only the type if it already contains the role. */
+/** "Death Maiden · Champion", or only the type if it is the same as the role. */
 export function fighterCaption(fighter: NecroFighter): string {
   const { type, role } = fighter
   const english = roleName(role)

@@ -47,7 +47,7 @@ test.each([
   expect(printedNumber(text, 3, 3)).toBe(value)
 })
 
-test('huge or invalid figures from a share code can’t freeze the app', () => {
+test('huge figures from a share code can’t freeze the app', () => {
   const working = measureCpuTime(() => {
     const { pHit } = odds({ attacks: 1_000_000_000, lethality: 99_999_999, wounds: 10 })
     expect(pHit).toBe(1)

@@ -178,7 +178,7 @@ export function createPhotoSync(client: LazyBackend, store: PhotoStore, label: s
       const secret = await sharedSecret(present)
       if (secret) await join(secret, present, ms)
     } catch {
-      // Ignored, since it is tried again below.
+      // Ignored: while somebody watches, it is tried again below, otherwise on the next occasion.
     } finally {
       isOpening = false
       if (!session) lookAgain()

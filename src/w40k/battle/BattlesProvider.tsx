@@ -29,7 +29,7 @@ export async function whenWaitingBattlesLoaded(): Promise<void> {
     await whenLoaded(battles.data)
 }
 
-/** Linked games for which the other phone has reported a different result. */
+/** Linked games for which the other phone has reported a different score or result. */
 export const gameClaims = createClaimStore(battles)
 subscribeToAccount(gameClaims.follow)
 

@@ -134,7 +134,7 @@ export function applyAttackEffects(
 export const withoutInvuln = ({ losesInvuln }: EffectSpec): Pick<SlotProfile, 'frail'> | { invuln: null } =>
   losesInvuln === 'hurt' ? { frail: true } : { invuln: null }
 
-/** Applies the effects that protect the target against every weapon alike. */
+/** Applies the defence effects that count against every weapon alike. */
 export function applyDefenseEffects(defender: DefenderInput, specs: readonly EffectSpec[]): DefenderInput {
   let after = { ...defender }
   for (const spec of specs) {

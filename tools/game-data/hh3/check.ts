@@ -127,7 +127,7 @@ function battleBreaches({ factions, battle, forceSystem }: HH3Data): string[] {
   ]
 }
 
-/** Finds reminders of rules that no unit has. */
+/** Finds reminders of rules that no unit has, and of oaths that no army can swear. */
 function triggerBreaches({ factions, forceSystem, battle }: HH3Data): string[] {
   const units = factions.flatMap((faction) => faction.units)
   const rules = units.flatMap((unit) => [

@@ -28,7 +28,7 @@ test.each<[name: string, item: string, legion: string, oathLegion: string, heirs
   ['Mounted Praetor', 'Burning Lore', 'word-bearers', 'XVII – Word Bearers', false],
   ['Rhino', 'Armatus Necrotechnika', 'iron-hands', 'X – Iron Hands', false],
 ])(
-  '%s: the %s of a Legion is offered to that Legion, its survivors and its heirs, but to no others',
+  '%s: the %s of a Legion is only offered to that Legion, its survivors and, if it replaces something, its heirs',
   (name, item, legion, oathLegion, heirs = true) => {
     const isOffered = (list: string, more: Partial<HH3Roster> = {}) =>
       offeredGroups(unit(name), {}, contextOf({ ...ownForce(list), ...more })).some(({ choosable }) =>

@@ -331,7 +331,10 @@ interface Crew {
   pools: HH3ModelPool[]
 }
 
-/** The smallest unit size at which the model is allowed, if it isn't allowed in every unit. */
+/**
+ * The smallest unit size at which the model is allowed, if it isn't allowed in every unit: "one, while the unit has
+ * five models".
+ */
 function sizeFor(node: ChildNode, world: World): number | undefined {
   if (isOpen(node, world)) return undefined
   return Array.from({ length: 20 }, (_, place) => place + 1).find((size) => isOpen(node, { ...world, size }))

@@ -317,7 +317,7 @@ function waysOf(items: Item[], changes: Change[], problems: string[]): Way[] {
           known.set(wayKey(next), next)
           ways.push(next)
         } else if (same.used.some((id) => isLimited(id) && !next.used.includes(id)))
-          // Both ways lead to the same items, but only one has a limit, which would then apply to both.
+          // Both ways lead to the same items, so the limit of the first one would apply to both.
           problems.push(`not understood: two sentences offer ${combinedName(namesOf(next.items))}`)
       }
     }

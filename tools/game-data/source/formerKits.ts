@@ -373,8 +373,8 @@ function kitOf(model: CompModel, inUnit: ReadonlySet<string> = new Set()) {
     },
     has: (name: string) => options.some((option) => option.key.toLowerCase() === name.toLowerCase()),
     /**
-     * The options that together contain exactly these items. `among` are all options of the former choice. Undefined if
-     * one of the items no longer exists.
+     * The options that together contain these items. `among` are all options of the former choice. Undefined if one of
+     * the items no longer exists.
      */
     keysFor(items: string[], beside: string[], called = '', among: Option[] = []): string[] | undefined {
       const held = new Set([...items, ...beside].map(now))

@@ -31,7 +31,7 @@ export function EditButton() {
   )
 }
 
-/** Edits the club's description, and who may join. */
+/** Edits the club's description and links, and who may join. */
 function EditSheet({ visible, onClose }: SheetProps) {
   const { club, invitesPlayers, page } = useClub()
   const [before] = useState(() => formOf(club))

@@ -68,7 +68,7 @@ export function winnerLine({ session, forces }: RoundView): string {
     : tr('{name} wins, {score}.', { name: tg(forces[winner].name), score })
 }
 
-/** Records the battle, and removes it only once the record is stored on the device. */
+/** Ends the battle. If it is to be recorded, it is only removed once its record is stored on the device. */
 function useFinish({ data, session, forces, ownSide }: RoundView, mySide: HH3Side) {
   const router = useRouter()
   const busy = useRef(false)

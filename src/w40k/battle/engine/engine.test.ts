@@ -68,7 +68,7 @@ test.each<[string, Partial<BattleSession>, string]>([
   ],
   ['a Crusade blessing', { crusadeGame: highStrategy }, 'me +2, me +1, me +1, opponent +1'],
   ['tracked by hand', { tracking: 'manual', crusadeGame: highStrategy }, ''],
-])('the ledger opens with the command points of the first Command phase: %s', (_, fields, ledger) => {
+])('a battle begins with the right command points in its ledger: %s', (_, fields, ledger) => {
   const opened = openBattle(battle({ opponentArmy: aeldari, ...fields }), necrons)
   expect(ledgerSummary(opened.cpLog)).toBe(ledger)
 })

@@ -45,7 +45,7 @@ export async function publishList(list: ArchivedList | undefined): Promise<strin
   }
 }
 
-/** Maximum length of the ids in the address of one request. */
+/** Maximum total length of the ids in the address of one request. */
 const ADDRESS_LETTERS = 8000
 
 /** Notes which of the published lists are the player's own. */

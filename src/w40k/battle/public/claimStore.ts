@@ -24,7 +24,7 @@ const saysTheSame = (one: BattleRecord, other: BattleRecord): boolean =>
 const tallyOf = ({ myScore, opponentScore, result }: GameClaim): string =>
   `${myScore}:${opponentScore} ${result}`
 
-/** Linked games for which the other phone has reported a different result. */
+/** Linked games for which the other phone has reported a different score or result. */
 export function createClaimStore(battles: BattleStore) {
   const data = createStore<{ pending: readonly GameClaim[] }>(() => ({ pending: [] }))
   /** Null while the account last used here is signed out. */

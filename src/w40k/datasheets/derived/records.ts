@@ -34,7 +34,7 @@ export interface AbilityRow {
   description: string
   /** Where the row comes from ("Army", "Detachment", "Wargear" …), or the card's heading over it. */
   tag?: string
-  /** Applies only to some of the unit's models. */
+  /** Applies only to the models of units that the rule names, not to everyone attached to them. */
   modelsOnly?: true
   band: AbilityBand
 }

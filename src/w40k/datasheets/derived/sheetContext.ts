@@ -41,8 +41,8 @@ function keywordChanges({ unit, roster, rosterUnit, family }: SheetInput) {
 }
 
 /**
- * The detachment that brings the ally in, with only the rules and stratagems that name the ally's units: the others are
- * for the army's own.
+ * The detachment that brings the ally in. Unless the ally counts as the army's own, rules and stratagems that name no
+ * units are left out.
  */
 export function admittingDetachments(roster: Roster, ally: string): Detachment[] {
   const isOwn = admittingRule(roster, ally)?.ownKeywords !== undefined

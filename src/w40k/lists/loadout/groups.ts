@@ -8,7 +8,7 @@ export const isPickOne = (group: WeaponGroup): boolean => (group.kind ?? 'one') 
 export const groupCap = (group: WeaponGroup, models: number): number =>
   group.kind === 'multi' ? (group.max ?? 1) * models : models
 
-/** How many picks one model may have in a group that allows several. */
+/** How many picks one model may have in a group whose kind isn't "one". */
 export const maxPicksPerModel = (group: WeaponGroup): number => group.max ?? group.options.length
 
 export const isFixedPick = (group: WeaponGroup): boolean => isPickOne(group) && group.options.length === 1

@@ -27,7 +27,7 @@ test('an army can have units of one Chapter only', () => {
   ])
 })
 
-test('a detachment that belongs to one Chapter bars the units of others', () => {
+test('only some detachments of a Chapter bar the units of other Chapters', () => {
   const list = army(['Wolves', 'Drakes'], { detachmentNames: ['Saga', "Forgefather's Seekers"] })
   expect(chapterIssues(list).map(({ id, message }) => [id, message])).toEqual([
     ['chapter-mixed', 'Units from more than one Chapter'],

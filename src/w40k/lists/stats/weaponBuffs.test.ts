@@ -30,7 +30,7 @@ test.each([
   ['D3-1', 1, 'D3'],
   ['3', 1, '4'],
   ['*', 1, '*'],
-])('a characteristic of %s can be changed by %s, even if it is dice', (text, step, result) => {
+])('a characteristic of %s can be changed by %s if it is a number or dice', (text, step, result) => {
   expect(bumpDice(text, step)).toBe(result)
 })
 

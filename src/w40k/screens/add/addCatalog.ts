@@ -29,7 +29,7 @@ export interface CatalogView {
   sort: ShownSort
   codexView: CodexViewMode
   hiddenRoles: ReadonlySet<string>
-  /** Only offers units that the list has enough points left for. */
+  /** Only offers units that may still be added and cost no more than the points left. */
   fitsOnly: boolean
   legendsShown: boolean
   /** If given, only units that the player owns are offered. */

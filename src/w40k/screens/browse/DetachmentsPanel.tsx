@@ -17,7 +17,7 @@ import { CodexHeading } from '../shared/CodexHeading'
 import { RuleTexts } from '../sheets/RuleTexts'
 import { StratagemList } from '../sheets/StratagemList'
 
-/** Every detachment of a faction. Tapping one expands its rules. */
+/** Every detachment of a faction. Tapping one shows its rules, Enhancements, Upgrades and Stratagems. */
 export function DetachmentsPanel({ detachments }: { detachments: readonly Detachment[] }) {
   useThemeRepaint()
   const { current, codex, label } = splitCodexStaged(detachments)

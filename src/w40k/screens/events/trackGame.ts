@@ -7,7 +7,9 @@ import { PATROL } from '@/w40k/lists/formats/patrolLists'
 
 const LAYOUTS: ReadonlySet<unknown> = new Set<LayoutLetter>(['A', 'B', 'C'])
 
-/** The battle setup draft for a game of an event. The army and the kind of tracking stay as they were. */
+/**
+ * The battle setup draft for a game of an event. The army, the secondary missions and who goes first stay as they were.
+ */
 export function eventSetupDraft(
   event: Event,
   game: Pairing | undefined,

@@ -27,7 +27,7 @@ interface CrusadePanelProps {
   onChange: (value: BattleCrusade) => void
   /** Whether the opponent's Crusade points come from their phone. */
   linked: boolean
-  /** Whether the battle has begun, so that nothing can be changed. */
+  /** Whether the battle has begun, so that agendas and blessings can't be changed. */
   locked: boolean
 }
 

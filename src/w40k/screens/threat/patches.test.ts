@@ -13,9 +13,12 @@ test.each<[SituationFlag, string, string]>([
   ['engaged', 'beyond12 noLineOfSight indirectSpotter charged', 'charged engaged'],
   ['overwatch', 'stationary advanced defenderInCover', 'stationary overwatch defenderInCover'],
   ['stationary', 'advanced overwatch', 'stationary overwatch'],
-])('a tap on "%s" also switches off what can’t be true with it: %s', (flag, before, after) => {
-  expect(toggledSituation(flags(before), flag)).toEqual(flags(after))
-})
+])(
+  'a tap on "%s" also switches off whatever no longer fits, if these were on before: %s',
+  (flag, before, after) => {
+    expect(toggledSituation(flags(before), flag)).toEqual(flags(after))
+  },
+)
 
 test('the chosen detachments can’t cost more than three points together', () => {
   const offered = [{ name: 'a' }, { name: 'b', dp: 1 }, { name: 'c', dp: 2 }]

@@ -48,8 +48,8 @@ const PRICE =
  */
 const NUMBER = /(?:[\s([@–—-]|(?<!\d):)([1-9]\d{1,3})[)\]]?$/
 /**
- * Matches points before other text: "Captain (95): Warlord", "Captain 95 (Warlord)", "Boyz (10) 85: Big choppa", "Boyz
- * 85 with big choppa".
+ * Matches points before other text: "Captain (95): Warlord", "Captain 95 (Warlord)", "Captain 95 Warlord", "Boyz (10)
+ * 85: Big choppa", "Boyz 85 with big choppa".
  */
 const NUMBER_WITHIN =
   /[([]\s?(?!1\d\D|20\D)(\d{2,4})\s?[)\]](?=[\s:])|\s(\d{2,4})(?=\s*(?:[([:]|\/\/)|\s[–—-]\s|\s+(?:warlord\b|(?:with|w\/)\s))/i

@@ -51,7 +51,7 @@ test.each<[string, unknown, unknown]>([
   ],
   ['an item takes both places', swapPoolMove(pool, { A: 1, B: 1 }, 'C', 5, two), { C: 2 }],
   ['the counts that an item can have', swapPoolRange(pool, { A: 1, B: 1 }, 'C', two), { min: 0, max: 2 }],
-])('adding or removing an item of a swap pool adjusts the others: %s', (_, moved, expected) => {
+])('the items of a swap pool share its places: %s', (_, moved, expected) => {
   expect(moved).toEqual(expected)
 })
 

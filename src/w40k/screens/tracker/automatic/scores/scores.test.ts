@@ -23,7 +23,7 @@ import { advance, undo, wholeRoundSheet } from './queue'
 
 vi.mock('@/backend/client', () => ({ backend: {} }))
 vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {} }))
-// No printed card scores in a Command phase, so change two that do.
+// No printed card scores in a Command phase, so add two made-up ones that do.
 vi.mock('@/w40k/data/secondaryCards', async (original) => {
   const { SECONDARY_INFO } = await original<typeof import('@/w40k/data/secondaryCards')>()
   const early = { when: 'End of your Command phase', scoring: [{ label: 'Done', vp: 4 }] }
