@@ -1,9 +1,12 @@
 const { existsSync } = require('node:fs')
 
-/** Installed builds that updates no longer reach: src/app-services/updates/retiredBuild.ts tells their players. */
+/**
+ * Versions whose installed builds get no more updates. The app tells their players how to get a newer one
+ * (`retiredBuild.ts`).
+ */
 const RETIRED = ['1.0.4']
 
-/** Newer versions over the air. Only code that the certificate vouches for runs. */
+/** Configures updates over the air. The app only runs updates that are signed with the certificate. */
 function updates({ UPDATES_URL: url, UPDATES_CERTIFICATE: certificate }) {
   if (!url) return { enabled: false }
   if (!certificate || !existsSync(certificate))
@@ -17,7 +20,10 @@ function updates({ UPDATES_URL: url, UPDATES_CERTIFICATE: certificate }) {
   }
 }
 
-/** Shared datasheets and lists open in the app; what it opens in the browser itself lies elsewhere on the web service. */
+/**
+ * Makes Android open links to shared datasheets and lists in the app. Pages that the app itself opens in the browser
+ * have other paths.
+ */
 function openedLinks(webService) {
   if (!webService) return []
   const { protocol, hostname: host } = new URL(webService)
@@ -25,7 +31,7 @@ function openedLinks(webService) {
   return [{ action: 'VIEW', autoVerify: true, category: ['DEFAULT', 'BROWSABLE'], data }]
 }
 
-/** What app.json can't say: it depends on the settings of whoever builds. */
+/** Adds to app.json whatever depends on the environment variables of the build. */
 module.exports = ({ config }) => {
   if (RETIRED.includes(config.version))
     throw new Error(`Version ${config.version} is retired: its players would be told to install another one.`)

@@ -5,11 +5,11 @@ const { getDefaultConfig } = require('expo/metro-config')
 
 const config = getDefaultConfig(__dirname)
 
-// What reads QR codes in browsers that can't.
+// Bundle WebAssembly files: a browser without a QR reader of its own loads one.
 config.resolver.assetExts.push('wasm')
 
-// A module runs when something in it is first used, not when a file that names it is read. Only the screens that come
-// late run with all that they name: they are read in a pause, and then their first opening need not wait for it.
+// A module runs when something in it is first used, not when it is imported. Only lazily loaded screens run together
+// with all their imports: they load while the app is idle, so that they then open at once.
 const LATE_SCREENS = /\/src\/[^/]+\/(screens|datasheets|boards|sharing|threat)\/(?!home\/)/
 const inlineRequires = { blockList: new Proxy({}, { has: (_, file) => LATE_SCREENS.test(file) }) }
 const optionsOf = config.transformer.getTransformOptions
@@ -18,23 +18,25 @@ config.transformer.getTransformOptions = async (...args) => {
   return { ...options, transform: { ...options.transform, inlineRequires } }
 }
 
-// Expo's own first tries whether a late script is there already, and each time that ends as an entry in the crash log.
+// Replaces Expo's `import()`, which first requires the module as if its script had already loaded. Each time that
+// fails, there is an entry in the crash log.
 config.transformer.asyncRequireModulePath = join(__dirname, 'tools/workshop/asyncRequire.js')
 const babelTransformer = join(__dirname, 'tools/workshop/babelTransformer.js')
 config.transformer.babelTransformerPath = babelTransformer
 
-// The router's drawer brings these along. Nothing here uses them, and who asks does without.
+// Dependencies of the router's drawer, which this app doesn't use. Code that looks for them works without them.
 const UNUSED = /^react-native-(reanimated|worklets)(\/|$)/
-// Without a key there are no purchases, and with one the part of theirs that is made for browsers stays out.
+// Without a key, leave out the whole purchases package; with a key, only its part for browsers.
 const PURCHASES = process.env.PURCHASES_KEY ? /purchases-js-hybrid-mappings$/ : /^react-native-purchases$/
-// Browsers have no native screens, the router only sets flags of theirs; and nobody animates whole lists.
+// Leave out in browsers: native screens, of which the router only uses the flags, and animated lists, which the app
+// doesn't have.
 const SCREENS = 'react-native-screens'
 const ANIMATED_LISTS = /^\.\/components\/Animated(FlatList|SectionList)$/
-// Views and texts in the browser are elements of our own, also those that libraries draw.
+// In browsers, our own versions replace these parts of react-native-web, for libraries as well.
 const OWN_ELEMENTS = join(__dirname, 'src/platform/browser')
 const REPLACED = ['exports/View', 'exports/Text', 'exports/KeyboardAvoidingView', 'modules/isSelectionValid']
 const LIBRARY_PART = new RegExp(`react-native-web/dist/(?:cjs/)?(${REPLACED.join('|')})/index\\.js$`)
-// Of a part that has moved the library's own would stay in use: without the file, there is no build.
+// Fail the build if the library has moved one of these parts, since ours would no longer replace it.
 for (const part of REPLACED) require.resolve(`react-native-web/dist/${part}/index.js`)
 config.resolver.resolveRequest = (context, name, platform) => {
   if (UNUSED.test(name)) throw new Error(`${name} is left out`)
@@ -49,21 +51,21 @@ config.resolver.resolveRequest = (context, name, platform) => {
     : found
 }
 
-// What goes into the app is told to the build, which puts the licences beside it.
+// List the bundled packages in this file, so that the build can add their licences.
 const { MODULES_FILE } = process.env
 if (MODULES_FILE) {
   const packages = new Set()
   config.serializer.processModuleFilter = ({ path }) => {
     const [folder] = /^.*[\\/]node_modules[\\/](@[^\\/]+[\\/])?[^\\/]+/.exec(path) ?? []
-    // The packager names some modules of its own otherwise.
+    // Skip the bundler's own modules whose paths aren't absolute.
     if (folder && isAbsolute(folder)) packages.add(folder)
     return true
   }
   process.on('exit', () => writeFileSync(MODULES_FILE, JSON.stringify([...packages].sort())))
 }
 
-// Settings and the app's configuration are written into the code that the packager remembers. Without them in its
-// key, a build would get those of the last one.
+// Add the settings and the app's configuration to the cache key: they are compiled into the cached code, so a build
+// would otherwise use those of the last one.
 const settings = Object.entries(process.env).filter(([name]) => name.startsWith('EXPO_PUBLIC_'))
 config.cacheVersion = createHash('sha256')
   .update(JSON.stringify(settings.sort()))

@@ -8,13 +8,13 @@ export default defineConfig({
     include: ['e2e/**/*.spec.ts'],
     testTimeout: 180_000,
     hookTimeout: 180_000,
-    // A busy machine takes its time to draw a page.
+    // On a busy machine, pages take longer to render.
     expect: { poll: { timeout: 15_000 } },
-    // The files share nothing but code, which takes seconds to load.
+    // Let the test files share their loaded code, which takes seconds to load. They share nothing else.
     isolate: false,
-    // Each file starts a database, which does too little there to be worth optimising.
+    // Don't optimise WebAssembly: each file starts a database, which does too little for that to pay off.
     execArgv: ['--liftoff-only'],
-    // A test that needs a second attempt is told in the report.
+    // The report names tests that needed a second attempt.
     retry: process.env.CI ? 1 : 0,
     globalSetup: 'server/testSetup.ts',
   },

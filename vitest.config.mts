@@ -1,7 +1,7 @@
 import { fileURLToPath } from 'node:url'
 import { defineConfig } from 'vitest/config'
 
-// Players' days end at other times than those of the records.
+// Test in a time zone where a player's day ends at another time than the records' day in UTC.
 process.env.TZ = 'America/New_York'
 
 export default defineConfig({
@@ -23,7 +23,7 @@ export default defineConfig({
   define: { __DEV__: 'true' },
   test: {
     include: ['src/**/*.test.{ts,tsx}', 'server/**/*.test.ts', 'tools/**/*.test.ts'],
-    // They start sooner than processes.
+    // Threads start faster than processes.
     pool: 'threads',
     setupFiles: [
       'src/platform/testing/ownWindows.ts',

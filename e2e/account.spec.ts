@@ -110,7 +110,7 @@ test('after a forgotten password, nothing of the account is shown until a new on
   await page.getByText('Save Profile').waitFor()
 })
 
-test('saving a profile that could not be read empties none of its names', async () => {
+test('a new display name can be saved after the profile failed to load, and the username is kept', async () => {
   const username = `carl_${Date.now().toString(36)}`
   const { page } = await product.device()
   await signUp(product, page, newEmail('carl'), 'Carl')
@@ -122,7 +122,7 @@ test('saving a profile that could not be read empties none of its names', async 
   await page.reload()
   await fill(page, 'Display name', 'Carl II')
   await press(page, 'Save Profile')
-  // The community settings can't be loaded either, and show a message of their own.
+  // One message is from the profile, the other from the community settings, which can't be loaded either.
   await expect.poll(() => page.getByText('Couldn’t reach Quorvel.').count()).toBe(2)
   await page.unroute('**/rest/v1/my_profile*')
   await press(page, 'Save Profile')

@@ -9,7 +9,7 @@ export const fill = (page: Page, label: string, text: string) =>
 /** An address that has no account yet, even when a test is retried. */
 export const newEmail = (name: string) => `${name}.${Date.now()}@example.com`
 
-/** Enters the newest code that the server would have sent. */
+/** Enters the code from the newest email in the server's outbox. */
 export async function enterEmailedCode({ url }: Product, page: Page, notice: string) {
   await page.getByText(notice).waitFor()
   const outbox = await (await fetch(`${url}/outbox`)).text()

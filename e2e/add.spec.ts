@@ -25,7 +25,7 @@ const plus = (page: Page, name: string) => page.getByRole('button', { name: `Add
 const search = (page: Page, text: string) => page.getByRole('textbox', { name: 'Search' }).fill(text)
 const group = (page: Page, name: string) => page.getByRole('button', { name: new RegExp(`^${name}, `) })
 
-test('a row shows the price of every size, counts the copies and stops at the unit’s limit, but not at the points limit', async () => {
+test('a unit can be added up to its limit, even beyond the points limit; its row shows the price of each size and the number of copies', async () => {
   const { page, shot, errors } = await catalog({ ...drukhari, pointsLimit: 250 })
   await search(page, 'incubi')
   await row(page, 'incubi').getByText('5: 90 · 10: 180').waitFor()
@@ -79,9 +79,9 @@ test.each([
   )
   for (const [words, name, change] of [
     ['abaddon', 'Abaddon the Despoiler', /1 in list · max 1/],
-    // The leaders now have a unit to lead.
+    // Leaders now show that they can lead one unit.
     ['legionaries', 'Legionaries', 'Leads 1'],
-    // A War Dog rules out allied Titanic knights.
+    // With a War Dog in the list, Titanic Knights can't join as allies.
     ['war dog', 'War Dog Brigand', /1 Titanic max/],
   ] as const) {
     await search(page, words)
@@ -95,7 +95,7 @@ test.each([
   expect(errors).toEqual([])
 })
 
-test('a search finds units in collapsed groups, shows why a unit matched, and says if none did', async () => {
+test('a search finds units in collapsed groups, shows why each unit matched, and says if there are no matches', async () => {
   const { page, shot } = await catalog(orks)
   await group(page, 'Epic Hero').click()
   await row(page, 'boss-snikrot').waitFor({ state: 'detached' })
@@ -201,7 +201,7 @@ test('a row never shows the price of another unit, however fast the list is scro
   expect(rows.filter((told, at) => at > 0 && rowOf(told) === rowOf(rows[at - 1]!))).toEqual([])
 })
 
-test('a row’s chip shows whom the unit leads; opened, the row shows the datasheet and can add the unit', async () => {
+test('a leader’s “Leads” chip lists the units it can lead; its opened row shows the datasheet and can add the leader', async () => {
   const boyz = { uid: 'u1', unitId: 'boyz', name: 'Boyz', tierIndex: 0, points: 75 }
   const { page, shot, errors } = await catalog({ ...orks, units: [boyz], detachmentNames: ['War Horde'] })
   await search(page, 'warboss')

@@ -23,7 +23,7 @@ async function look({ page, shot }: Device, name: string) {
   }
 }
 
-/** From the HQ to the first turn, against an opponent whose army is typed in. */
+/** Sets up a battle, from the HQ to the first turn; the opponent's army is entered by hand. */
 async function setUp(device: Device) {
   const { page } = device
   const next = () => button(page, /^Next · /).click()

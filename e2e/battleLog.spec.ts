@@ -105,8 +105,8 @@ async function logOf(battles: object[], texts: Record<string, string> = {}): Pro
 }
 
 /**
- * Draws the shared picture on the page and checks that both halves of its band show art. Without art the band has
- * vertical stripes, so a column of pixels would have a single colour.
+ * Draws the shared picture on the page and checks that both halves of the band at its top show art. Without art, the
+ * band has vertical stripes, so a column of pixels would have a single colour.
  */
 async function lookAtShared() {
   const [message, { files }] = (window as unknown as { shared: [ShareData, { files: File[] }] }).shared
@@ -198,7 +198,7 @@ test('a tracked battle is found in the log, named, and shared as text and as a p
   expect(errors).toEqual([])
 })
 
-test('a list that has changed since its battle is saved as it was played', async () => {
+test('a list that has changed since its battle can be saved as it was played', async () => {
   const grown = { ...roster, units: [boyz, entry('u2', { unitId: 'warboss', name: 'Warboss', points: 75 })] }
   const { page, open, errors } = await logOf(
     [battle('b', { rosterId: 'r1', myList: archiveRoster(roster, 75) })],

@@ -171,7 +171,7 @@ const horde = list(
   ],
   { id: 'horde', name: 'Green Tide', detachmentNames: ['War Horde'] },
 )
-test('the Battle Sheets tab is the reference of the active army', async () => {
+test('the Battle Sheets tab shows the units, rules and Stratagems of the active list', async () => {
   const { page, shot, errors } = await opened('/', PHONE, holding([horde]))
   await page.getByRole('tab', { name: 'Battle Sheets' }).click()
   await button(page, /^Warboss Leader/).waitFor()

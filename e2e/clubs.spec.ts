@@ -115,7 +115,7 @@ test('a club can be created, found nearby, and joined with its printed code once
   await his.page.getByText('REQUESTED').waitFor()
   await his.shot('clubs/requested')
 
-  // Ann's page has been open since before the request.
+  // Ann's page was opened before the request, and shows it without a reload.
   await tab(page, /MEMBERS/)
   await button(page, 'Let In: Lee').waitFor()
   await shot('clubs/members-waiting')
@@ -137,7 +137,7 @@ test('a club can be created, found nearby, and joined with its printed code once
   await his.shot('clubs/club-wide')
 })
 
-test('a venue that is added while its player searches around their home isn’t pinned there', async () => {
+test('a venue that is added during a search around the player’s home isn’t pinned at that home', async () => {
   const [sam, eve] = [await player(product, 'Sam'), await player(product, 'Eve')]
   const pin = { lat: 48.123456, lng: 10.654321 }
   const home = await venueOf(sam, { name: 'My Flat', kind: 'home', visibility: 'private', ...pin })
@@ -171,7 +171,7 @@ test('no button of the clubs page moves when the service answers', async () => {
   expect(await create.boundingBox()).toEqual(before)
 })
 
-test('a deleted event or club also disappears from the pages beneath its own', async () => {
+test('deleting an event or a club also removes it from the pages that led to it', async () => {
   const ann = await player(product, 'Ann')
   const club = await clubOf(ann, { name: 'Mill Club' })
   const event = await createEvent(ann, { name: 'Mill Open', club_id: club.id })
@@ -207,7 +207,7 @@ const controls = (page: Page): Promise<string[]> =>
 
 const EVERYWHERE = ['The Bunker', 'Map: The Bunker', 'WEBSITE ↗', 'DISCORD ↗', 'Back']
 
-test('each viewer of a club finds what they may do, and nothing else', async () => {
+test('each viewer of a club sees exactly the buttons that they may use', async () => {
   const [owner, admin, member, waiting, invited, outsider] = [
     await player(product, 'Olga'),
     await player(product, 'Adam'),
@@ -330,7 +330,7 @@ test('a logged game names the venue and who organized it, on the second phone, t
     .upsert({ ...row, data: { ...tide, id: row.id } })
     .throwOnError()
   const { page, open, shot } = await signedInDevice(product, ann)
-  // Wait until the active list is on the phone: the form starts with it.
+  // Wait until the active list has synced, since the form is prefilled with it.
   await open('/rosters')
   await page.getByText('Green Tide').first().waitFor()
   await open('/battle/new')
@@ -356,7 +356,7 @@ test('a logged game names the venue and who organized it, on the second phone, t
   await page.getByText(told).waitFor()
 })
 
-test('a venue can be pinned, edited and kept; a player who can’t edit it can suggest a change', async () => {
+test('the club that runs a venue can pin, edit and release it; other players can suggest changes', async () => {
   const [ann, lee] = [await player(product, 'Ann'), await player(product, 'Lee')]
   const [club, other] = [await clubOf(ann), await clubOf(lee)]
   const bunker = await venueOf(ann, { address: 'Main Street 1' })
@@ -400,7 +400,7 @@ const ARMIES = new RegExp(`/(?:${[...FETCHES.keys()].join('|')})-[^/]+\\.js$`)
 async function withoutArmies(page: Page): Promise<() => void> {
   let send = () => {}
   const sent = new Promise<void>((resolve) => (send = resolve))
-  // Opening another page meanwhile cancels the request.
+  // Ignore the error if another page has been opened meanwhile, which cancels the request.
   await page.route(ARMIES, (route) => sent.then(() => route.continue()).catch(() => {}))
   return send
 }
@@ -430,7 +430,7 @@ test('pages of clubs, players and events don’t wait for army data; the parts t
   expect(errors).toEqual([])
 })
 
-test('a Crusade force from another window joins an event with its units, which need its army’s data', async () => {
+test('a Crusade force synced by another window joins an event with its units, once its army’s data has loaded', async () => {
   const [ann, host] = [await player(product, 'Ann'), await player(product, 'Host')]
   const siege = await createEvent(host, { name: 'Siege', kind: 'crusade', pairing: 'open' })
   const { page, context, open } = await signedInDevice(product, ann)

@@ -133,7 +133,7 @@ test('the author can take a card off the feed even on a device without the battl
   await page.getByText('Nothing here yet.').waitFor()
 })
 
-test('the feed can show games nearby; a lost connection keeps the cards', async () => {
+test('the feed can show games nearby, and keeps the loaded cards if the connection is lost', async () => {
   const sam = await player(product, 'Sam')
   await share(sam, game('public'), 'public')
   const { page, open, seed, shot } = await product.device()

@@ -35,7 +35,7 @@ test('two players become friends, and part again', async () => {
   const { page } = hers
   const field = page.getByLabel('Handle', { exact: true })
 
-  // The answer for the first letters arrives after the one for the next letters.
+  // Delay the results for “an”, so that they arrive after those for “le”.
   await page.route('**/rpc/find_players', async (route) => {
     if (route.request().postDataJSON().p_handle === 'an') await page.waitForTimeout(800)
     await route.continue()
@@ -84,7 +84,7 @@ test('two players become friends, and part again', async () => {
   expect(await button(his.page, 'Show My Code').count()).toBe(0)
 })
 
-test('a friend’s list can be read and picked for a battle, and its changes followed until that begins', async () => {
+test('a friend’s list can be read and picked for a battle, and the setup says if the friend has changed it since', async () => {
   const [ann, lee] = [await player(product, 'Ann'), await player(product, 'Lee')]
   await befriend(ann, lee)
   const tide = list([boyz], { id: `tide-${ann.handle}`, name: 'Green Tide', detachmentNames: ['War Horde'] })
@@ -206,7 +206,7 @@ test('a player’s page shows friends more than strangers', async () => {
   await page.getByTestId('feed-card').waitFor()
 })
 
-test('pages that wait for a renewed sign-in say so and keep a tab chosen meanwhile; one tap retries all that failed', async () => {
+test('pages say if they wait for a renewed sign-in, and a tab chosen meanwhile stays open; one tap retries everything that failed', async () => {
   const [ann, lee] = [await player(product, 'Ann'), await player(product, 'Lee')]
   await befriend(ann, lee)
   const venue = { name: `Attic ${ann.handle}`, kind: 'store', visibility: 'public', created_by: ann.id }

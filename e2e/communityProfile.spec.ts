@@ -74,7 +74,7 @@ test('a player’s community profile follows them to the next device', async () 
   await shareEach.click()
   expect(await canSave(next.page)).toBe(false)
 
-  // The first phone still shows what it saved itself.
+  // The first phone still shows the old texts; saving there must not restore them.
   await fill(next.page, 'ABOUT YOU', 'Sundays')
   await press(next.page, SAVE)
   await saved(next.page)
@@ -94,7 +94,7 @@ test('a player’s community profile follows them to the next device', async () 
     .toEqual({ bio: 'Sundays', home_city: 'Ulm', username, display_name: 'Ann II' })
 })
 
-test('nothing is saved over a profile that failed to load; a save that failed halfway is sent again', async () => {
+test('a profile that failed to load can’t be overwritten; a save that failed halfway can be repeated', async () => {
   const email = newEmail('bob')
   const { page } = await product.device()
   await signUp(product, page, email, 'Bob')

@@ -36,7 +36,7 @@ test('a character created from "Add Unit" can be changed in the list, and is sti
   await shot('crucible/datasheet')
   await add.click()
 
-  // Back in the catalog, and from there in the list.
+  // The app returns to the catalog, and Back leads from there to the list.
   await page.getByTestId('add-points').getByText('85').waitFor()
   await page.getByText('(1 in this list)').waitFor()
   await button(page, 'Back').last().click()
@@ -60,7 +60,7 @@ test('a character created from "Add Unit" can be changed in the list, and is sti
   expect(errors).toEqual([])
 })
 
-test('a fourth character is refused; each of the three can be changed and keeps its identity', async () => {
+test('a fourth character is refused; an existing one can be changed, and keeps its name and stays the Warlord', async () => {
   const { page, shot, errors, seed, open } = await product.device()
   page.setDefaultTimeout(30_000)
   const hero = (name: string, more = {}) =>

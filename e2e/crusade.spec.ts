@@ -237,7 +237,7 @@ test('the setup of a resumed battle has the army that fought it, even after anot
   const session = runningBattle({ rosterId: army.id, rosterName: army.name, keptList, endedAs: 'b1' })
   await seed(holding([army, force], session))
   await open('/battle/start')
-  // “Battle Ready” is stored with the list, which holds another army by now.
+  // “Battle Ready” is saved in the list, which now has other units than the army in the battle.
   await page
     .getByRole('checkbox', { name: /^Battle Ready/ })
     .first()
@@ -247,7 +247,7 @@ test('the setup of a resumed battle has the army that fought it, even after anot
   await page.getByText('2 UNITS').waitFor()
 })
 
-test('deleting a force or removing a unit from it first says what goes with it', async () => {
+test('before a force or one of its units is deleted, the app says which Crusade records will be lost', async () => {
   const { page, seed, open } = await product.device(PHONE)
   await seed(holding([force]))
   await open('/rosters')

@@ -17,7 +17,7 @@ const product = startProduct()
 const TIME = '2026-01-01T00:00:00.000Z'
 const PRICES: Record<string, number> = { boyz: 75, warboss: 85, painboy: 90, nobz: 105, stompa: 600 }
 
-/** An entry of an Ork list: a datasheet's id, or one with fields of its own. */
+/** A unit of an Ork list: only its datasheet's id, or an object with further fields. */
 type Entry = string | { unitId: string; [field: string]: unknown }
 
 const orks = (units: Entry[], more: object = {}) => ({
@@ -46,7 +46,7 @@ async function editor(list: object, viewport = PHONE) {
   return device
 }
 
-/** The panel is collapsed once a detachment is chosen. */
+/** Expands the detachments panel, which is collapsed when a list with detachments is opened. */
 const openDetachments = (page: Page) => button(page, 'Detachments').click()
 const issues = (page: Page) => page.getByTestId('issues')
 const unit = (page: Page, uid: string) => page.getByTestId(`unit-${uid}`)
@@ -57,7 +57,7 @@ const storedList = async (page: Page): Promise<Record<string, unknown>> =>
 test('each issue of a list disappears once it is fixed, and undo brings it back', async () => {
   const { page, shot, errors } = await editor(orks(['boyz', 'warboss', 'painboy']))
   const open = () => issues(page).innerText()
-  /** Edits in quick succession are undone together. */
+  /** Separates undo steps: edits in quick succession are undone together. */
   const pause = () => page.waitForTimeout(900)
   await shot('editor/issues')
 
@@ -95,7 +95,7 @@ test('a smaller game size shows only the errors that it would add, and removes n
     .poll(() => page.getByTestId('size-caption').innerText())
     .toBe('Combat Patrol · 1 DP · no Enhancements')
   const errors = page.getByTestId('new-errors')
-  // Wait for the errors, since they move the sizes.
+  // Wait until the errors are shown, since they move the size buttons.
   await errors.waitFor()
   await page.getByText('1000', { exact: true }).click()
   const told =
@@ -112,18 +112,18 @@ test('a smaller game size shows only the errors that it would add, and removes n
   await button(page, 'Game size, 1000 points. Change it.').click()
   await page.getByText('500', { exact: true }).click()
   await page.getByText(/^Combat Patrol · 1 DP/).waitFor()
-  // The errors follow the size a moment later.
+  // The errors are updated a moment after the size.
   await page.waitForTimeout(1000)
   expect(await errors.count()).toBe(0)
 })
 
-test('a size that is still being typed is made legal and set by one tap', async () => {
+test('one tap sets a game size that is still being typed, reduced to the largest size allowed', async () => {
   const { page } = await editor(orks(['stompa', 'stompa'], { pointsLimit: 500 }))
   await button(page, 'Game size, 500 points. Change it.').click()
   await page.getByRole('radio', { name: 'Custom' }).click()
   const size = page.getByRole('textbox', { name: 'Custom game size in points' })
   await size.focus()
-  // Wait until its text is selected, so that typing replaces it.
+  // Wait until the field's text is selected, so that typing replaces it.
   const marked = () => size.evaluate((field: HTMLInputElement) => field.selectionEnd! - field.selectionStart!)
   await expect.poll(marked).toBe(3)
   await page.keyboard.type('99999')
@@ -138,7 +138,7 @@ test('a size that is still being typed is made legal and set by one tap', async 
   await button(page, 'Game size, 20000 points. Change it.').waitFor()
 })
 
-test('the 10th edition has sizes of its own, no Detachment Points and no Colosseum', async () => {
+test('the 10th edition has its own game sizes, but no Detachment Points and no King of the Colosseum', async () => {
   const { page } = await editor(orks([], { edition: '10e' }))
   await button(page, 'Game size, 2000 points. Change it.').click()
   const sizes = page.getByRole('radio')
@@ -147,7 +147,7 @@ test('the 10th edition has sizes of its own, no Detachment Points and no Colosse
   expect(await page.getByTestId('size-caption').innerText()).toBe('Strike Force · up to 3 Enhancements')
 })
 
-test('a detachment that is ticked stays under the finger, though a notice comes or goes above it', async () => {
+test('ticking a detachment doesn’t move it, even if a notice appears or disappears above it', async () => {
   const { page } = await editor(orks(['boyz'], { detachmentNames: ['Green Tide'] }))
   await openDetachments(page)
   const row = page.getByRole('checkbox', { name: /^Dread Mob/ })
@@ -161,7 +161,7 @@ test('a detachment that is ticked stays under the finger, though a notice comes 
   }
 })
 
-test('the detachments stay open until the last point is spent', async () => {
+test('the list of detachments stays open until all Detachment Points are spent', async () => {
   const { page } = await editor(orks(['boyz'], { detachmentNames: ['Old Ladz'] }))
   const row = (name: string) => page.getByRole('checkbox', { name: new RegExp(`^${name}`) })
   await row('Old Ladz').click()
@@ -176,7 +176,7 @@ test('the detachments stay open until the last point is spent', async () => {
   await page.getByText('Bully Boyz · Dread Mob · Kult of Speed').waitFor()
 })
 
-test('a detachment beyond the Detachment Points asks first, and is listed as an issue if taken anyway', async () => {
+test('a detachment that exceeds the Detachment Points needs a confirmation, and is then listed as an issue', async () => {
   const marines = { factionId: 'space-marines', factionName: 'Space Marines' }
   const { page, shot } = await editor(orks([], { ...marines, detachmentNames: ['Shadowmark Talon'] }))
   await openDetachments(page)
@@ -195,7 +195,7 @@ test('a detachment beyond the Detachment Points asks first, and is listed as an 
   await issues(page).getByText("Detachments can't be combined (Phobos)").waitFor()
 })
 
-test('a disposition stays while a detachment offers it', async () => {
+test('the chosen Force Disposition is kept as long as one of the detachments offers it', async () => {
   const { page } = await editor(orks(['boyz'], { detachmentNames: ['Madcap Meks'] }))
   await openDetachments(page)
   const disposition = async () => (await storedList(page)).disposition
@@ -232,7 +232,7 @@ test('a locked list can’t be changed, but its copy can', async () => {
   expect(await page.getByRole('switch', { name: 'Lock list' }).isChecked()).toBe(false)
 })
 
-test('the colour sheet stores a choice, and only a choice', async () => {
+test('the colour sheet changes the list only if a colour is chosen', async () => {
   const { page, shot } = await editor(orks(['boyz']))
   const colour = async () => (await storedList(page)).colour
   await button(page, 'List Colour').click()
@@ -275,7 +275,7 @@ test('a link can open a list for renaming, but only once; rotating the phone kee
   expect(await page.getByText('Rename List').count()).toBe(0)
 })
 
-test('leaving a list that is over its limit asks first, also for the system’s back; Open Play doesn’t ask', async () => {
+test('leaving a list that is over its points limit needs a confirmation, even with the Escape key, but not in Open Play', async () => {
   const strict = await editor(orks(['stompa', 'boyz'], { pointsLimit: 500 }))
   await button(strict.page, 'Back').click()
   await strict.page.getByText('LIST CHECK').waitFor()
@@ -354,7 +354,7 @@ test('dragging one member moves its whole attached unit, and nothing can be drag
   expect(await stored()).toEqual(moved)
 })
 
-test('a unit that joins another, or leaves it, stays under the finger', async () => {
+test('attaching a unit to another, or detaching it, doesn’t move the option that was tapped', async () => {
   const squads = ['boyz', 'nobz', 'gretchin', 'lootas', 'stormboyz', 'kommandos', 'trukk', 'battlewagon']
   const { page } = await editor(orks(['warboss', 'weirdboy', ...squads]), { ...PHONE, height: 500 })
   const warboss = unit(page, 'u0')
@@ -368,7 +368,7 @@ test('a unit that joins another, or leaves it, stays under the finger', async ()
     const before = await top()
     await row.click()
     await button(page, choice === 'Nobz' ? /^Attached Units, 2 / : /^Character, 2 /).waitFor()
-    // Wait until its last part has been rendered again.
+    // Wait until the unit's last section has been rendered again.
     await warboss.getByText('Faction Keywords').waitFor()
     await expect.poll(top).toBe(before)
   }

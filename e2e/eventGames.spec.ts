@@ -7,7 +7,7 @@ import { game, keep, signedInDevice } from './players'
 
 const product = startProduct()
 
-test('a league game is reported by both players, disputed and ruled on', async () => {
+test('if both players of a league game report different results, the organizer’s ruling counts', async () => {
   const [host, ann, bob] = await players(product, 'Host', 'Ann', 'Bob')
   const event = await createEvent(host!, {
     name: 'Winter League',
@@ -24,7 +24,7 @@ test('a league game is reported by both players, disputed and ruled on', async (
   await two.page.getByRole('radio', { name: 'Ann' }).click()
   await fill(two.page, 'Your score', '70')
   await fill(two.page, 'Their score', '85')
-  // Let the report arrive, but lose the answer to it.
+  // Let the report reach the server, but drop the response.
   const lose = async (route: Route) => {
     await route.fetch()
     await route.abort()
@@ -62,7 +62,7 @@ test('a league game is reported by both players, disputed and ruled on', async (
   expect(await button(one.page, /^Correct your result/).count()).toBe(0)
 })
 
-test('a paired player tracks the game; the table and the champion follow', async () => {
+test('a paired player can track the game from the event page, which then shows the standings and the champion', async () => {
   const [host, ann] = await players(product, 'Host', 'Ada')
   await createListFor(ann!, 'Horde')
   const event = await createEvent(host!, { status: 'active' })
@@ -111,7 +111,7 @@ test('a paired player tracks the game; the table and the champion follow', async
   expect(device.errors).toEqual([])
 })
 
-test('a paired game is reported by one player and corrected by the other; the log follows the ruling', async () => {
+test('a paired game is reported by one player and corrected by the other; the battle log shows the organizer’s ruling', async () => {
   const [host, ann, bob] = await players(product, 'Host', 'Ann', 'Bob')
   const event = await createEvent(host!, { status: 'active' })
   const [p1, p2] = [await enterEvent(event, ann!, 'Ann'), await enterEvent(event, bob!, 'Bob')]
@@ -203,7 +203,7 @@ test('in setup, choosing an opponent from the event selects the open round again
   await shown(page, 'This game counts as your Round 3 game against Kim.')
   await shot('events/setup-league')
 
-  // If the two don’t agree on the result, they may track the game again.
+  // Players who disagree on the result may track their game again.
   await host!.client.from('event_pairings').update({ disputed: true }).eq('event_id', event.id).throwOnError()
   await open(`/events/${event.code}`)
   await press(page, 'Track This Game in Battle Mode')

@@ -16,7 +16,7 @@ test('an organizer creates an event, and a player joins it with a list and follo
   await press(desk.page, 'Create an Event')
   await fill(desk.page, 'NAME', 'Riverside Open')
   await desk.shot('events/new')
-  // A league is paired in one way only.
+  // The kind of pairing can't be chosen for a league.
   await desk.page.getByRole('radio', { name: 'League' }).click()
   await desk.page.getByText('PAIRINGS', { exact: true }).waitFor({ state: 'hidden' })
   await desk.page.getByRole('radio', { name: 'Tournament' }).click()
@@ -119,7 +119,7 @@ test('an open event page follows a change of the event’s code, and says when t
   await shown(page, 'No event found for code XYZXYZ.')
 })
 
-test('events are found by kind and distance, and a guest’s games are claimed', async () => {
+test('events can be found by distance, and a player can claim the games that they played as a guest', async () => {
   const [host, ann] = await players(product, 'Host', 'Gus')
   const near = { city: 'Ulm', lat: 48.4, lng: 10.2, name: 'Danube Clash', kind: 'league', pairing: 'open' }
   const event = await createEvent(host!, near)

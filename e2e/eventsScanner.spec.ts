@@ -17,7 +17,7 @@ const product = startProduct({
   program: findChromium(),
 })
 
-test('the camera opens an event from its page and from battle setup', async () => {
+test('an event’s QR code can be scanned on the events page and in the battle setup', async () => {
   const { page, open, seed, shot, context } = await product.device(PHONE)
   await context.grantPermissions(['camera'])
   await seed(SETTLED)

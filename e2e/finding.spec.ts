@@ -6,7 +6,7 @@ import { signedInDevice } from './players'
 
 const product = startProduct()
 
-test('a club and an event find their players by handle, and their venues by name', async () => {
+test('players are found by their handle and venues by their name, both for clubs and for events', async () => {
   const [ann, lee] = await players(product, 'Ann', 'Lee')
   const place = { name: 'The Bunker', city: 'Ulm', kind: 'store', visibility: 'public', created_by: ann!.id }
   const { data: venue } = await ann!.client.from('venues').insert(place).select('id').single().throwOnError()

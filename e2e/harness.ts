@@ -24,7 +24,7 @@ const QUIET = [
   '--disable-background-networking',
   '--disable-component-update',
   '--disable-sync',
-  // No page lives long enough for its code to be worth optimising, or shares it with the next.
+  // Optimising a page's code isn't worthwhile: the page is soon closed, and the next one can't reuse the result.
   '--js-flags=--no-maglev --no-turbofan --no-script-streaming',
 ]
 
@@ -67,15 +67,15 @@ export interface Device {
   errors: string[]
 }
 
-/** Reloads the app, after the time that a busy machine needs to write the last change. */
+/** Waits until even a busy machine has written the last change, then reloads the app. */
 export async function restart(page: Page): Promise<void> {
   await page.waitForTimeout(500)
   await page.reload()
 }
 
 /**
- * Expects `press` to change the text of the same element: screen readers only announce changes in a live region that
- * was already there.
+ * Expects `press` to change the text of the existing live region to `place`: screen readers don't announce the text of
+ * a region that has only just been added.
  */
 export async function expectAnnouncement(page: Page, press: () => Promise<unknown>, place: string) {
   const region = await page.getByTestId('place').elementHandle()
@@ -156,7 +156,7 @@ export function startProduct({
   return product
 }
 
-/** Removes newer parts of the language: the app must run in browsers of early 2022 (tools/workshop/oldBrowsers.mjs). */
+/** Removes newer built-in methods: the app must run in browsers of early 2022 (tools/workshop/oldBrowsers.mjs). */
 function forgetNewerCalls() {
   const forget = (owner: object, names: string[]) => names.map((name) => Reflect.deleteProperty(owner, name))
   forget(Array.prototype, ['toReversed', 'toSorted', 'toSpliced', 'with'])
@@ -206,7 +206,7 @@ async function device(
       await page.waitForSelector('#root > * *')
     },
     async seed(texts) {
-      // A page of the same origin that isn't the app.
+      // Any file of the same origin gives access to the store without starting the app.
       await page.goto('/favicon.ico')
       await page.evaluate(writeStoredTexts, texts)
     },

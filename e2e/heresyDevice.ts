@@ -4,7 +4,7 @@ import { type Device, type Product, SETTLED } from './harness'
 
 export const HERESY_FORCES_KEY = 'quorvel.hh3rosters.v1'
 
-/** A device that holds the invented data pack and these forces; the server has nothing newer. */
+/** A device with the test data pack and these forces; the server offers no newer data. */
 export async function heresyDevice(
   product: Product,
   forces: readonly HH3Roster[] = [],

@@ -58,7 +58,7 @@ test('without a network, the first visit shows why the download failed, and offe
   await page.getByText('Forge New List').waitFor()
 })
 
-test('forces can be copied, locked, deleted and sorted like the other game’s lists, and are still there after a restart', async () => {
+test('forces can be copied, locked, deleted and sorted like 40k lists, and are still there after a restart', async () => {
   const forces = [
     force('Alpha', { createdAt: '2026-01-02' }),
     force('Beta', { createdAt: '2026-01-03' }),
@@ -82,7 +82,7 @@ test('forces can be copied, locked, deleted and sorted like the other game’s l
   await button(page, 'Delete').click()
   await expect.poll(() => names(page)).toEqual(['Beta', 'Alpha'])
 
-  // Leave this game right after a change, and come back.
+  // Switch to another game right after a change, and back.
   await button(page, /^Mechanicum, 1/).click()
   await chip(page, 'Gamma', 'Set as active force').click()
   await page.getByRole('tab', { name: /HQ/ }).click()

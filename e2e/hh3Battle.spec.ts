@@ -36,7 +36,7 @@ async function stored(page: Page) {
   }
 }
 
-/** Musters both forces and begins. */
+/** Chooses both forces and a mission, and begins the battle. */
 async function muster(page: Page) {
   await heading(page, 'Muster For War')
   await press(page, /^Wolves/)
@@ -46,7 +46,7 @@ async function muster(page: Page) {
   await heading(page, 'Wolves Acts')
 }
 
-/** Plays to the next player turn. `last` is the button that ends this one. */
+/** Plays a player turn to its end. `last` is the button that ends it. */
 async function playTurn(page: Page, last: string | RegExp) {
   for (let step = 0; step < 12; step++) await press(page, 'Next Sub-Phase')
   await press(page, last)
@@ -59,7 +59,7 @@ async function openDatasheet(page: Page) {
   await button(page, 'MARK DESTROYED').waitFor()
 }
 
-test('two players can share one phone for a whole battle, up to its record', async () => {
+test('two players can share one phone for a whole battle, which is then recorded', async () => {
   const { page, open, shot, errors } = await heresyDevice(product, [wolves, machines])
   await open('/hh3')
   await press(page, /^Start Battle/)
@@ -67,7 +67,7 @@ test('two players can share one phone for a whole battle, up to its record', asy
   await shot('hh3/battle-start')
 
   await press(page, /^Ward/)
-  // Look only in the picker: the armies behind it list him, too.
+  // Look only in the picker: the armies behind it also list the Thallax Magos.
   await page
     .getByTestId('picker')
     .getByRole('button', { name: /^Thallax Magos/ })
@@ -149,7 +149,7 @@ test.each([
   }
 })
 
-test('a unit that has left its force since the battle began still has its sheet there', async () => {
+test('a unit that was removed from its force after the battle began still has its datasheet in that battle', async () => {
   const session = newSession(TEST_PACK, [wolves, machines], 0, TEST_PACK.battle!.missions![0]!)
   const changed = testForce({ id: 'a', name: 'Wolves' })
   const { page, open } = await heresyDevice(product, [changed], {
@@ -229,7 +229,7 @@ test('Perils can still be entered once a power has manifested', async () => {
   }
 })
 
-test('a battle of pairs on one phone ends when time is up, and is recorded for Side Two', async () => {
+test('a doubles battle on one phone can be ended early, and recorded for Side Two', async () => {
   const houses = ['Wall of Inwit', 'Lethe Cohort', 'Prosperine Exiles', 'House Khaktar'].map((name, at) =>
     withUnits(testForce({ id: `f${at}`, name, legion: at % 2 ? 'mechanicum' : 'space-wolves' }), {
       'primary/Command#0': at % 2 ? 'Thallax Magos' : 'Wolf Captain',
@@ -360,7 +360,7 @@ test('two linked phones can play four battle turns, even if one loses the networ
     ])
 })
 
-test("Side Two's forces stay chosen on her phone, each with its code until Side One has chosen it", async () => {
+test('a force that Side Two chooses stays chosen on her phone, and shows its QR code until Side One has chosen it, too', async () => {
   const one = await heresyDevice(product, [wolves, testForce({ id: 'c', name: 'Third' })])
   const two = await heresyDevice(product, [machines, testForce({ id: 'd', name: 'Fourth' })])
   for (const { open } of [one, two]) await open('/hh3/battle/setup')
@@ -386,7 +386,7 @@ test("Side Two's forces stay chosen on her phone, each with its code until Side 
   await button(one.page, 'Back').last().click()
   await button(one.page, /^Machines, .*, Chosen, Side Two$/).waitFor()
   await button(two.page, 'Quorvel QR code: Machines').waitFor({ state: 'detached' })
-  // The teammate's force is handed over the same way, even once her own is no longer selected here.
+  // The teammate's force also shows its code, even after Side Two has deselected her own force on her phone.
   await button(two.page, /^Machines, .*, Chosen, Side Two$/).click()
   await button(two.page, /^Fourth, .*, Side Two$/).click()
   await button(two.page, 'Quorvel QR code: Fourth').waitFor()
@@ -396,7 +396,7 @@ test("Side Two's forces stay chosen on her phone, each with its code until Side 
   await expect.poll(async () => (await stored(one.page)).active).toBe('a')
 })
 
-test('a spectator sees how the battle ended, and one who joins later is told that it has', async () => {
+test('a spectator sees how the battle ended, and a spectator who joins afterwards is told that it is over', async () => {
   const player = await heresyDevice(product, [wolves, machines])
   const { page: watcher, open } = await heresyDevice(product)
   await player.open('/hh3/battle/setup')

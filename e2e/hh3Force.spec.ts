@@ -21,7 +21,7 @@ const rowOf = (page: Page, text: string) => slots(page).filter({ hasText: text }
 const stored = async (page: Page): Promise<HH3Roster[]> =>
   JSON.parse((await page.evaluate(readStoredTexts))[HERESY_FORCES_KEY]!)
 
-test('a player forges a force, fills slots and adds the detachments that they earn', async () => {
+test('a player forges a force, fills slots and adds the detachments that its units earn', async () => {
   const { page, open, shot, errors } = await heresyDevice(product)
   await open('/hh3')
   await button(page, 'Forge New Force').click()
@@ -114,7 +114,7 @@ test('a force of 8 or more units can be searched', async () => {
 test.each([
   ['exactly at its limit', 500, '0 LEFT'],
   ['one point over it', 499, '+1 OVER'],
-])('the points are right for a force %s', async (_, pointsLimit, told) => {
+])('the points left or over the limit are shown for a force %s', async (_, pointsLimit, told) => {
   const full = withUnits(force({ pointsLimit }), {
     'primary/High Command#0': 'Siege Marshal',
     'primary/Command#0': 'Centurion',
@@ -156,13 +156,13 @@ test.each([
   expect(errors).toEqual([])
 })
 
-test('a traitor force can take the corrupted rite and drop it again, unless it is locked', async () => {
+test('a traitor force can take the corrupted rite and drop it again, but not while the force is locked', async () => {
   const { page, open, errors } = await heresyDevice(product, [force({ allegiance: 'traitor' })])
   await open(FORCE)
   const corrupted = page.getByRole('radio', { name: /^Legiones Hereticus Space Wolves/ })
   await corrupted.click()
   await expect.poll(async () => (await stored(page))[0]!.ritePackage).toBe('hereticus')
-  // With the rite, the Wolf Court can replace the Warlord Detachment, and be replaced by it.
+  // With the rite, the player can switch between the Warlord Detachment and the Wolf Court.
   await button(page, 'Fight under Wolf Court').click()
   await button(page, 'Fight under Warlord Detachment').waitFor()
   await page.getByRole('radio', { name: /^Legiones Astartes Space Wolves/ }).click()
@@ -190,7 +190,7 @@ test('an oath changes the slots; units that no longer fit are reported, not remo
   expect(errors).toEqual([])
 })
 
-test('an advantage adds a slot of the player’s choice, and asks before removing one that is filled', async () => {
+test('the Logistical Benefit adds a slot of the player’s choice; choosing another slot asks before a unit is removed', async () => {
   const prime = withUnits(force(), { 'primary/Troops+#0': 'Line Squad' })
   const { page, open, shot, errors } = await heresyDevice(product, [prime], {}, TABLET)
   await open(FORCE)

@@ -53,7 +53,7 @@ test.each([
   },
 )
 
-test('notes typed for one unit stay with it when another is chosen beside the list', async () => {
+test('notes typed for a unit stay with that unit when another one is chosen from the list beside them', async () => {
   const { page, seed, open, shot, errors } = await product.device(TABLET)
   await seed(WITH_LIST)
   await open('/datasheets')
@@ -81,7 +81,7 @@ test('notes typed for one unit stay with it when another is chosen beside the li
   expect(errors).toEqual([])
 })
 
-test('nothing in view on the HQ moves when something arrives late', async () => {
+test('the layout of the HQ doesn’t shift when some of its contents arrive late', async () => {
   // Tall enough to show the whole HQ.
   const { page, seed, open, shot } = await product.device({ width: 800, height: 1800 }, { userAgent: IPHONE })
   const time = '2026-03-07T12:00:00.000Z'
@@ -101,7 +101,7 @@ test('nothing in view on the HQ moves when something arrives late', async () => 
   })
   await open()
   await button(page, 'Install App').waitFor()
-  // Load the fonts first: on a first visit they may arrive later than the app waits for them.
+  // Load the fonts first: on a first visit, they may arrive after the app has stopped waiting for them.
   await page.evaluate(() => document.fonts.ready)
   await restart(page)
   await button(page, 'Install App').waitFor()
@@ -111,7 +111,7 @@ test('nothing in view on the HQ moves when something arrives late', async () => 
   expect(await page.evaluate(() => (window as unknown as { moved: string[] }).moved)).toEqual([])
 })
 
-test('an offer to install the app that comes late waits until the player comes back to the HQ', async () => {
+test('an install offer that arrives late is only shown once the player returns to the HQ', async () => {
   const { page, seed, open } = await product.device()
   await seed(WITH_LIST)
   await open()

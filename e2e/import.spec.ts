@@ -147,7 +147,7 @@ test.each(Object.entries(TEXTS))(
     await page.waitForTimeout(400)
     await shot(`import/${tool}`)
     await create(page)
-    // The Painboy supports one of two mobs.
+    // The player has to choose which of two units the Painboy supports.
     await page.getByText('Support · required').waitFor()
     await page.waitForTimeout(400)
     await shot(`import/${tool}-finish`)
@@ -173,11 +173,11 @@ test('the list pasted last is the one created, and the preview shows what its un
   await page.goto('/roster/import')
   await paste(page, text('Second', `${meganobz}\n${meganobz}\n${meganobz}  • 1x Frag launcher`))
   await page.getByText('Not recognised and left out: Frag launcher').waitFor()
-  // The third copy costs more.
+  // The third copy of a unit costs more.
   await page.getByText('215', { exact: true }).waitFor()
   await page.waitForTimeout(400)
   await shot('import/left-out')
-  // This format only shows which units are attached to each other.
+  // This format shows which units are attached to each other, but not whether as Leader or Support.
   await paste(
     page,
     '**Third** - Orks - War Horde (130 points)\nStrike Force (2000 points)\n\nPainboy (45 points)\n+ 10x Boyz (85 points)',
@@ -189,7 +189,7 @@ test('the list pasted last is the one created, and the preview shows what its un
 const CODE =
   'QVR1jZA/D8IgEMW/yuVmEls3GXU3RgcH4wAU26aVa4SmUeJ396rEf4mJLDzuHj8eF9GhxAUVtkCBB9Z0ajxLyzLPLasW5TTLMoEFyt1eYM9bxJr7gzpp8qM7oGSDQRnRUO+CH9U2tWV+FThY1ZH7rEec1yWYirpOjS5e4kHuVO00nX+RV6n9TX7W4xuLC5dfoDnngCVpJgk+nGGYwKYiCgqUK8C05C0YOmoV4PHOnZKcY3r/t3tNTVMHaFXvTPXXjU3bl2VypiHNPj/8yh/xza2/x7q/3gA='
 
-test('a share code and a short link are imported at once', async () => {
+test('a pasted share code or short link is imported immediately', async () => {
   for (const text of [CODE, `${product.url}/l/abcdefgh23`]) {
     const { page } = await importPage()
     await page.route('**/rpc/list_link', (route) => route.fulfill({ json: CODE }))

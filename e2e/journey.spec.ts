@@ -22,7 +22,7 @@ const ARMY = [
 test.each([
   ['phone', PHONE],
   ['tablet', TABLET],
-])('from an empty app to a legal list of 1000 points, on a %s', async (size, viewport) => {
+])('a new player can create a legal list of 1000 points, on a %s', async (size, viewport) => {
   const device = await product.device(viewport)
   const { page, open, errors } = device
   page.setDefaultTimeout(30_000)

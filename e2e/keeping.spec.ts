@@ -59,7 +59,7 @@ const CUP = {
   createdAt: TIME,
 }
 
-test('creating an account during a battle moves battle, log and tournament to it, and leaves none behind', async () => {
+test('an account created during a battle takes over the battle, the log and the tournaments, and signing out leaves none of them on the device', async () => {
   const { page, open, seed, shot, errors } = await product.device()
   await seed({
     ...holding([LIST], RUNNING),
@@ -90,7 +90,7 @@ test('creating an account during a battle moves battle, log and tournament to it
   expect(errors).toEqual([])
 })
 
-test('a battle begun signed out waits at the HQ of an account with a battle of its own, and either can be resumed', async () => {
+test('a battle begun while signed out is put on hold if the account already has a battle, and either can be resumed', async () => {
   const { page, open, seed, shot } = await product.device()
   await seed(holding([LIST], RUNNING))
   const email = newEmail('lea')
@@ -113,7 +113,7 @@ test('a battle begun signed out waits at the HQ of an account with a battle of i
   await page.getByRole('button', { name: /Battle against Ana/ }).waitFor()
 })
 
-test('if the device’s storage is full, the battle says so, and everything is stored once there is room', async () => {
+test('if the device’s storage is full, a running battle shows a warning, and its changes are stored once there is room', async () => {
   const { page, open, seed, shot } = await product.device()
   await seed(holding([LIST], RUNNING))
   await open('/battle/round/2')
@@ -182,7 +182,7 @@ test('without an account, players on iPhones are warned that their browser delet
   await button(player.page, 'Edit List').waitFor()
   expect(await warning(player.page).count()).toBe(0)
 
-  // Players of other games may never see the offer.
+  // Players of other games may never see the install offer, so the HQ of those games shows the warning, too.
   const specialist = await onIphone()
   await specialist.seed({
     ...SETTLED,

@@ -48,7 +48,7 @@ test('the Tab key skips the controls of the tab that was left', async () => {
   expect(reached).not.toContain('Edit List')
 })
 
-test('only the page in front is the main landmark, even if others are kept or built ahead', async () => {
+test('only the visible page is the main landmark, even if other pages are kept or built ahead', async () => {
   const { page } = await open('/')
   const main = page.getByRole('main')
   const shows = (place: Locator) =>
@@ -88,7 +88,7 @@ test('in the catalog, the Tab key goes to the next row on the screen, even if ro
       }),
     )
   }
-  // There may be a group's heading between two rows.
+  // The name is empty if the focus is on a group's heading between two rows, which is fine.
   expect(reached.map((name, at) => name || shown[at + 1])).toEqual(shown.slice(1))
 })
 
@@ -104,7 +104,7 @@ test('tapping an issue leads to its unit', async () => {
   await shot('editor/finding')
 })
 
-test('choosing another game type keeps the focus on it', async () => {
+test('the focus stays on a game type after it has been chosen', async () => {
   const { page } = await open('/battle/start')
   const size = page.getByRole('radio', { name: /^King of the Colosseum/ })
   await size.focus()
@@ -119,7 +119,7 @@ const MOBS = [entry('boyz', { uid: 'u0', name: 'Boyz' }), entry('boyz', { uid: '
 
 const focused = (page: Page) => page.evaluate(() => document.activeElement?.ariaLabel ?? '')
 
-test('Enter opens a question, and only its own buttons answer it', async () => {
+test('a question opened with Enter isn’t answered by pressing Enter again, only by its own buttons', async () => {
   const { page, open, seed } = await product.device()
   await seed(SETTLED)
   await open('/roster/new')
@@ -170,7 +170,7 @@ test('after the opponent’s army is picked, the focus moves to the next control
     .focus()
   await page.keyboard.press('Enter')
   await page.getByTestId('picker').waitFor({ state: 'hidden' })
-  // Everything that followed the button in this step has gone with it.
+  // The rest of this step has disappeared along with the button, so the next control is the one that leads back.
   await expect.poll(() => focused(page)).toBe('Back to Game Size')
 })
 
@@ -196,7 +196,7 @@ test('on a wide screen the focus moves into the unit that opens, and Shift+Tab r
   await expect.poll(() => focused(page)).toBe('Ladz')
 })
 
-test('beside the units of a faction, the focus moves into the datasheet that opens', async () => {
+test('on a wide screen, the focus moves into the datasheet that opens beside a faction’s units', async () => {
   const { page } = await open('/faction/orks', {}, TABLET)
   await button(page, /^Ghazghkull/).focus()
   await page.keyboard.press('Enter')
@@ -233,7 +233,7 @@ test('on an iPhone, a field gets the focus during the tap itself: otherwise the 
   await seed(holding([list([], { id: 'waaagh', name: 'Waaagh' })]))
   await open()
   const search = page.getByText('Units, rules, stratagems')
-  // On the first visit, the page's script may still be loading.
+  // Open the page once before the test: on the first visit, its script may still be loading.
   await search.click()
   await page.getByRole('textbox', { name: 'Search' }).waitFor()
   await page.goBack()

@@ -27,7 +27,7 @@ test('from the HQ a player opens Kill Team, finds a team by an operative, and re
   await shot('killteam/team')
   await page.getByRole('button', { name: /^Space Marine Captain/ }).click()
   await page.getByText('Plasma pistol (supercharge)').waitFor()
-  // Two entries of one rule share a row of the glossary.
+  // The card explains each weapon rule once, even if several weapons have it.
   await page.getByText('Range 8"', { exact: true }).last().waitFor()
   await shot('killteam/operative')
   await button(page, 'Back').last().click()
@@ -35,7 +35,7 @@ test('from the HQ a player opens Kill Team, finds a team by an operative, and re
   expect(errors).toEqual([])
 })
 
-test('an unknown address says so, and its Back button leads home', async () => {
+test('the page of an unknown operative or team says so, and Back leads to the Kill Team HQ', async () => {
   const { page, seed, open, errors } = await product.device()
   await seed(SETTLED)
   await open('/killteam/operative?team=kommandos&op=constructor')
@@ -50,17 +50,20 @@ test('an unknown address says so, and its Back button leads home', async () => {
 test.each([
   ['phone', PHONE, 'dark'],
   ['tablet', TABLET, 'light'],
-])('the rules page unfolds with the largest text: %s', async (size, viewport, mode) => {
-  const { page, seed, open, shot, errors } = await product.device(viewport)
-  await seed({ ...SETTLED, 'quorvel.prefs.mode': mode, 'quorvel.prefs.textScale': 'largest' })
-  await open('/killteam/rules')
-  await page.getByText('A battle is 4 turning points. Each player starts with 2CP.').waitFor()
-  expect(await page.getByText('Kill Grades').count()).toBe(0)
-  for (const name of ['The Turning Point', 'Scoring', 'Weapon Rules', 'Actions'])
-    await button(page, name).click()
-  await page.getByText('Kill Grades').waitFor()
-  await shot(`killteam/rules-${size}`)
-  const wide = await page.evaluate(() => document.documentElement.scrollWidth - innerWidth)
-  expect(wide).toBeLessThanOrEqual(0)
-  expect(errors).toEqual([])
-})
+])(
+  'with the largest text, the rules page isn’t wider than the screen, even with its sections expanded: %s',
+  async (size, viewport, mode) => {
+    const { page, seed, open, shot, errors } = await product.device(viewport)
+    await seed({ ...SETTLED, 'quorvel.prefs.mode': mode, 'quorvel.prefs.textScale': 'largest' })
+    await open('/killteam/rules')
+    await page.getByText('A battle is 4 turning points. Each player starts with 2CP.').waitFor()
+    expect(await page.getByText('Kill Grades').count()).toBe(0)
+    for (const name of ['The Turning Point', 'Scoring', 'Weapon Rules', 'Actions'])
+      await button(page, name).click()
+    await page.getByText('Kill Grades').waitFor()
+    await shot(`killteam/rules-${size}`)
+    const wide = await page.evaluate(() => document.documentElement.scrollWidth - innerWidth)
+    expect(wide).toBeLessThanOrEqual(0)
+    expect(errors).toEqual([])
+  },
+)

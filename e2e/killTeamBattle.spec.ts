@@ -23,7 +23,7 @@ const device = {
   'quorvel.killteam.rosters.v1': JSON.stringify([{ ...roster, ops }]),
 }
 
-/** Waits for the sheet with the reminders of this moment, then closes it. */
+/** Waits for the sheet of reminders with this title, then closes it. */
 async function closeMoment(page: Page, title: string) {
   await page.getByRole('dialog').getByText(title, { exact: true }).waitFor()
   await button(page, 'Close').last().click()
@@ -75,7 +75,7 @@ test.each([
   await button(page, 'End Activation').click()
   const ours = 'Firefight Phase, Your Turn to Activate, 3 yours · 10 theirs left, Turning Point 1'
   await expectAnnouncement(page, () => button(page, 'They Activated').click(), ours)
-  // A second operative with the same datacard opens no sheet again, nor does a restart.
+  // The reminders don't open again for a second operative with the same datacard, nor after a restart.
   await warrior.click()
   await button(page, 'End Activation').click()
   await restart(page)
@@ -112,7 +112,7 @@ test.each([
   expect(errors).toEqual([])
 })
 
-test('the last turning point keeps its points, and the battle is written into the record once', async () => {
+test('points scored in the last turning point count, and the battle is recorded only once', async () => {
   const { page, seed, open, shot, errors } = await product.device()
   const battle = testBattle(2, {
     rosterId: roster.id,
@@ -165,7 +165,7 @@ test('a double tap counts as one activation, and an enemy activation can be undo
   })
   await seed({ ...device, 'quorvel.killteam.battle.v1': JSON.stringify(battle) })
   await open('/killteam/battle')
-  // The first tap ends their turn, so the second one hits whatever is there in ours.
+  // The first tap ends the opponent's turn, so the second one hits whatever is there in the player's own turn.
   await button(page, 'They Activated').dblclick()
   await page.getByText('Your Turn to Activate', { exact: true }).waitFor()
   await page.getByText('1 of their 5 operatives have activated.').waitFor()
@@ -193,7 +193,7 @@ test('a battle opened during an enemy activation shows the wounds without scroll
     return y + height
   }
   await expect.poll(woundsEnd).toBeLessThanOrEqual(tabs.y)
-  // The last name in the row of rules is out of view.
+  // The click scrolls to this rule, which is the last one in its row.
   await button(page, 'Command Re-roll').click()
   await page.getByText('Re-roll one of your attack or defence dice.').waitFor()
 })

@@ -39,7 +39,7 @@ const topOf = async (page: Page, sheet: string) => {
   return { x: box!.x + box!.width / 2, y: box!.y + 12 }
 }
 
-test('a question closes by flick and by a long drag, not by a short one', async () => {
+test('a question can be closed with a flick or a long drag, but not with a short drag', async () => {
   const { page, errors } = await gallery('confirm')
   const ask = async () => {
     await page.getByRole('button', { name: 'Ask', exact: true }).click()
@@ -59,7 +59,7 @@ test('a question closes by flick and by a long drag, not by a short one', async 
   expect(errors).toEqual([])
 })
 
-test('a sheet closes only from the top of its list', async () => {
+test('dragging down closes a sheet only if its list is scrolled to the top', async () => {
   const { page, shot } = await gallery('sheets')
   await page.getByRole('button', { name: 'Open sheet' }).click()
   await page.waitForTimeout(300)
@@ -161,7 +161,7 @@ test.each([
   expect(errors).toEqual([])
 })
 
-test('a question with a long text keeps its answer in view', async () => {
+test('the buttons of a question with a long text stay in view', async () => {
   const { page } = await gallery('confirm', { width: 640, height: 300 })
   await page.getByRole('button', { name: 'Tell much' }).click()
   await page.waitForTimeout(300)

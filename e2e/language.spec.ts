@@ -5,7 +5,7 @@ import { holding, PHONE, SETTLED, startProduct } from './harness'
 
 const product = startProduct({ pagesAhead: true })
 
-test('a player chooses German: the app comes back in German, and nothing else has changed', async () => {
+test('when a player chooses German, the app is shown in German and all other settings stay as they were', async () => {
   const { page, open, errors } = await product.device()
   await open('/account')
   const before = {
@@ -29,7 +29,7 @@ const DATASHEET = '/unit/warboss?faction=orks'
 const GERMAN = /^Machte diese Einheit in diesem Zug eine Angriffsbewegung/
 const ENGLISH = 'melee attacks'
 
-/** Notes whether this text is ever on the page, even for a moment. */
+/** Sets `window.seen` if this text ever appears on the page, even for a moment. */
 const watchFor = (text: string) => {
   Object.assign(window, { seen: false })
   new MutationObserver(() => {

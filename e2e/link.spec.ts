@@ -8,7 +8,7 @@ import { linkedPhoneTexts, MISSION } from './linkedBattle'
 
 const product = startProduct()
 
-// All tests use the same room, where a phone that has ended its battle keeps announcing that for a while.
+// Close all phones: the tests share one room, and a phone that has ended its battle keeps announcing that for a while.
 afterEach(async () => {
   for (const context of product.browser.contexts()) await context.close()
 })
@@ -82,7 +82,7 @@ test('two linked phones can play five rounds, even if one loses the network and 
   })
 }, 180_000)
 
-test('a turn that ends while the other tracker is closed still asks its player for their card', async () => {
+test('a player whose tracker was closed when a turn ended is still asked to score their card', async () => {
   const now = { tracking: undefined, round: 2, phase: 'end', ticks: { '2|me|turn': {} } } as const
   const card = { id: 'card', side: 'me', name: 'Assassination', roundDrawn: 1 } as const
   const cards = { secondaries: [card.name], secondaryEvents: [card], deck: ['Beacon', 'Outflank'] }
@@ -108,7 +108,7 @@ test('a turn that ends while the other tracker is closed still asks its player f
   expect(await sheet.count()).toBe(0)
 })
 
-/** The end of the last turn: both missions still score for the end of the battle. */
+/** The end of the last turn: both players' missions can still score points for the end of the battle. */
 const ENDING = {
   tracking: undefined,
   round: 5,
@@ -141,7 +141,7 @@ async function atTheEnd(name: 'Ana' | 'Bo') {
   return device
 }
 
-/** Ends the battle and scores what the player's own mission gives for its end. */
+/** Ends the battle, and scores the points that the player's own mission gives at its end. */
 async function finish(page: Page) {
   await press(page, 'End Battle')
   await press(page, 'End at the Current Scores')

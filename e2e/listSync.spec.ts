@@ -43,7 +43,7 @@ test('a list made signed out reaches a second device, and simultaneous changes o
     await warHorde(device).waitFor()
   }
   await warHorde(first).click()
-  // The first choice collapses the panel, on the second device too.
+  // War Horde takes up all Detachment Points, so choosing it collapses the panel, on the second device, too.
   await warHorde(second).waitFor({ state: 'hidden' })
   await second.page.getByRole('button', { name: 'Detachments', exact: true }).click()
   await second.page.getByRole('checkbox', { name: /^War Horde/, checked: true }).waitFor()

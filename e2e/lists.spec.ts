@@ -38,7 +38,7 @@ const chip = (page: Page, name: string, label: string) =>
     .filter({ has: page.getByText(name, { exact: true }) })
     .getByLabel(label, { exact: true })
 
-test('lists of the other edition are pointed out', async () => {
+test('if all lists are in the other edition, the page says so and leads there', async () => {
   const { page, shot } = await listsTab(
     [1, 2, 3].map((n) => list(`l${n}`, `Old ${n}`, n, { edition: '10e' })),
   )
@@ -48,7 +48,7 @@ test('lists of the other edition are pointed out', async () => {
   await page.getByText('No lists yet').waitFor({ state: 'detached' })
 })
 
-test('locking, unlocking and filing never move a list sorted by its last edit', async () => {
+test('locking, unlocking or moving a list to a folder doesn’t count as an edit when lists are sorted by their last edit', async () => {
   const lists = [list('a', 'First', 3), list('b', 'Second', 2), list('c', 'Third', 1)]
   const { page, errors } = await listsTab(lists, { 'quorvel.prefs.rosterSort': 'edited' })
   await expect.poll(() => shownNames(page)).toEqual(['First', 'Second', 'Third'])
@@ -196,7 +196,7 @@ async function holdAndDrag(page: Page, name: string, down: number, hold = 500) {
   await touches.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
 }
 
-test('sections are held and dragged to another place, unless the layout is locked', async () => {
+test('sections can be dragged to another place after a long press, unless the layout is locked', async () => {
   const { page, open, shot, errors } = await product.device()
   await open('/?gallery=arrange')
   const order = page.getByTestId('order')
@@ -211,7 +211,7 @@ test('sections are held and dragged to another place, unless the layout is locke
   const settled = await places()
   expect(settled).toEqual([...settled].sort((a, b) => a - b))
 
-  // A move that the page rejects, and a drag that starts before the hold is long enough.
+  // Nothing moves if the page rejects the new order, or if the drag starts before the long press is over.
   await holdAndDrag(page, 'Points', -200)
   await expect.poll(places).toEqual(settled)
   await holdAndDrag(page, 'Profile', 100, 50)

@@ -160,7 +160,7 @@ test.each([
   },
 )
 
-test('games played elsewhere are logged and counted, and rules are looked up', async () => {
+test('games played elsewhere can be logged and appear in the statistics, and rules can be looked up', async () => {
   const { page, seed, open, shot, errors } = await product.device()
   await seed(
     storedTextsWithGangs(testGang('Ash Hand'), testGang('Rust Kin', { fighters: [testFighter('Hanna')] })),
@@ -229,7 +229,7 @@ test('after a reload, Back leads from a fighter to their gang', async () => {
   await page.waitForURL('**/necromunda/fighter?**')
   await restart(page)
   await button(page, 'Back').click()
-  // Don't check the address: it is the gang's for a moment in any case.
+  // Check the page, not the address, which is the gang's for a moment even if Back leads elsewhere.
   await button(page, 'Recruit a Fighter').waitFor()
 })
 

@@ -23,7 +23,7 @@ const gang = testGang('Rust Kin', {
 })
 const device = storedTextsWithGangs(gang)
 
-/** Waits for the sheet with the reminders of this moment, then closes it. */
+/** Waits for the sheet of reminders with this title, then closes it. */
 async function closeMoment(page: Page, title: string) {
   await page.getByRole('dialog').getByText(title, { exact: true }).first().waitFor()
   await button(page, 'Close').last().click()
@@ -74,7 +74,7 @@ test.each([
     await closeMoment(page, 'Activation')
     await picture('activating')
     await page.getByText('Matriarch · Dash 11"').waitFor()
-    // Two quick taps take two wounds, and with the last one her skills.
+    // Two quick taps take both of Hanna's wounds. Without wounds, her skills do nothing.
     await button(page, 'Hanna: Wounds down').dblclick()
     await page.getByText('Matriarch · Dash 8"').waitFor()
     await button(page, /^Autogun/).click()
@@ -138,7 +138,7 @@ test('a battle tracked by hand has no steps and opens no sheets by itself', asyn
   await page.getByRole('heading', { name: 'Round 3' }).waitFor()
   expect(await page.getByText('BOTTLE CHECK', { exact: true }).count()).toBe(0)
   await page.getByRole('dialog').waitFor({ state: 'detached' })
-  // A battle that ends early can be settled into the gang, or not.
+  // If a battle ends early, its result can be saved to the gang or dropped.
   await button(page, 'ABANDON').click()
   await page.getByTestId('confirm').getByRole('button', { name: 'End Battle' }).click()
   // Look only in this dialog: the previous one is still fading out.

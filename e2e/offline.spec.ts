@@ -68,7 +68,7 @@ const boyz = list([entry('boyz', { unitId: 'boyz', name: 'Boyz', points: 80 })],
   name: 'Green Tide',
 })
 
-test('once opened, the app starts at any address without a server, and changes made there are sent later', async () => {
+test('once opened, the app starts at any address without a server, and changes made offline are sent later', async () => {
   const server = await movingServer()
   const email = newEmail('offline')
   const first = await server.device()
@@ -116,7 +116,7 @@ test('once opened, the app starts at any address without a server, and changes m
     .toBe(true)
 })
 
-test('if a file of the app can’t be fetched at first, the app is cached once it can', async () => {
+test('if a file of the app can’t be fetched at first, the app is cached as soon as the file is available', async () => {
   const server = await movingServer()
   const { page, seed, open } = await server.device()
   const icon = join(server.webDir, 'icon.png')
@@ -135,7 +135,7 @@ const NOTICE = 'New Army Data Available'
 async function publish(webDir: string, title: string) {
   const page = join(webDir, 'index.html')
   writeFileSync(page, readFileSync(page, 'utf8').replace(/<title>.*<\/title>/, `<title>${title}</title>`))
-  // The new version has none of the old one's banners.
+  // The new version lacks one of the old version's banners.
   const banners = join(webDir, 'assets/assets/banners')
   const gone = readdirSync(banners).find((name) => name.endsWith('.webp'))!
   rmSync(join(banners, gone))

@@ -73,7 +73,8 @@ test('an organizer can run an event of eight players to its champion while two r
   while (!(await meeting.count())) await press(page, 'Draw Again')
   await shot('organizer/plan')
   for (const phone of phones) await phone.open(`/events/${event.code}`)
-  // The round arrives, and its answer is lost: it is neither drawn again nor followed by the next one.
+  // The server saves the round, but the response is lost. The app must neither draw the round again nor go on to the
+  // next one.
   await page.route('**/rest/v1/event_pairings*', lose)
   await press(page, 'Save This Round')
   await shown(page, 'Couldn’t reach Quorvel.')
@@ -101,7 +102,7 @@ test('an organizer can run an event of eight players to its champion while two r
   await shown(page, 'You can draw the next round once you’ve settled')
   // Disputed games are listed first.
   await enterResult(page)
-  // A cut that was drawn too early is updated with the results: it takes the four winners.
+  // A top 4 that is drawn before all results are in is updated as they arrive, and ends up with the four winners.
   await press(page, 'TOP 4')
   await enterResults(page)
   for (const { p1, p2, result } of await games())
@@ -149,7 +150,7 @@ test('an organizer can run an event of eight players to its champion while two r
   await shown(phones[1]!.page, 'This event is no longer available.')
 })
 
-test('teams are named, seated and paired, and a player sees seats and match', async () => {
+test('an organizer can name, seat and pair teams, and a player sees their team and its match', async () => {
   const [host, ann] = await players(product, 'Host', 'Ann')
   const event = await createEvent(host!, { name: 'Team GT', kind: 'teams', status: 'active' })
   await enterEvent(event, ann!, 'Ann', { faction_id: 'orks' })
@@ -178,7 +179,7 @@ test('teams are named, seated and paired, and a player sees seats and match', as
   await shown(phone.page, 'YOUR TEAM')
   await shown(phone.page, 'vs Elves')
   await button(page, /^Result of/).click()
-  // For a captain without an account the organizer chooses.
+  // Chooses a team's Defender. The organizer does this for a captain without an account.
   const defend = async (on: Page, name: string) => {
     await on.getByRole('radio', { name }).click()
     await press(on, 'Confirm')
@@ -194,7 +195,7 @@ test('teams are named, seated and paired, and a player sees seats and match', as
   await page.getByLabel('Score of Orcs').fill('34')
   await page.getByLabel('Score of Elves').fill('26')
   await shot('organizer/match')
-  // What was typed waits until there is a network again.
+  // The typed scores are kept until the network is back.
   await context.setOffline(true)
   await press(page, 'Save')
   await shown(page, 'Couldn’t reach Quorvel.')
@@ -211,7 +212,7 @@ test('teams are named, seated and paired, and a player sees seats and match', as
   await shown(page, 'Run by Host, Ann')
 })
 
-test('two captains pair their teams on their phones, and play', async () => {
+test('two captains can pair their players on their phones, and report the result of the match', async () => {
   const [host, ann, bob, cem] = await players(product, 'Host', 'Ann', 'Bob', 'Cem')
   const event = await createEvent(host!, { name: 'Team GT', kind: 'teams', status: 'active' })
   const [annEntry, bobEntry, cemEntry] = [
@@ -248,7 +249,7 @@ test('two captains pair their teams on their phones, and play', async () => {
       await page.getByRole(picks.length > 1 ? 'switch' : 'radio', { name: pick }).click()
     await press(page, 'Confirm')
   }
-  // Reported too early, the match can still be paired.
+  // Even if a captain has reported a result too early, the players can still be paired.
   await press(annPhone.page, 'Report a Result')
   await annPhone.page.getByLabel('Score of Orcs').fill('40')
   await annPhone.page.getByLabel('Score of Elves').fill('20')
@@ -287,7 +288,7 @@ test('two captains pair their teams on their phones, and play', async () => {
   expect(await button(cemPhone.page, 'Report a Result').count()).toBe(0)
 })
 
-test('a Crusade event shows alliances and forces, and its phase is ended once', async () => {
+test('a Crusade event shows alliances and forces, and the same phase can’t be ended twice', async () => {
   const [host, ann] = await players(product, 'Host', 'Ann')
   const event = await createEvent(host!, {
     name: 'Siege',
@@ -332,7 +333,7 @@ test('a Crusade event shows alliances and forces, and its phase is ended once', 
   await shot('organizer/campaign-wide')
 })
 
-test('an organizer corrects an event, and hands it on', async () => {
+test('an organizer can edit an event, and hand it over to another player', async () => {
   const [host, ann, bob] = await players(product, 'Host', 'Ann', 'Bob')
   const event = await createEvent(host!, { description: 'Bring dice.', max_players: 8 })
   await enterEvent(event, ann!, 'Ann')
@@ -376,7 +377,7 @@ test('an organizer corrects an event, and hands it on', async () => {
   await press(page, 'Hand the Event Over')
   await press(page, 'Hand Over')
   await shown(page, 'Run by Ann, Host')
-  // The former organizer may no longer delete the event, but still step down.
+  // The former organizer can no longer delete the event, but can still step down.
   await tab(page, 'EVENT')
   await button(page, 'New Code').waitFor()
   expect(await button(page, 'Delete Event').count()).toBe(0)
@@ -387,7 +388,7 @@ test('an organizer corrects an event, and hands it on', async () => {
   await page.getByText('Run This Event').waitFor({ state: 'hidden' })
 })
 
-test('an event and an adjustment whose answers were lost exist only once after a retry', async () => {
+test('if the response to creating an event or adjusting points is lost, a retry doesn’t do it twice', async () => {
   const [host] = await players(product, 'Host')
   const { page, open } = await signedInDevice(product, host!, TABLET)
   const pressTwice = async (name: string, table: string) => {

@@ -7,7 +7,7 @@ export interface Drawing {
   height: number
   /** Colours of the left and right half. */
   colours?: readonly [string, string]
-  /** Noise makes a large file. */
+  /** Adds noise, which makes the file large. */
   noisy?: boolean
 }
 

@@ -86,7 +86,7 @@ test('the picture of a list can be scanned by another phone; a refused share is 
   expect(stranger.errors).toEqual([])
 })
 
-test('the picture can be drawn without a network, and its code holds the whole list', async () => {
+test('the picture of a list can be drawn without a network; its QR code then contains the whole list', async () => {
   const { page, context, seed, open } = await product.device()
   await context.addInitScript(keepPictures)
   await seed(holding([tide]))
@@ -114,7 +114,7 @@ test('the battle reference is printed from a page of its own', async () => {
   expect(errors).toEqual([])
 })
 
-test('a page printed from the browser continues on further sheets', async () => {
+test('a page printed from the browser isn’t cut off after the first sheet of paper', async () => {
   const { page, open } = await product.device()
   await open('/unit/boyz?faction=orks')
   await page.getByText('Faction Keywords').waitFor()

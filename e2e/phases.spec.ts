@@ -72,14 +72,14 @@ test('a battle can be played through its phases, with stratagems and destroyed u
   await button('Undo the last action').click()
   await explosives.getByRole('button', { name: 'SPEND' }).click()
 
-  // Back to an earlier phase, and on again.
+  // Go back to an earlier phase, and forward again.
   await button('Go to the Movement Phase').click()
   await page.getByText('ANA · Movement Phase').waitFor()
   await later(page)
   await button('Go to the Shooting Phase').click()
   await later(page)
 
-  // Two units are destroyed. A double tap doesn't hit the row that moves up.
+  // Mark two units as destroyed. The second tap of a double tap must not hit the row that moves up.
   await page.getByRole('heading', { name: 'Destroyed Units' }).getByRole('button').scrollIntoViewIfNeeded()
   const destroyed = page.getByText('DESTROYED', { exact: true })
   await button('YOU, Boyz, IN PLAY').dblclick()

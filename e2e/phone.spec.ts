@@ -30,7 +30,7 @@ async function ownServer() {
   return server
 }
 
-test('a list that is made at the first start is there at the next', async () => {
+test('a list created at the first start is still there at the next start', async () => {
   const disk = emptyDisk()
   phone = startPhone(disk)
   await phone.press('11th Edition')
@@ -95,7 +95,7 @@ test('the pages of all games open and show their texts', async () => {
   expect(phone.complaints).toEqual([])
 })
 
-test('lists of an account made on one phone reach the next, including changes made offline', async () => {
+test('an account’s lists are synced between two phones, including changes made offline', async () => {
   const server = await ownServer()
   phone = startPhone(diskWith(holding([list([], { id: 'mine', name: 'Green Tide' })])), server.url)
   const other = startPhone(diskWith(SETTLED), server.url)

@@ -11,7 +11,7 @@ async function turnOn({ page, open }: Device) {
   await button(page, /Sync Now|Syncing…/).waitFor()
 }
 
-test('a banner picture of 3 MB reaches the player’s other device with its band', async () => {
+test('a banner picture of 3 MB reaches the player’s other device, where the chosen part of it is shown', async () => {
   const kim = await player(product, 'Kim')
   const [phone, tablet] = [await signedInDevice(product, kim), await signedInDevice(product, kim, TABLET)]
   await phone.open('/faction/orks')

@@ -47,7 +47,7 @@ test('two units share a picture until one of them gets its own', async () => {
   expect(errors).toEqual([])
 })
 
-test('the player can choose which band of a banner picture is shown, and the picture is kept offline', async () => {
+test('the player can choose which part of a banner picture is shown, and the picture is available offline', async () => {
   const { page, context, open, shot, errors } = await device()
   await open('/')
   const camera = button(page, 'Use your own art for Da Green Wave')

@@ -6,7 +6,7 @@ import type { BattleRecord } from '../src/w40k/battle/records'
 import { signIn } from './accounts'
 import { type Device, type Product, SETTLED } from './harness'
 
-// Players with accounts, whose clients do what other phones would do.
+// Players with accounts. Each has a client that sends what the player's other phones would send.
 
 export interface Player {
   id: string
@@ -36,7 +36,7 @@ export async function befriend(one: Player, other: Player): Promise<void> {
   await other.client.rpc('request_friend', { p_handle: one.handle }).throwOnError()
 }
 
-/** A device of the player's own, signed in. */
+/** A new device on which the player is signed in. */
 export async function signedInDevice(
   product: Product,
   { email }: Player,

@@ -22,7 +22,7 @@ export async function later(page: Page): Promise<void> {
     for (const [sheet, name] of Object.entries(PUT_OFF)) {
       const button = page.getByTestId(sheet).getByRole('button', { name, exact: true })
       if (!(await button.isVisible())) continue
-      // Wait for this very button to go: the next sheet may have one of the same name.
+      // Wait until this very button is gone: the next sheet may have a button of the same name.
       const pressed = await button.elementHandle()
       await button.click()
       await pressed?.waitForElementState('hidden')

@@ -38,7 +38,7 @@ test('a setting changed in one browser shows in the other when the user comes ba
   expect([...one.errors, ...two.errors]).toEqual([])
 })
 
-test('questions that are due at once come one at a time, and none is lost', async () => {
+test('questions that are due at the same time are all asked, one after the other', async () => {
   const email = newEmail('asked')
   const { page, seed, open, errors } = await product.device()
   await seed(SETTLED)

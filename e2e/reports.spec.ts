@@ -25,7 +25,7 @@ async function answer(message: string, fields: Record<string, string>) {
   await fetch(`${product.url}/reports`, { method: 'POST', body: new URLSearchParams({ id, ...fields }) })
 }
 
-test('a report keeps what was typed until it has arrived, with its screenshots', async () => {
+test('the report form keeps its text and screenshots until the report has been sent', async () => {
   const device = await product.device()
   const { page, open, seed, context } = device
   await seed(SETTLED)

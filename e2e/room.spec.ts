@@ -161,7 +161,7 @@ test('two phones: one scans the other’s code, and both begin the same battle',
   }
   await bo.page.getByText('You are the Underdog: take 2 Crusade Blessings.').waitFor()
   await bo.page.getByRole('checkbox', { name: 'Critical Objectives' }).click()
-  // Ticking moves nothing, so that a tap right after it hits the button.
+  // Ticking a box moves nothing on the page, so the next tap still hits the button.
   const begin = bo.page.getByText('That’s Right: Begin')
   const place = await begin.boundingBox()
   await tickMoves(bo.page)
@@ -269,7 +269,7 @@ test('in a running battle Auto Sync fetches the opponent’s army, which can be 
   expect([ana.errors, bo.errors]).toEqual([[], []])
 })
 
-test('a phone set to another game type can switch, and can complete its army before it confirms', async () => {
+test('a phone set to another game type can adopt the opponent’s, and an army without units can be replaced before confirming', async () => {
   writeFileSync(film, NO_ROOM)
   const ana = await atSetup('green')
   await press(ana.page, 'Auto Sync')
@@ -363,17 +363,20 @@ const LADS_SHARED = deflateRawSync(JSON.stringify({ n: 'Da Lads', f: 'orks', u: 
 test.each([
   ['an army', JSON.stringify(LADS)],
   ['a list as its player shares it', `QVR1${LADS_SHARED.toString('base64')}`],
-])('%s is scanned without a room, and this phone shows its own in turn', async (_, code) => {
-  writeFileSync(film, qrCodeFilm(code))
-  const bo = await atSetup('tomb')
-  await press(bo.page, 'Scan QR')
-  await bo.page.getByText('✓ Imported Da Lads').waitFor()
-  await bo.page.getByTestId('qr-code').waitFor()
-  await look(bo, 'own-army')
-  await press(bo.page, 'Done')
-  await look(bo, 'scanned')
-  expect(await bo.page.getByLabel('Opponent Name').inputValue()).toBe('Da Lads')
-})
+])(
+  '%s can be scanned without a room, and this phone then shows the code of its own army',
+  async (_, code) => {
+    writeFileSync(film, qrCodeFilm(code))
+    const bo = await atSetup('tomb')
+    await press(bo.page, 'Scan QR')
+    await bo.page.getByText('✓ Imported Da Lads').waitFor()
+    await bo.page.getByTestId('qr-code').waitFor()
+    await look(bo, 'own-army')
+    await press(bo.page, 'Done')
+    await look(bo, 'scanned')
+    expect(await bo.page.getByLabel('Opponent Name').inputValue()).toBe('Da Lads')
+  },
+)
 
 test('three phones in doubles: two track, and the third watches and plays its stratagems', async () => {
   // The camera sees no code of this app, so the room's code is typed.
@@ -403,7 +406,7 @@ test('three phones in doubles: two track, and the third watches and plays its st
   await press(ash.page, 'Done')
   await look(ash, 'armies')
 
-  // Bo hasn't closed the last message yet.
+  // Bo's phone still shows the message that the armies are synced, and gets the proposal all the same.
   await propose(ana.page)
   await look(bo, 'doubles-proposal')
   await confirm(bo.page)
@@ -428,7 +431,7 @@ test('three phones in doubles: two track, and the third watches and plays its st
     .click()
   await ash.page.getByTestId('pair-opponent').getByText('2', { exact: true }).waitFor()
   await look(ash, 'watch-again')
-  // On a phone that knows none of the armies, the link still says who plays.
+  // Even on a phone that has none of the armies, the link shows who is playing.
   const guest = await product.device()
   await guest.seed(holding([]))
   await guest.open(ash.page.url())

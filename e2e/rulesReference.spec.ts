@@ -8,20 +8,23 @@ const PAGES = ['', '/core', '/primary', '/secondaries', '/stratagems', '/glossar
 test.each([
   ['phone', PHONE, 'dark'],
   ['tablet', TABLET, 'light'],
-])('every page of the rules reference with the largest text: %s', async (size, viewport, mode) => {
-  const { page, seed, open, shot, errors } = await product.device(viewport)
-  await seed({ ...SETTLED, 'quorvel.prefs.mode': mode, 'quorvel.prefs.textScale': 'largest' })
-  for (const path of PAGES) {
-    await open(`/rules${path}`)
-    await page.getByRole('button', { name: 'Back' }).first().waitFor()
-    if (path === '/secondaries') await page.getByRole('button', { name: /^Assassination/ }).click()
-    await page.waitForTimeout(300)
-    await shot(`rules/${path.slice(1) || 'hub'}-${size}`)
-    const wide = await page.evaluate(() => document.documentElement.scrollWidth - innerWidth)
-    expect(wide, path).toBeLessThanOrEqual(0)
-  }
-  expect(errors).toEqual([])
-})
+])(
+  'with the largest text, no page of the rules reference is wider than the screen: %s',
+  async (size, viewport, mode) => {
+    const { page, seed, open, shot, errors } = await product.device(viewport)
+    await seed({ ...SETTLED, 'quorvel.prefs.mode': mode, 'quorvel.prefs.textScale': 'largest' })
+    for (const path of PAGES) {
+      await open(`/rules${path}`)
+      await page.getByRole('button', { name: 'Back' }).first().waitFor()
+      if (path === '/secondaries') await page.getByRole('button', { name: /^Assassination/ }).click()
+      await page.waitForTimeout(300)
+      await shot(`rules/${path.slice(1) || 'hub'}-${size}`)
+      const wide = await page.evaluate(() => document.documentElement.scrollWidth - innerWidth)
+      expect(wide, path).toBeLessThanOrEqual(0)
+    }
+    expect(errors).toEqual([])
+  },
+)
 
 test('a player can look up what a keyword does, and on which page a core rule is printed', async () => {
   const { page, context, seed, open, errors } = await product.device()

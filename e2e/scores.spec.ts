@@ -114,7 +114,7 @@ test('with tactical cards on both sides, each total is the sum of the points tha
   }
   const mine = page.getByTestId('cards-me')
 
-  // A discard that is taken back, a card swapped for one of my choice, another replaced by New Orders.
+  // Undo a discard, swap a card for a chosen one, and replace another card with New Orders.
   await press(page, 'Discard Outflank')
   await press(page, 'Discard for 1 CP')
   await mine.getByRole('button', { name: 'UNDISCARD' }).click()
@@ -168,14 +168,14 @@ const FIXED: BattleSession = {
   me: { ...nothing, secondary: 3 },
 }
 
-/** Without a primary mission the tracker asks for its points as a number. */
+/** Closes the sheet that asks for the primary points. Without a primary mission, it asks for a plain number. */
 async function skipPrimary(page: Page) {
   const sheet = page.getByTestId('side-sheet')
   await sheet.getByText(/^PRIMARY · /).waitFor()
   await sheet.getByRole('button', { name: 'CANCEL' }).click()
 }
 
-test('a Fixed mission is scored from its card at the end of either turn, and both add up', async () => {
+test('a Fixed mission can be scored at the end of either player’s turn, and both scores add up', async () => {
   const { page, open, seed, shot } = await product.device({ width: 320, height: 568 })
   await seed(holding([list([], { id: 'mine', name: 'Green Tide' })], FIXED))
   await open('/battle/track')
@@ -192,7 +192,7 @@ test('a Fixed mission is scored from its card at the end of either turn, and bot
   await page.getByRole('button', { name: 'Assassination: score this round' }).getByText('6 VP').waitFor()
 })
 
-test('after a reload in the middle of the scoring, only the rest of the turn is asked for', async () => {
+test('after a reload during the scoring, cards that were already dealt with don’t come up again', async () => {
   const { page, open, seed } = await product.device()
   await seed(holding([list([], { id: 'mine', name: 'Green Tide' })], { ...session, phase: 'fight' }))
   await open('/battle/track')

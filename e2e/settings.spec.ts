@@ -51,7 +51,7 @@ test.each([
   expect(errors).toEqual([])
 })
 
-test('the text size that is chosen stays under the finger, though all above it grows', async () => {
+test('choosing a larger text size doesn’t move the tapped option, even though everything above it grows', async () => {
   const { page, seed, open } = await product.device()
   await seed(SETTLED)
   await open('/settings')
@@ -69,7 +69,7 @@ test('the text size that is chosen stays under the finger, though all above it g
   await expect.poll(top).toBe(first - 60)
 })
 
-test('every setting but the text size follows the account', async () => {
+test('every setting except the text size is synced with the account', async () => {
   const email = newEmail('settings')
   const [one, two] = [await product.device(), await product.device()]
   await one.seed(SETTLED)
@@ -96,7 +96,7 @@ test('the suggested colour is that of the active force, even if the app starts o
   await expect.poll(chosenTheme).toBe(`custom:${Factions.orks!.accent}`)
 })
 
-test('a new appearance leaves the page where it is, and the focus on its control', async () => {
+test('switching between dark and light changes neither the scroll position nor the focus', async () => {
   const { page, seed, open, shot } = await product.device()
   await seed({ ...SETTLED, 'quorvel.prefs.mode': 'auto' })
   await page.emulateMedia({ colorScheme: 'dark' })

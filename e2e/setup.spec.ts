@@ -26,7 +26,7 @@ const LISTS = [
   }),
 ]
 
-/** At the HQ, with two lists. */
+/** Opens the HQ of a device with two lists. */
 async function atHome(more: Record<string, string> = {}, size = PHONE) {
   const device = await product.device(size)
   device.page.setDefaultTimeout(30_000)
@@ -82,7 +82,7 @@ test('the setup against a typed opponent says what is missing, begins one battle
   await button(page, 'Select disposition').click()
   await page.getByTestId('picker').getByRole('button').last().click()
 
-  // What is missing elsewhere is one tap away from the last step.
+  // The last step links to whatever is still missing in earlier steps.
   await button(page, /^Step 7/).click()
   await page.getByRole('radio', { name: 'You' }).click()
   await shot('setup/need')
@@ -103,7 +103,7 @@ test('the setup against a typed opponent says what is missing, begins one battle
   await open('/')
   await button(page, /Resume Battle/).waitFor()
   await shot('setup/resume-tile')
-  // A round of a tournament waits until the running battle is over, which doesn't count for it.
+  // A tournament round has to wait until the running battle, which isn't part of the tournament, is over.
   await open('/events')
   await button(page, 'Start a Tournament').click()
   await page.getByPlaceholder(/^Tournament name/).fill('Spring GT')
@@ -117,7 +117,7 @@ test('the setup against a typed opponent says what is missing, begins one battle
   expect(errors).toEqual([])
 })
 
-test('the steps’ buttons stay where they are, however much a step says above them', async () => {
+test('the buttons of the setup steps stay in the same place on every step', async () => {
   const { page } = await atHome()
   await button(page, /Start Battle/).click()
   const places: number[] = []
@@ -215,7 +215,7 @@ test('in doubles, each partner is listed with their army, and the pair picks one
   expect(errors).toEqual([])
 })
 
-/** Chooses in the sheet that is open. */
+/** Chooses an option in the open sheet. */
 const pick = (page: Page, name: string | RegExp) =>
   page.getByTestId('picker').getByRole('button', { name }).first().click()
 
@@ -280,7 +280,7 @@ test.each([
   },
 )
 
-test('a Combat Patrol list made from the setup is the chosen one on the way back', async () => {
+test('a Combat Patrol list created from the setup is selected when the player returns', async () => {
   const { page, shot, errors } = await atHome()
   await button(page, /Start Battle/).click()
   await page.getByRole('radio', { name: 'Combat Patrol' }).click()
@@ -345,7 +345,7 @@ test('a King of the Colosseum battle can be set up, from its size to round 1, an
     .getByTestId('picker')
     .getByRole('button', { name: /Tomb Guard/ })
     .click()
-  // Wait until the army is shown: it has a name field of its own.
+  // Wait until the chosen army is shown, since it comes with a new name field.
   await button(page, 'Choose From My Lists').waitFor({ state: 'hidden' })
   await page.getByPlaceholder('Enter name').fill('Ana')
   await next(page)

@@ -86,7 +86,7 @@ test('each row of the share sheet shares the list once, in its own format; the l
   await stranger.page.getByText('This link does not open a list.').waitFor()
 })
 
-test('a shared page says what it is loading if its list borrows from an army that it does not name', async () => {
+test('the page of a shared list shows a loading message while it fetches another army’s data that the list needs', async () => {
   const { page, open } = await product.device()
   let send = () => {}
   const sent = new Promise<void>((resolve) => (send = resolve))

@@ -45,7 +45,7 @@ test.each([
   await expect.poll(() => new URL(page.url()).pathname).toBe(path)
 })
 
-test('a link that names no page leads to the HQ', async () => {
+test('a link to an unknown page shows a Back button that leads to the HQ', async () => {
   const { page, open, seed } = await product.device()
   await seed(SETTLED)
   await open('/no/such/page')
@@ -56,7 +56,7 @@ test('a link that names no page leads to the HQ', async () => {
 test.each([
   ['/killteam/log', '/killteam'],
   ['/hh3/threat', '/hh3'],
-])('from %s, opened by its address, Back leads to %s', async (at, home) => {
+])('Back leads from %s to %s if the page was opened by its address', async (at, home) => {
   const { page, open, seed } = await product.device()
   await seed(SETTLED)
   await open(at)
@@ -64,7 +64,7 @@ test.each([
   await expect.poll(() => new URL(page.url()).pathname).toBe(home)
 })
 
-test('a page reopened with the browser’s Forward button still has the pages beneath it', async () => {
+test('Back still works on a page that was reopened with the browser’s Forward button', async () => {
   const { page, open, seed } = await product.device()
   await seed(SETTLED)
   await open()
@@ -147,7 +147,7 @@ test('an app that cannot fetch the armies of its lists says so, and starts once 
   await page.getByText('Waaagh').first().waitFor()
 })
 
-/** Expects a page that was never opened to open offline, shortly after the first tab is shown. */
+/** Waits a moment, goes offline, and expects a page to open that was never opened before. */
 async function needsNoNetwork(page: Page) {
   await page.waitForTimeout(2000)
   await page.context().setOffline(true)
@@ -158,7 +158,7 @@ async function needsNoNetwork(page: Page) {
   await page.getByText('Illuminor Szeras').first().waitFor()
 }
 
-test('an app without lists waits for no army; a page that cannot be fetched says so and opens once it can', async () => {
+test('without lists, the app starts without any army’s data; a page that can’t be fetched says so, and opens once it can', async () => {
   const { page, context, open, seed, shot } = await product.device()
   await seed(SETTLED)
   await context.route('**/necrons-*.js*', (route) => route.abort())
@@ -189,7 +189,7 @@ test('fetching pages ahead is retried after a failure, so that they need no netw
   await needsNoNetwork(page)
 })
 
-test('an HQ that cannot fetch the army of a list from another window says so, and shows it once it can', async () => {
+test('if the HQ can’t fetch the army of a list created in another window, it says so, and shows the list once it can', async () => {
   const { page, context, open, seed } = await product.device()
   await seed(SETTLED)
   let asked = 0
@@ -251,24 +251,27 @@ test.each([
     'Wolves',
     'Downloading',
   ],
-])('an HQ at %s shows what the device holds from its first frame', async (at, texts, held, wrong) => {
-  const { page, open, seed } = await product.device()
-  await seed(texts)
-  await page.addInitScript(() => {
-    const seen: string[] = []
-    Object.assign(window, { seen })
-    new MutationObserver(() => {
-      seen.push(document.getElementById('root')?.textContent ?? '')
-    }).observe(document, { childList: true, subtree: true, characterData: true })
-  })
-  await open(at)
-  await page.getByText(held).first().waitFor()
-  const seen = await page.evaluate(() => (window as unknown as { seen: string[] }).seen)
-  expect(seen.at(-1)).toContain(held)
-  expect(seen.filter((text) => text.includes(wrong))).toEqual([])
-})
+])(
+  'the HQ at %s shows what is stored on the device from the first frame, never an empty or loading state',
+  async (at, texts, held, wrong) => {
+    const { page, open, seed } = await product.device()
+    await seed(texts)
+    await page.addInitScript(() => {
+      const seen: string[] = []
+      Object.assign(window, { seen })
+      new MutationObserver(() => {
+        seen.push(document.getElementById('root')?.textContent ?? '')
+      }).observe(document, { childList: true, subtree: true, characterData: true })
+    })
+    await open(at)
+    await page.getByText(held).first().waitFor()
+    const seen = await page.evaluate(() => (window as unknown as { seen: string[] }).seen)
+    expect(seen.at(-1)).toContain(held)
+    expect(seen.filter((text) => text.includes(wrong))).toEqual([])
+  },
+)
 
-test('a tap shows a tab’s page, or the one beneath, before the router is updated; of several quick taps, the last one counts', async () => {
+test('a tap on a tab or on Back shows the page before the router is updated; after several quick taps, the last one wins', async () => {
   const { page, seed, open } = await product.device(PHONE)
   await seed(holding([list([entry('captain')])]))
   await open()
@@ -298,7 +301,7 @@ test('a tap shows a tab’s page, or the one beneath, before the router is updat
   expect(shows).toBe(true)
 })
 
-test('without a list, Battle Sheets stays closed and the other tabs open', async () => {
+test('without a list, the Battle Sheets tab can’t be opened, but the other tabs can', async () => {
   const { page, open, seed, shot } = await product.device(TABLET)
   await seed(SETTLED)
   await open()
@@ -379,7 +382,7 @@ test('a finger that only rests on a link sends no request and stores nothing', a
   await seed(holding([list([entry('boyz')], { name: 'Horde' })]))
   const asked: string[] = []
   page.on('request', (request) => {
-    // The settings of the service are asked for once, whatever is pressed.
+    // Ignore the service's settings, which are fetched once in any case.
     if (/\/(rest|auth)\/v1\/(?!app_config)/.test(request.url())) asked.push(request.url())
   })
   const finger = await page.context().newCDPSession(page)

@@ -81,7 +81,7 @@ async function publish({ client }: Player, rows: GameStatsRow[]) {
   await client.rpc('submit_game_stats', { in_rows: rows.map(toStatsDbRow) }).throwOnError()
 }
 
-test('a fresh server has nothing to show, and names no outside source', async () => {
+test('the statistics of a new server are empty, and name no outside source', async () => {
   const { page, open, seed, shot, errors } = await product.device()
   await seed(SETTLED)
   await open('/stats')
@@ -166,7 +166,7 @@ test('win rates are shown by faction, matchup, detachment and mission; lists of 
   expect(errors).toEqual([])
 })
 
-test('two linked phones end a battle, and one goes on scoring: one game counts, with its last score', async () => {
+test('if two linked phones end a battle and one goes on scoring, the statistics count one game, with the last score', async () => {
   const join = async (...seat: Parameters<typeof linkedPhoneTexts>) => {
     const device = await product.device()
     await device.seed(linkedPhoneTexts(...seat))
@@ -208,7 +208,7 @@ test('two linked phones end a battle, and one goes on scoring: one game counts, 
   expect([ana.errors, bo.errors]).toEqual([[], []])
 })
 
-test('two phones disagree on a linked game: one player settles it', async () => {
+test('if two linked phones report different results of a game, one of the players can settle it', async () => {
   const [ann, bob] = [await player(product, 'Ann'), await player(product, 'Bob')]
   const battle = game('linked', { roomCode: 'ABCDEF', date: '2026-12-23', startedOn: '2026-12-23' })
   await keep(ann, battle)
@@ -235,7 +235,7 @@ test('two phones disagree on a linked game: one player settles it', async () => 
   const claimed = () => ann.client.from('game_claims').select('status').eq('game_key', gameKey).single()
   await expect.poll(async () => (await claimed()).data?.status).toBe('agreed')
 
-  // Bob corrects his end once more: the scores stay, but it was Ann who conceded.
+  // Bob changes his report: the scores stay the same, but now Ann has conceded.
   const corrected = toStatsDbRow({ ...theirs, result: 'a', conceded: 'b' })
   await bob.client.rpc('post_game_claim', { in_key: gameKey, in_claim: corrected }).throwOnError()
   await page.reload()

@@ -26,7 +26,7 @@ const ARMY = [
 const DATA = '**/data/**'
 const SERVED = join(import.meta.dirname, '../server/files/data/10e.json')
 
-test('the 10th edition is fetched once, plays a list of 2000 points, and opens again offline', async () => {
+test('the 10th edition is downloaded once; a list of 2000 points can be built with it, and its datasheets open offline', async () => {
   const { page, context, open, shot, errors } = await product.device()
   page.setDefaultTimeout(30_000)
   const offline = () => context.route(DATA, (route) => route.abort())
@@ -96,54 +96,57 @@ test('the 10th edition is fetched once, plays a list of 2000 points, and opens a
 })
 
 /** Each screen gets a device of its own, since two windows would take turns with the download. */
-test.each(['datasheet', 'editor'])('if a newer release drops a unit, its %s remains', async (screen) => {
-  const { page, context, open, seed, shot, errors } = await product.device()
-  const edition: Edition = JSON.parse(readFileSync(SERVED, 'utf8'))
-  const orks = edition.factions.find(({ id }) => id === 'orks')!
-  const pack = (units: Datasheet[]) => JSON.stringify({ ...edition, factions: [{ ...orks, units }] })
-  const older = pack(orks.units)
-  const newer = pack(orks.units.filter(({ id }) => id !== 'deff-dread'))
-  const sha256 = createHash('sha256').update(newer).digest('hex')
+test.each(['datasheet', 'editor'])(
+  'if a data update drops a unit, the open %s doesn’t crash',
+  async (screen) => {
+    const { page, context, open, seed, shot, errors } = await product.device()
+    const edition: Edition = JSON.parse(readFileSync(SERVED, 'utf8'))
+    const orks = edition.factions.find(({ id }) => id === 'orks')!
+    const pack = (units: Datasheet[]) => JSON.stringify({ ...edition, factions: [{ ...orks, units }] })
+    const older = pack(orks.units)
+    const newer = pack(orks.units.filter(({ id }) => id !== 'deff-dread'))
+    const sha256 = createHash('sha256').update(newer).digest('hex')
 
-  const units = [
-    entry('a', { unitId: 'deff-dread', name: 'Deff Dread', points: 120 }),
-    entry('b', { unitId: 'boyz', name: 'Boyz', points: 80 }),
-  ]
-  await seed({
-    ...SETTLED,
-    'quorvel.gameSystem.v1': 'w40k-10e',
-    'file:tenth-data.json': older,
-    'file:tenth-meta.json': JSON.stringify({ sha256: 'older' }),
-    [SAVED_LISTS_KEY]: JSON.stringify([list(units, { id: 'old', name: 'Old', edition: '10e' })]),
-    'quorvel.activeRoster.v1:anon@10e': 'old',
-  })
-  let release = () => {}
-  const released = new Promise<void>((resolve) => {
-    release = resolve
-  })
-  await context.route(DATA, async (route) => {
-    await released
-    const isManifest = route.request().url().includes('manifest')
-    const manifest = JSON.stringify({ schemaVersion: 1, url: '/data/10e.json', sha256 })
-    await route.fulfill({ body: isManifest ? manifest : newer })
-  })
-  const isEditor = screen === 'editor'
-  await open(isEditor ? '/roster/old' : '/unit/deff-dread?faction=orks&edition=10e&roster=old&uid=a')
-  if (isEditor) await button(page, 'Deff Dread').click()
-  await page.getByText('Piston-driven Brutality').first().waitFor()
+    const units = [
+      entry('a', { unitId: 'deff-dread', name: 'Deff Dread', points: 120 }),
+      entry('b', { unitId: 'boyz', name: 'Boyz', points: 80 }),
+    ]
+    await seed({
+      ...SETTLED,
+      'quorvel.gameSystem.v1': 'w40k-10e',
+      'file:tenth-data.json': older,
+      'file:tenth-meta.json': JSON.stringify({ sha256: 'older' }),
+      [SAVED_LISTS_KEY]: JSON.stringify([list(units, { id: 'old', name: 'Old', edition: '10e' })]),
+      'quorvel.activeRoster.v1:anon@10e': 'old',
+    })
+    let release = () => {}
+    const released = new Promise<void>((resolve) => {
+      release = resolve
+    })
+    await context.route(DATA, async (route) => {
+      await released
+      const isManifest = route.request().url().includes('manifest')
+      const manifest = JSON.stringify({ schemaVersion: 1, url: '/data/10e.json', sha256 })
+      await route.fulfill({ body: isManifest ? manifest : newer })
+    })
+    const isEditor = screen === 'editor'
+    await open(isEditor ? '/roster/old' : '/unit/deff-dread?faction=orks&edition=10e&roster=old&uid=a')
+    if (isEditor) await button(page, 'Deff Dread').click()
+    await page.getByText('Piston-driven Brutality').first().waitFor()
 
-  release()
-  // The editor switches to the new data at the first tap after it has arrived.
-  const isGone = async () => {
-    if (isEditor) await button(page, 'Boyz').click()
-    return page.getByText(isEditor ? 'Other · 1' : 'This datasheet could not be found.').count()
-  }
-  await expect.poll(isGone, { interval: 1000, timeout: 60_000 }).toBe(1)
-  await shot(`tenth/gone-${screen}`)
-  expect(errors).toEqual([])
-})
+    release()
+    // The editor switches to the new data at the first tap after it has arrived.
+    const isGone = async () => {
+      if (isEditor) await button(page, 'Boyz').click()
+      return page.getByText(isEditor ? 'Other · 1' : 'This datasheet could not be found.').count()
+    }
+    await expect.poll(isGone, { interval: 1000, timeout: 60_000 }).toBe(1)
+    await shot(`tenth/gone-${screen}`)
+    expect(errors).toEqual([])
+  },
+)
 
-test('a list of the 10th edition is played from the HQ of the 11th, by its own rules', async () => {
+test('a 10th edition list can be played by its own rules while the app is set to the 11th edition', async () => {
   const { page, open, seed, shot, errors } = await product.device()
   const units = [
     entry('a', { unitId: 'warboss', name: 'Warboss', points: 75, warlord: true, attachedToUid: 'b' }),

@@ -62,7 +62,7 @@ test('a squad’s damage against a chosen target is shown, with and without opti
   await page.getByTestId('picker').getByLabel('Search').fill('boy')
   await picked(page, 'Boyz')
   await page.getByTestId('summary').waitFor()
-  // The target gives the attacker more weapons and rules to switch, which push the target down: the page follows it.
+  // Choosing a target adds switches for weapons and rules above it, so the page scrolls to keep the target in view.
   await expect.poll(async () => (await defender.boundingBox())?.y).toBeGreaterThan(0)
   await expect.poll(async () => (await defender.boundingBox())?.y).toBeLessThan(PHONE.height / 2)
   await shot('threat/result')
@@ -75,7 +75,7 @@ test('a squad’s damage against a chosen target is shown, with and without opti
   await expect.poll(() => summary(page)).toBe(plain)
   await shot('threat/switches')
 
-  // Holding a switch shows its rule; a tap does so for a rule that isn't part of the calculation.
+  // A long press on a switch shows its rule. For a rule that isn't part of the calculation, a tap does.
   await attacker.getByRole('button', { name: /^Codex Discipline/ }).click()
   const rule = page.getByTestId('rule')
   await rule.getByText('Reference only: this one is not folded into the math.').waitFor()
@@ -159,7 +159,7 @@ test('several attackers are calculated one by one and all together', async () =>
   expect(errors).toEqual([])
 })
 
-test('opened from a battle, the page has both lists chosen, and “Start Over” keeps them', async () => {
+test('the Threat Range page opened from a battle has both lists chosen, and “Start Over” keeps them', async () => {
   const theirs = { ...army('orks', [{ name: 'Boyz', unitId: 'boyz' }]), name: 'Red Tide' }
   const running = battle({
     rosterId: 'strike',
@@ -193,13 +193,13 @@ test('opened from a battle, the page has both lists chosen, and “Start Over”
   expect(await page.getByTestId('summary').count()).toBe(0)
   await page.reload()
   await defender.getByText('Red Tide').first().waitFor()
-  // Later, from elsewhere, the opponent's list is gone: the target asks for a choice.
+  // Without a link from the battle, the page doesn't know the opponent's list, and asks for one.
   await page.goto('/threat-range')
   await defender.getByText('Choose a List').waitFor()
   expect(errors).toEqual([])
 })
 
-test('a battle of the 10th edition has no link to this page', async () => {
+test('a battle of the 10th edition has no link to the Threat Range page', async () => {
   const { page } = await opened('/battle/track', PHONE, holding([], battle({ edition: '10e' })))
   await page.getByText('Your Turn').first().waitFor()
   await later(page)
@@ -207,14 +207,14 @@ test('a battle of the 10th edition has no link to this page', async () => {
   expect(await button(page, /^THREAT RANGE/i).count()).toBe(0)
 })
 
-test('a link with an unknown faction leaves the choice open', async () => {
+test('if a link names an unknown faction, the Threat Range page asks the player to choose one', async () => {
   const { page, errors } = await opened('/threat-range?df=constructor&af=toString&au=constructor')
   await page.getByTestId('defender').getByText('Choose a Faction').waitFor()
   await page.getByTestId('attacker').getByText('Choose a Faction').waitFor()
   expect(errors).toEqual([])
 })
 
-test('rules that can’t be loaded are reported, and can be loaded later', async () => {
+test('the Threat Range page says if the rules of a unit can’t be loaded, and can load them later', async () => {
   const { page, context } = await opened('/threat-range?af=space-marines&au=intercessor-squad&df=tyranids')
   await page.getByTestId('attacker').getByText('Intercessor Squad').first().waitFor()
   await context.route('**/orks-*.js*', (route) => route.abort())

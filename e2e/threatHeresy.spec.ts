@@ -5,7 +5,7 @@ import { button, type Device, PHONE, SETTLED, startProduct, TABLET } from './har
 
 const product = startProduct()
 
-/** A device that holds the data pack as it ships. */
+/** A device that downloads the data pack as it ships, not the test pack. */
 async function legionary(viewport = PHONE): Promise<Device> {
   const device = await product.device(viewport)
   await device.seed(SETTLED)

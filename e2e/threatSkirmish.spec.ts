@@ -8,7 +8,7 @@ const product = startProduct()
 test.each([
   ['phone', PHONE],
   ['tablet', TABLET],
-])('Kill Team: a shot, then a fight: %s', async (size, viewport) => {
+])('Kill Team: the Threat Range page calculates a shot, and then a fight: %s', async (size, viewport) => {
   const { page, seed, open, shot, errors } = await product.device(viewport)
   await seed(SETTLED)
   await open('/killteam')

@@ -45,14 +45,14 @@ test('totals stay right when earlier rounds are corrected, with tactical and wit
   const { page, open, shot, errors } = await play({})
   const [me, them] = [side(page, 'me'), side(page, 'opponent')]
 
-  // Two cards drawn at the table.
+  // Add two cards that were drawn at the table.
   await me.getByText('Add Secondary').click()
   await shot('tracker-add-card')
   await press(page, 'No Prisoners')
   await press(page, 'Outflank')
   await page.getByTestId('add-card').waitFor({ state: 'hidden' })
 
-  // A card that scores per unit, up to its cap.
+  // Score a card that gives points for each unit, up to its cap.
   await press(page, 'No Prisoners: score this round')
   for (let unit = 0; unit < 3; unit++) await page.getByRole('button', { name: /^More / }).click()
   await page.waitForTimeout(300)
@@ -84,7 +84,7 @@ test('totals stay right when earlier rounds are corrected, with tactical and wit
   for (let turn = 0; turn < 4; turn++) await press(page, 'End Turn')
   await page.getByText('Round 3', { exact: true }).waitFor()
 
-  // A point that was forgotten in round 1 counts in all rounds since.
+  // A CP that was forgotten in round 1 is added to the totals of all later rounds.
   await row(page, 1).click()
   await page.getByText('Round Complete', { exact: true }).waitFor()
   await them.getByRole('button', { name: 'CP Gained up' }).click()
@@ -123,7 +123,7 @@ const BOXES: Partial<BattleSession> = {
   deck: [],
 }
 
-test('two Combat Patrol boxes are scored line by line; ticks outlive a restart and go with their score', async () => {
+test('two Combat Patrol boxes are scored line by line; ticked lines survive a restart, and are unticked if their points are undone', async () => {
   const { page, open, shot, errors } = await play(BOXES, TABLET)
   const me = side(page, 'me')
   const score = () => press(page, 'On Holy Ground: score this round')
@@ -157,7 +157,7 @@ const PAIRS = { doubles: true, myPartnerName: 'Cy', opponentPartnerName: 'Di' } 
 test.each([
   ['two pairs', PAIRS, 'Doubles 2v2'],
   ['two Combat Patrol boxes', BOXES, 'Rolled 4: Layout B'],
-])('%s: the battle outlives a restart, and its record opens', async (_, fields, told) => {
+])('%s: the battle survives a restart, and its report opens', async (_, fields, told) => {
   const { page, open, errors } = await play(fields)
   await press(page, 'End Turn')
   await restart(page)
@@ -176,7 +176,7 @@ test('in the Colosseum the clock runs on while the app is closed, and a player w
   const clock = { battle: '2026-03-01T10:00:00.000Z', used: { me: 0, opponent: 0 }, running: 'me' }
   const { page, seed, open, shot, errors } = await play({ gameType: 'kotc', twist: 'Ruinscape' })
   await seed({ 'quorvel.battleClock.v1': JSON.stringify({ ...clock, since: Date.now() - away }) })
-  // There is no round 9: the one that is played is shown.
+  // There is no round 9, so the current round is shown.
   await open('/battle/round/9')
   await page.getByText(/^10:\d\d$/).waitFor()
   await press(page, 'Pass the clock to Bo')
@@ -203,7 +203,7 @@ test('in the Colosseum the clock runs on while the app is closed, and a player w
   expect(errors).toEqual([])
 })
 
-test('of two linked phones each enters its own side, also in doubles', async () => {
+test('each of two linked phones enters only its own side’s scores, even in doubles', async () => {
   const { page, shot, errors } = await play({ ...PAIRS, roomCode: 'ABCD', activeTurn: 'opponent' }, TABLET)
   await page.getByText('Bo & Di’s Move').waitFor()
   await shot('tracker-linked')
@@ -273,7 +273,8 @@ test('a screen reader hears both players’ names, totals and command points', a
   expect(await row(page, 1).getAttribute('aria-label')).toMatch(/^Round 1\. Ana, Primary .+ Bo, Primary /)
   for (const name of ['Ana', 'Bo']) await button(page, `${name}, CP Gained up`).waitFor()
   const heard = await page.getByTestId('score-me').elementHandle()
-  // The undo button that appears after the first tap moves nothing under the second; the total is that of the log.
+  // The undo button that appears after the first tap must not move this button. The log has only these two CP, so the
+  // total is 2.
   await button(page, 'Ana, CP Gained up').dblclick()
   await button(page, 'Ana, 17 VP, Primary 12, Secondary 5, CP 2').waitFor()
   expect(await heard?.textContent()).toBe('Ana, 17 VP, CP 2')

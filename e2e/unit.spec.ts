@@ -38,7 +38,7 @@ async function sheet(path: string, viewport = PHONE) {
 /** The last row of a datasheet. Once it is there, all sections above it are rendered. */
 const end = (page: Page) => button(page, 'Show or Hide Sections')
 
-test('a long name has its size from the first frame on', async () => {
+test('a long unit name has its final text size from the first frame on', async () => {
   const { page, seed, open } = await product.device()
   await seed(SETTLED)
   await page.addInitScript(() => {
@@ -111,7 +111,7 @@ test('the wargear options follow the size of the unit', async () => {
   await expect.poll(() => page.getByText('only in a unit of 10').count()).toBe(0)
 })
 
-test('nothing extends beyond the edge of a narrow phone', async () => {
+test('no datasheet is wider than the screen of a narrow phone', async () => {
   const { page, open, shot, errors } = await sheet('/unit/captain?faction=space-marines', {
     width: 360,
     height: 800,
@@ -150,7 +150,7 @@ test('core abilities of which only the name is printed are explained when tapped
   }
 })
 
-test('an address without a datasheet says so', async () => {
+test('the page of an unknown unit says that the datasheet could not be found', async () => {
   const device = await product.device(TABLET)
   await device.seed(SETTLED)
   await device.open('/unit/nobody?faction=orks')

@@ -18,7 +18,7 @@ async function freePort(): Promise<number> {
   return port
 }
 
-/** Starts WebKit, the engine of Safari, for one test: on a screen of its own, and with an empty storage. */
+/** Starts WebKit, the engine of Safari, for one test, with its own virtual screen and an empty storage. */
 export async function startWebKit() {
   const screen = spawn('Xvfb', ['-displayfd', '1'], { stdio: ['ignore', 'pipe', 'ignore'] })
   onTestFinished(() => void screen.kill())
@@ -53,7 +53,7 @@ export async function startWebKit() {
 
   return {
     go: (url: string) => call('POST', `${session}/url`, { url }),
-    /** Runs a function in the page, and waits for what it promises. */
+    /** Runs a function in the page, and awaits its result. */
     run: <Args extends unknown[], T>(work: (...args: Args) => T, ...args: Args): Promise<Awaited<T>> =>
       call('POST', `${session}/execute/sync`, { script: `return (${work})(...arguments)`, args }),
     sees: (text: string) => find(`//*[text()="${text}"]`),

@@ -7,8 +7,8 @@ const MOST_PICTURES = 3
 const LARGEST_PICTURE = 5 << 20
 
 /**
- * Limit for the pictures of all reports together, in bytes: later reports are filed without any, until some are
- * deleted.
+ * Limit for the pictures of all reports together, in bytes. Once it is reached, reports are filed without pictures
+ * until some are deleted.
  */
 const MOST_KEPT = 2 ** 31
 
@@ -58,7 +58,7 @@ export async function fileReport(
     }
     return { ...answer, attachments }
   } catch (error) {
-    // An unknown category, or a character that the database can't store.
+    // Error codes for an unknown category, or for a character that the database can't store.
     if (['23502', '23514', '22P05', '22021'].includes((error as { code?: string }).code ?? '')) return REFUSED
     throw error
   }

@@ -6,7 +6,7 @@ import { openCities } from './cities.ts'
 
 type Value = string | number | { [name: string]: Value }
 
-/** Encodes a value as such a database does, after a byte with its type and length. */
+/** Encodes a value as a city database does, after a byte with its type and length. */
 function stored(value: Value): Buffer {
   if (typeof value === 'string')
     return Buffer.concat([Buffer.from([0x40 + value.length]), Buffer.from(value)])

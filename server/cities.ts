@@ -3,7 +3,7 @@ import { type CityResponse, Reader } from 'mmdb-lib'
 import type { PlayerLocation } from './server.ts'
 
 /**
- * Opens a city database that locates IP addresses. An address of which only the country is known has no place: the
+ * Opens a city database that locates IP addresses. If only the country is known, an address gets no location: the
  * country's centre would be near nobody.
  */
 export async function openCities(file: string): Promise<(address: string) => PlayerLocation | undefined> {

@@ -142,7 +142,7 @@ test('everybody can read a player’s names, but only the player can read the re
   expect((await nobody().from('my_profile').select()).error?.code).toBe('42501')
 })
 
-test('a name that nobody can find is still shown to friends and members of the same club', async () => {
+test('a name that is hidden from strangers is still shown to friends and members of the same club', async () => {
   await owner.from('my_profile').update({ discoverable: false }).eq('id', ids.owner)
   const reads = (reader: SupabaseClient) =>
     reader
@@ -207,12 +207,12 @@ test('friends’ games elsewhere do not push nearby games out of the feed', asyn
   const { data } = await member.rpc('community_feed', { p_lat: 48, p_lng: 11, p_radius_km: 20 })
   expect(data).toHaveLength(60)
   expect(data.at(-1)).toMatchObject({ author_id: ids.owner, venue_id: ids.venue })
-  // Not even both together push out the reader's own game.
+  // Nearby games and friends' games together don't push out the reader's own game either.
   expect(data[0]).toMatchObject({ author_id: ids.member })
   await server.db.exec(`delete from public.friendships; delete from public.feed_items where game_key <> 'b1'`)
 })
 
-test('signed out, clubs and public venues can be read, but no private venue', async () => {
+test('signed-out callers can read clubs and public venues, but no private venues', async () => {
   const guest = nobody()
   const count = async (table: string) => (await guest.from(table).select()).data?.length
   expect([await count('clubs'), await count('club_members'), await count('venues')]).toEqual([1, 2, 1])
@@ -227,7 +227,7 @@ test('a player who leaves a club loses it as a home base', async () => {
   expect((await stranger.from('profile_homes').select('club_id')).data).toEqual([{ club_id: null }])
 })
 
-test('a deleted account takes its private venues along, and its club once nobody else is in it', async () => {
+test('deleting an account also deletes its private venues, and its club if nobody else is in it', async () => {
   const club = async () => {
     const rows = await server.db.query<{ user_id: string; role: string }>(
       `select user_id, role from public.club_members where club_id = $1 order by role desc`,
@@ -240,7 +240,7 @@ test('a deleted account takes its private venues along, and its club once nobody
   await owner.functions.invoke('delete-account', { method: 'POST' })
   const { rows } = await server.db.query('select id, created_by from public.venues')
   expect(rows).toEqual([{ id: ids.venue, created_by: null }])
-  // The admin takes over, not somebody who has been a member for longer.
+  // The admin takes over the club, not somebody who has been a member for longer.
   expect(await club()).toEqual([
     [ids.stranger, 'owner'],
     [ids.member, 'member'],

@@ -95,8 +95,8 @@ const pipeOf = (folder: string) =>
   `\\\\.\\pipe\\quorvel-${createHash('sha256').update(resolve(folder)).digest('hex')}`
 
 /**
- * The least free space, in bytes. The database grows by 16 MB at a time; if it doesn't get them, it hangs for good, and
- * the whole server with it.
+ * The free space that the database needs, in bytes. The database grows by 16 MB at a time; if it can't, it hangs for
+ * good, and the whole server with it.
  */
 const ROOM = 64 * 1024 * 1024
 
@@ -119,7 +119,7 @@ class SyncedFiles extends NodeFS {
     const { emscriptenOpts } = await super.init(...given)
     emscriptenOpts.preRun!.push(({ NODEFS, FS }) => {
       NODEFS.stream_ops.fsync = ({ nfd, node }: { nfd: number; node: { mode: number } }) => {
-        // Windows can do this only for files.
+        // Windows can sync only files, not folders.
         if (!isWindows || FS.isFile(node.mode)) NODEFS.tryFSOperation(() => fdatasyncSync(nfd))
       }
     })
@@ -146,7 +146,7 @@ async function begin(dataDir: string): Promise<void> {
   await rm(next, { recursive: true, force: true })
   const db = await PGlite.create(next)
   await db.close()
-  // Where this program is missing, the system itself writes everything within half a minute.
+  // Write everything to the disk now. Where this program is missing, the system does so by itself within half a minute.
   spawnSync('sync')
   await rename(next, dataDir)
 }
@@ -173,7 +173,7 @@ export async function openFolder(folder?: string): Promise<OpenedDatabase & { db
   if (folder && (await isDiskFull(folder))) throw new FolderProblem(`the disk of ${folder} is full`)
   const held = folder ? await hold(folder) : undefined
   const dataDir = folder && join(folder, 'postgres')
-  // Tests open dozens of new databases, and copying one is much faster.
+  // Copy a prepared database in tests: they open dozens, and creating each one would take much longer.
   const { QUORVEL_NEW_DATABASE: copied } = process.env
   if (dataDir && !existsSync(dataDir))
     await (copied ? cp(join(copied, 'postgres'), dataDir, { recursive: true }) : begin(dataDir))

@@ -7,7 +7,7 @@ export class ExpiringMap<V> {
   set(key: string, value: V): void {
     const now = Date.now()
     this.entries.delete(key)
-    // The oldest come first.
+    // Delete the expired entries: the oldest come first.
     for (const [old, { until }] of this.entries) {
       if (until > now) break
       this.entries.delete(old)

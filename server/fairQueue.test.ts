@@ -5,7 +5,7 @@ import { FairQueue } from './fairQueue.ts'
 const responseTo = (remoteAddress: string) =>
   ({ closed: false, req: { socket: { remoteAddress }, headers: {} } }) as unknown as ServerResponse
 
-/** Addresses whose requests take a given time in the database, in ms. */
+/** Simulates requests: each comes from an address, and takes the database a given time in ms. */
 function crowd() {
   const turns = new FairQueue()
   const order: string[] = []
@@ -41,7 +41,7 @@ test('a phone with one slow answer is not shut out while many others send reques
   expect(order.lastIndexOf('unlucky')).toBeLessThan(1000)
 })
 
-test('a database that serves two addresses at once never serves one of them twice at once', async () => {
+test('a database that serves two requests at once never takes both from the same address', async () => {
   const turns = new FairQueue(2)
   const begun: string[] = []
   const ends: (() => void)[] = []
@@ -53,7 +53,7 @@ test('a database that serves two addresses at once never serves one of them twic
   )
   const end = async (turn: number) => {
     ends[turn]!()
-    // The next one begins in a later round of the event loop.
+    // The next request begins in a later round of the event loop.
     for (let round = 0; round < 3; round++) await new Promise(setImmediate)
     return begun.join(' ')
   }

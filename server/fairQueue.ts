@@ -6,9 +6,9 @@ import { callerOf } from './hosts.ts'
 const REST = 9
 
 interface Line {
-  /** The time until which others go first. */
+  /** The time until which other addresses go first. */
   rests: number
-  /** Whether it has its turn now. */
+  /** Whether a request from this address is being handled. */
   isServed: boolean
   waiting: { since: number; start: () => void }[]
 }
@@ -38,7 +38,8 @@ export class FairQueue {
     } finally {
       const now = performance.now()
       line.rests = now + REST * (now - began)
-      // The sockets get their turn in between, and a request that comes only now may go first.
+      // Choose the next request a little later, so that sockets are served in between, and a request that arrives only
+      // now may go first.
       setImmediate(() => this.next(line))
     }
   }

@@ -19,7 +19,7 @@ const discord = {
   confirmed: 'verified',
 }
 
-test('with a full disk, the server does not touch its database, which would hang, until there is room', async () => {
+test('while the disk is full, the server leaves its database alone, which would otherwise hang', async () => {
   const dataDir = await mkdtemp(join(tmpdir(), 'quorvel-'))
   disk.free = 1e7
   await expect(startServer({ dataDir })).rejects.toThrow(`the disk of ${dataDir} is full`)

@@ -3,7 +3,9 @@ import { isIP } from 'node:net'
 
 const hostOf = (address: string) => (URL.canParse(address) ? new URL(address).hostname : '')
 
-/** Whether no foreign page can have this host name: "localhost", or an IP address. */
+/**
+ * Whether the host is "localhost" or an IP address, not a name that a foreign page could have pointed to this machine.
+ */
 const isPlainHost = (host: string) => host === 'localhost' || isIP(host.replace(/^\[|\]$/g, '')) > 0
 
 /** Whether both ends of the connection are on this machine: somebody uses it directly, or a proxy runs here. */
@@ -42,8 +44,8 @@ export const isFromThisMachine = (request: IncomingMessage, address: URL): boole
   isPlainHost(address.hostname) && isLocal(request) && !isForwarded(request)
 
 /**
- * The network address from which a request comes. If a proxy on this machine passes it on, that is the last address in
- * the header.
+ * The network address from which a request comes. If a proxy on this machine passed it on, this is the last address in
+ * `x-forwarded-for`.
  */
 export function networkAddressOf(request: IncomingMessage): string {
   const named = String(request.headers['x-forwarded-for']).split(',').at(-1)!.trim()

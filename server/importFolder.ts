@@ -14,8 +14,8 @@ import {
 /** Characters that are copied at a time. Most rows hold a few words, and some a picture of 5 MB. */
 const PIECE = 1 << 20
 /**
- * Rows that are copied at a time. If thousands of short ones were followed by as many long ones, these would take
- * minutes, and the other database would give up.
+ * The most rows that are copied at a time. Thousands of short rows may be followed by as many long ones: copying those
+ * at once would take minutes, and the other database would give up.
  */
 const MOST_ROWS = 500
 

@@ -90,7 +90,7 @@ test('sign-in emails are limited per network address and day, even if every code
   expect(await ask(connect(server), 'modest@example.com')).toBeNull()
 })
 
-test('a code that the mail server refuses is not reported as sent, and the one before stays valid', async () => {
+test('a code that the mail server refuses is not reported as sent, and the previous code stays valid', async () => {
   const log = vi.spyOn(console, 'error').mockImplementation(() => {})
   const { auth } = connect(server)
   const ask = async (email: string) => (await auth.signInWithOtp({ email })).error

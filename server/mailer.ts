@@ -3,7 +3,7 @@ import { createTransport } from 'nodemailer'
 import type { Mail } from './accounts.ts'
 import { Refusal } from './database.ts'
 
-/** The longest time for both attempts together. The app gives up on its request after 10 s. */
+/** The longest that both attempts to send an email may take together: the app gives up on its request after 10 s. */
 const LONGEST_MS = 8000
 const PAUSE_MS = 1000
 
@@ -63,7 +63,7 @@ export const reasonOf = (error: Error): string => error.message.replace(/\s+/g, 
 /** Sends codes through a mail server, with `from` as the sender. */
 export function openMailer(url: string, from: string, longestMs = LONGEST_MS) {
   const limits = { connectionTimeout: longestMs, greetingTimeout: longestMs, socketTimeout: longestMs }
-  // Signing in there requires TLS, even if somebody in between hides that the server offers it.
+  // Require TLS for signing in to the mail server, even if somebody in between hides that the server offers it.
   const transport = createTransport({ url, requireTLS: url.includes('@'), ...limits })
   return {
     check: () => transport.verify(),
@@ -83,7 +83,7 @@ export function openMailer(url: string, from: string, longestMs = LONGEST_MS) {
         })
       try {
         await attempt().catch(async (error) => {
-          // The mail server has refused it for good.
+          // Don't try again if the mail server has refused the email for good.
           if (error.responseCode >= 500) throw error
           await pause(PAUSE_MS, undefined, { signal })
           return attempt()

@@ -69,7 +69,7 @@ function mailerOf(url: string | undefined, from: string | undefined) {
   try {
     if (/^smtps?:\/\/[^/#]+\/?$/.test(url)) return openMailer(url, from)
   } catch {
-    // Not shown: the error's message may contain the password.
+    // Don't show the error: its message may contain the password.
   }
   return end(
     'SMTP_URL has to be like smtps://name:password@mail.example.org, with %2F, %3F and %23 for / ? # in name and password.',
@@ -77,7 +77,10 @@ function mailerOf(url: string | undefined, from: string | undefined) {
 }
 const mailer = mailerOf(env.SMTP_URL, env.MAIL_FROM)
 
-/** The host names alone, even if whole URLs are given. An empty name would allow every page that hides its own. */
+/**
+ * Further host names of this server; from a whole URL, only the host name is taken. An empty name would allow every
+ * page that hides its origin.
+ */
 const hostNames = (env.HOST_NAMES?.toLowerCase().match(/[^\s,]+/g) ?? [])
   .map((name) => name.replace(/^.*:\/\/|[:/].*$/g, ''))
   .filter(Boolean)
@@ -113,7 +116,7 @@ if (given.host === '0.0.0.0')
     if (family === 'IPv4' && !internal) console.log(`Phones   http://${address}:${new URL(server.url).port}`)
 if (!mailer) console.log(`Codes    ${server.url}/outbox`)
 console.log(`Reports  ${server.url}/reports`)
-// Only report it: a mail server that is down for a while mustn't end anybody's battle.
+// Only report a failure: a mail server that is down for a while mustn't end anybody's battle.
 mailer?.check().then(
   () => console.log(`Codes    by email from ${env.MAIL_FROM}`),
   (error) => console.error(`Codes can’t be emailed with this SMTP_URL: ${reasonOf(error)}`),
@@ -126,7 +129,7 @@ function endInOrder() {
   isEnding = true
   server.close().finally(() => process.exit())
 }
-// Only once, so that a second Ctrl+C ends it at once.
+// Handle only the first Ctrl+C, so that a second one ends the server at once.
 process.once('SIGINT', endInOrder)
 // Stopping a service or closing a terminal may signal each of its processes, and those that started this one pass it
 // on, so the signal may come more than once.

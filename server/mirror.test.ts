@@ -5,7 +5,7 @@ import { expect, test } from 'vitest'
 import { openDatabase } from './database.ts'
 import { fillMirror } from './mirror.ts'
 
-test('the files replace all rows or none, and the app learns that there are results to show', async () => {
+test('importing tournament results replaces all rows or none, and tells the app that there are results to show', async () => {
   const { db, close } = await openDatabase()
   const folder = await mkdtemp(join(tmpdir(), 'mirror-'))
   const put = (table: string, rows: unknown) =>

@@ -57,11 +57,11 @@ export async function sendFile(response: ServerResponse, folder: string, path: s
   })
   if (response.req.method === 'HEAD') response.end()
   else {
-    // Set where the file ends, so that the answer ends with its last byte: a client that has read it may request the
-    // next file at once.
+    // Set where the file ends, so that the response ends with its last byte: a client that has read it may send its
+    // next request at once.
     const source = createReadStream(packed ? `${file}.gz` : file, { end: Math.max(size, 1) - 1 })
     const sent = packsNow ? pipeline(source, createGzip(), response) : pipeline(source, response)
-    // Also closes the file if the reader disconnects; then there is nobody left to tell of the error.
+    // If the client disconnects, the file is closed as well, and nobody is left to be told of the error.
     await sent.catch(() => response.destroy())
   }
   return true

@@ -23,7 +23,10 @@ const TRY_AGAIN_MS = 1000
  */
 const BEAT_MS = 10_000
 
-/** The first four are as in the embedded database: otherwise they depend on each PostgreSQL and its users. */
+/**
+ * The first four settings are those of the embedded database; by default, they differ between PostgreSQL servers and
+ * users.
+ */
 const SETTINGS = `set search_path = public; set timezone = 'UTC'; set datestyle = 'ISO, MDY'; set client_encoding = 'UTF8';
   set idle_session_timeout = '60s'; set idle_in_transaction_session_timeout = '60s'`
 
@@ -31,11 +34,11 @@ const LOOK = `select current_setting('server_version_num')::int as version,
   current_setting('server_encoding') as encoding, current_setting('lc_messages') as language, pg_backend_pid() as pid,
   to_regclass('local.migrations') is null and exists (select from pg_tables where schemaname = 'public') as taken`
 
-/** The rooms of linked battles exist in one server only, so a second server doesn't get this lock. */
+/** Locks the database, so that no second server uses it: the room of a linked battle exists in one server only. */
 const HOLD = `select pg_try_advisory_lock(hashtext('quorvel')) as held`
 
 /**
- * Codes of errors that pass: a broken connection, a lack of resources, or a conflict with another change. The same
+ * Codes of temporary errors: a broken connection, a lack of resources, or a conflict with another change. The same
  * request may succeed later.
  */
 const PASSES = /^(08|40|53|57|58)|^25006$/

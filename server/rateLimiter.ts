@@ -41,7 +41,7 @@ export class RateLimiter {
     all.count += tries
   }
 
-  /** Takes back a caller's attempts for an account: a success shows that they were the owner's. */
+  /** Forgets a caller's attempts for an account after a success, which shows that they were the owner's. */
   forgive(caller: string, account: string): void {
     const own = this.counts.take(`${caller} ${account}`)
     const all = this.counter(caller)

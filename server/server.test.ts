@@ -26,7 +26,7 @@ beforeAll(async () => {
 afterAll(() => server.close())
 
 describe('accounts', () => {
-  test('a sign-up counts only once its code was entered, and an address can sign up only once', async () => {
+  test('a new account can sign in only after its code was entered, and an address can sign up only once', async () => {
     const ann = connect(server)
     const account = { email: 'ann@example.com', password: 'first-1' }
     expect((await ann.auth.signUp(account)).data).toMatchObject({
@@ -65,7 +65,7 @@ describe('accounts', () => {
     const second = await refresh(first)
     const third = await refresh(second!)
     expect(third).toBeTruthy()
-    // A late duplicate of an earlier request, not a thief.
+    // Within a minute, an old token is taken for a late duplicate of a request, so the session goes on.
     expect(await refresh(first)).toBeUndefined()
     expect(await refresh(third!)).toBeTruthy()
     await server.db.query(`update auth.sessions set renewed_at = now() - interval '1 hour'`)
@@ -112,7 +112,7 @@ describe('accounts', () => {
     expect(stranger.error?.code).toBe('invalid_credentials')
   })
 
-  test('a deleted account takes its rows along and cannot sign in', async () => {
+  test('deleting an account also deletes its rows, and nobody can sign in to it any more', async () => {
     const client = connect(server)
     const id = await signUp(server, client, 'gone@example.com')
     await client.from('rosters').upsert(list(id, 'gone-list'))
@@ -240,7 +240,7 @@ describe('rows', () => {
     expect(JSON.stringify(back.data!.data)).toBe(JSON.stringify(data))
   })
 
-  test('a share contains the digest of its code and is deleted with its list', async () => {
+  test('the record of a shared list contains the digest of its code, and is deleted with the list', async () => {
     const client = connect(server)
     const me = await signUp(server, client, 'share@example.com')
     const row = { roster_id: 'shared', user_id: me, name: 'n', faction_id: 'f', edition: '11e', units: 1 }
@@ -257,7 +257,7 @@ describe('rows', () => {
     expect((await share()).error?.code).toBe('42501')
   })
 
-  test('a share code is stored under one id, which anybody can open and nobody can list', async () => {
+  test('a share code always gets the same id, which anybody can open, but nobody can list the ids', async () => {
     const [ann, nobody] = [connect(server), connect(server)]
     await signUp(server, ann, 'links@example.com')
     const park = (client: typeof ann, p_share: string) => client.rpc('create_list_link', { p_share })
@@ -316,7 +316,7 @@ describe('rows', () => {
     ['iron_marshal', 'This username is taken.'],
     ['no', 'A username has 3 to 24 letters, digits or underscores.'],
     ['no-dash', 'A username has 3 to 24 letters, digits or underscores.'],
-  ])('the answer to the username %s is: %s', async (username, message) => {
+  ])('the error for choosing the username %s is: %s', async (username, message) => {
     const client = connect(server)
     const id = await signUp(server, client, `${crypto.randomUUID()}@example.com`)
     const { error } = await client.from('profiles').upsert({ id, username })
@@ -329,7 +329,7 @@ describe('rows', () => {
     ['and(username.eq.filter_ann,display_name.is.null)', 0],
     ['username.in.(other,"filter_ann")', 1],
     ['username.eq."x\') or true --"', 0],
-  ])('the filter %s finds %i', async (filter, count) => {
+  ])('number of profiles that the filter %s finds: %i', async (filter, count) => {
     const client = connect(server)
     const email = 'filter@example.com'
     await client.auth.signInWithOtp({ email })
@@ -343,7 +343,7 @@ describe('rows', () => {
   test.each([
     ['a table', 'nope', 'id', /Could not find the table/],
     ['a column', 'rosters', 'id"; drop table rosters --', /cannot read|'.*' column/i],
-  ])('the name of %s has to be in the catalogue', async (_, table, column, message) => {
+  ])('a request is refused if it contains an unknown name of %s', async (_, table, column, message) => {
     expect((await connect(server).from(table).select(column)).error?.message).toMatch(message)
   })
 })
@@ -387,7 +387,7 @@ test('two phones on one channel receive each other’s messages and see each oth
   await two.removeChannel(b)
   await expect.poll(() => Object.keys(a.presenceState())).toEqual(['a'])
 
-  // A second goodbye to the old channel doesn't close the one opened since.
+  // Leaving the old channel a second time doesn't close the one opened since.
   const again = await join(two, 'again')
   await two.removeChannel(b)
   expect(await again.send({ type: 'broadcast', event: 'state', payload: { text: 'still here' } })).toBe('ok')
@@ -480,7 +480,7 @@ describe('sign-in through a provider', () => {
     expect(searchParams.get('redirect_uri')).toMatch(/^https:.*callback$/)
   })
 
-  test('only so many unfinished sign-ins are kept for a stranger', async () => {
+  test('only 300 unfinished sign-ins are kept for each network address', async () => {
     const address = `${own.url}/auth/v1/authorize?provider=discord&redirect_to=quorvel://auth-callback`
     const ask = async (caller: string) =>
       (await fetch(address, { headers: { 'x-forwarded-for': caller }, redirect: 'manual' })).status

@@ -43,13 +43,13 @@ interface Attempt {
 }
 
 const ATTEMPT_MS = 600_000
-/** Per network address and 15 minutes: each attempt is kept until the browser comes back. */
+/** Sign-ins that a network address may begin in 15 minutes: each is kept until the browser comes back. */
 const MOST_ATTEMPTS = 300
 
 /**
- * Whoever has the code and its verifier can open the account, so the code is sent only to the app. That includes any
- * page at the address of this request, or at one of the server's host names, and also over https, if there is a proxy
- * in front.
+ * Whether an address leads to the app. Only then is the sign-in code sent there, since whoever has it and its verifier
+ * can open the account. Any page at the address of this request, or at one of the server's host names, counts as the
+ * app, also over https, if there is a proxy in front.
  */
 function leadsToApp(address: string, asked: URL, names: readonly string[]): boolean {
   const url = URL.canParse(address) ? new URL(address) : undefined

@@ -67,7 +67,7 @@ async function dial(sender: Sender): Promise<{ socket: WebSocket; opened: boolea
   return { socket, opened }
 }
 
-/** How the server answers to a socket that joins a channel. */
+/** Joins a channel; resolves to the status that the server answers, "ok" or "error". */
 const joinAs = (socket: WebSocket, topic: string, wishes: object[] = []) =>
   new Promise((resolve) => {
     socket.once('message', (data) => resolve(JSON.parse(String(data))[4].status))
@@ -92,13 +92,13 @@ test.each<[string, Record<string, string>, number]>([
   },
 )
 
-test('only the machine itself sees the codes', async () => {
+test('the sign-in codes are shown only on the machine that runs the server', async () => {
   expect(await statusOf('/outbox')).toBe(200)
   expect(await statusOf('/outbox', { headers: { host: 'attic.example' } })).toBe(403)
   expect(await statusOf('/outbox', PHONE)).toBe(403)
 })
 
-test('a proxy on the machine shows the codes to nobody, even if it calls itself localhost', async () => {
+test('the sign-in codes are not shown through a proxy on the machine, even if it calls itself localhost', async () => {
   expect(await statusOf('/outbox', { headers: { 'x-forwarded-for': '203.0.113.9' } })).toBe(403)
   const line = openLine(Number(new URL(server.url).port), '127.0.0.1')
   line.write('GET /outbox HTTP/1.0\r\nHost: localhost\r\nConnection: close\r\n\r\n')
@@ -167,7 +167,7 @@ test('a sign-up that nobody confirms is deleted after some days', async () => {
   expect(rows.map(({ email }) => email)).toEqual(['lately@example.com', 'settled@example.com'])
 })
 
-test('the owner can still find their code after others have asked for 300', async () => {
+test('a player’s code is still in the outbox after others have requested 300', async () => {
   const ask = (sender: Sender, email: string) =>
     statusOf('/auth/v1/otp', sender, { email, create_user: true })
   await ask(PHONE, 'patient@example.com')
@@ -204,14 +204,14 @@ test('after one file, a client gets the next on the same connection, even while 
   await writeFile(join(webDir, 'small.js'), 'run()')
   await writeFile(join(webDir, 'empty.js'), '')
   const agent = new Agent({ keepAlive: true, maxSockets: 1 })
-  // Each file has to wait for these.
+  // These calculations keep the threads busy that also read the files.
   const busy = Array.from({ length: 100 }, () => new Promise((resolve) => scrypt('x', 'y', 32, resolve)))
   for (let n = 0; n < 20; n++) expect(await statusOf(n % 2 ? '/small.js' : '/empty.js', { agent })).toBe(200)
   agent.destroy()
   await Promise.all(busy)
 })
 
-test('a client that accepts anything gets the page at an address of the app, but not for a missing file', async () => {
+test('a client that accepts any type gets the app’s page at every address of the app, but not for a missing file', async () => {
   await writeFile(join(webDir, 'index.html'), '<html>')
   const anything = { headers: { accept: '*/*' } }
   for (const path of ['/', '/join/ABCD']) {
@@ -312,7 +312,7 @@ test('60 phones from one address can follow an event and play in it, even if all
   expect(answers).toEqual(new Set(['ok', 200]))
 })
 
-test('over a slow connection, a device gets everything from the player’s other one, which waits for it', async () => {
+test('a device on a slow connection receives everything, since the player’s other device waits for it while sending', async () => {
   const { socket } = await dial(newCaller())
   await joinAs(socket, 'photos')
   let pieces = 0
@@ -343,7 +343,7 @@ test('an unreachable device soon stops holding up messages between the player’
   const clock = vi.spyOn(performance, 'now')
   onTestFinished(() => clock.mockRestore())
   let now = performance.now()
-  // On a busy machine, the connection may have filled up only now.
+  // Move the clock on with each attempt: on a busy machine, the connection may have filled up only now.
   const answerLater = () => {
     now += 20_000
     clock.mockReturnValue(now)
@@ -354,7 +354,7 @@ test('an unreachable device soon stops holding up messages between the player’
   await client.removeAllChannels()
 })
 
-test('an address can open only so many sockets', async () => {
+test('a network address can have only 200 sockets open at a time', async () => {
   const stranger = newCaller()
   const crowd = await Promise.all(Array.from({ length: 201 }, () => dial(stranger)))
   expect(crowd.filter(({ opened }) => !opened)).toHaveLength(1)
@@ -438,8 +438,8 @@ test.each<
   const socket = new WebSocket(`${server.url}/realtime/v1/websocket`, newCaller())
   socket.on('error', () => {})
   await new Promise((resolve) => socket.on('open', resolve))
-  // A busy server takes a while to notice that nobody reads, and reading in between resets that, so the wait gets
-  // longer.
+  // Wait longer with each attempt: a busy server takes a while to notice that nobody reads, and reading in between
+  // empties its buffer.
   let patience = 500
   const isCutOff = async () => {
     patience *= 2
@@ -458,7 +458,7 @@ test.each<
   await expect.poll(isCutOff, { timeout: 100_000 }).toBe(true)
 })
 
-test('a presence key that is a property of every object disturbs nobody', async () => {
+test('a presence key that every object has as a property, such as “constructor”, doesn’t break other clients', async () => {
   const join = (key: string) => {
     const client = connect(server)
     const seen: string[] = []

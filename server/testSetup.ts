@@ -26,7 +26,7 @@ export default async function setUp(): Promise<(() => Promise<void>) | undefined
     await mkdir(KEPT, { recursive: true })
     const older = (await readdir(KEPT)).filter((name) => !name.includes('.'))
     for (const name of older) await rm(join(KEPT, name), { recursive: true })
-    // Another test run may be creating it at the same time.
+    // Create the database in a folder of its own: another test run may be creating one at the same time.
     const made = `${folder}.${process.pid}`
     const { db, close } = await openDatabase(made)
     const packed = await db.dumpDataDir('none')

@@ -21,7 +21,7 @@ export async function hashPassword(password: string): Promise<string> {
 
 let nobody: Promise<string> | undefined
 
-/** A refusal takes just as long without a stored hash, so that the time doesn't reveal who has an account. */
+/** Takes just as long without a stored hash, so that the time doesn't reveal who has an account. */
 export async function passwordMatches(password: string, stored: string | null | undefined): Promise<boolean> {
   nobody ??= hashPassword(randomToken())
   const [salt, key] = (stored ?? (await nobody)).split('.').map((part) => Buffer.from(part, 'hex'))

@@ -66,7 +66,7 @@ function isDownwards(from: string, to: string): boolean {
 
 const isProduct = (path: string) => /\.tsx?$/.test(path) && !/\.test\.|testing/.test(path)
 
-/** The modules under `src` that a file names, as paths from there. */
+/** The modules under `src` that a file imports, as paths relative to `src`. */
 function importsOf(file: string): string[] {
   const text = readFileSync(join(SRC, file), 'utf8')
   return [...text.matchAll(/(?:from|import|import\(|require\()\s*'(@\/|\.\.?\/)([^']+)'/g)].map(
@@ -74,7 +74,7 @@ function importsOf(file: string): string[] {
   )
 }
 
-test('imports run downwards only, and games stay apart', () => {
+test('folders import only from lower layers, and games never from each other', () => {
   const files = (readdirSync(SRC, { recursive: true }) as string[]).filter(isProduct)
   expect(files.filter((file) => file.includes('/') && floorOf(file) < 0)).toEqual([])
   const wrong = files.flatMap((file) =>

@@ -10,7 +10,7 @@ const filesIn = (folder: string): string[] =>
     file.replaceAll('\\', '/'),
   )
 
-/** "/hh3/unit/[id]", for example: route groups aren't part of an address. */
+/** The address of a file in `app`, such as "/hh3/unit/[id]": names of route groups aren't part of it. */
 const plain = (address: string): string => address.replace(/\/\([^()]+\)|\/index$/g, '') || '/'
 /** The pages, also in the form in which a template string links to them: `/unit/${id}` matches "/unit/[]". */
 const PAGES = new Set(
@@ -21,8 +21,8 @@ const PAGES = new Set(
 )
 
 /**
- * A string that begins with a slash. Names of files contain a dot, and paths of services end with another slash, so
- * neither matches.
+ * Matches addresses: strings that begin with a slash. Names of files contain a dot, and paths of services end with
+ * another slash, so neither matches.
  */
 const ADDRESS = /(?<!\btr\()(['"`])(\/[a-z(](?:[\w/()[\]-]|\$\{[^}]*\})*)(?<!\/)(?:[?#][^'"`]*)?\1/g
 /** Matches the name of a page in the same game, as passed to `wayTo`. */
@@ -35,7 +35,7 @@ test('each link inside the app leads to a page', () => {
     const home = GAMES.includes(game) ? `/${game}/` : '/'
     const text = readFileSync(join(ROOT, 'src', file), 'utf8')
     const addresses = [...text.matchAll(ADDRESS)].map((found) => found[2]!)
-    // Without the hook, `wayTo` opens a sheet, not a page.
+    // Only search files that use the hook: elsewhere, `wayTo` opens a sheet, not a page.
     const names = /\buse(?:Likely)?Way/.test(text)
       ? [...text.matchAll(NAME)].map(([, name]) => home + name)
       : []

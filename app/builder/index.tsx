@@ -12,7 +12,7 @@ const SharedList = parts.sharedList.page('SharedListScreen')
 export default function LinkedPage() {
   const { '#': rest = '' } = useLocalSearchParams<{ '#'?: string }>()
   const link = readLink(`#${rest}`)
-  // A link to a list begins with "#/pretty", even if the rest of it was cut off.
+  // Leave a cut-off "#/pretty…" to the list page, since it was a link to a list.
   if (!link && /^\/[^p]/.test(rest)) return <UnknownAddress />
   return link && link.kind !== 'list' ? <Redirect href={link.route} /> : <SharedList />
 }

@@ -30,7 +30,7 @@ vi.mock('@/backend/client', () => ({
     }),
   },
 }))
-// Read without refreshing the session first, which has its own tests.
+// Send requests without refreshing the session first: that has its own tests.
 vi.mock('@/backend/session', () => ({ withSessionRetry: (_: unknown, request: () => unknown) => request() }))
 
 const sessionOf = (id: string) => ({ access_token: `token of ${id}`, user: { id } }) as Session
@@ -79,7 +79,7 @@ test('the identity is "anon" once the device has found no stored user', async ()
   expect(auth.identity).toBe('anon')
 })
 
-test('a sign-out in another window counts, even if it came before this one listened', async () => {
+test('a sign-out in another window takes effect, even if it came before this window was listening', async () => {
   await act(async () => fake.cached('ann'))
   await act(async () => fake.event('INITIAL_SESSION', null))
   await act(async () => fake.cached(null))

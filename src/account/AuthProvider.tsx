@@ -10,12 +10,10 @@ export interface Auth {
   user: User | null
   /** The profile as it was last read. It stays while the session can't be renewed. */
   profile: Profile | null
-  /** Reads the profile again. */
   refreshProfile(): Promise<void>
   loading: boolean
   /**
-   * The user id (or "anon") under which stores keep their data; null while that is not known yet, and nothing is to be
-   * loaded.
+   * The user id (or "anon") under which stores keep their data. Null while it isn't known yet: load nothing until then.
    */
   identity: string | null
   signInWithPassword: typeof accounts.signInWithPassword

@@ -22,7 +22,7 @@ let cachedUserId: typeof import('@/backend/storedSession').cachedUserId
 const realFetch = globalThis.fetch
 const requests: string[] = []
 let offline = false
-/** Delays the answers until it resolves. */
+/** If set, requests to the server wait for this promise. */
 let held: Promise<void> | undefined
 
 beforeAll(async () => {
@@ -89,7 +89,7 @@ test('a device whose session was ended by another one is told how to change the 
   expect(await accounts.signInWithPassword(email, 'secret-1')).toEqual({})
 })
 
-test('a sign-up whose code was accepted, but whose answer got lost, succeeds with the next try', async () => {
+test('if a sign-up’s code is accepted but the answer gets lost, the next try succeeds', async () => {
   const email = 'unheard@example.com'
   await accounts.signUpWithPassword(email, 'secret-1')
   const code = codeFor(server, email)
@@ -132,7 +132,7 @@ test('offline, every operation fails with a readable message, and the session st
   expect(await cachedUserId()).toBe(id)
 })
 
-test('an expired session that cannot be refreshed at a start without network is kept', async () => {
+test('an expired session is kept if the app starts without a network and cannot refresh it', async () => {
   const id = await signedUp('expired@example.com')
   const key = (backend.auth as unknown as { storageKey: string }).storageKey
   const session = JSON.parse((await storage.get(key))!)
@@ -163,7 +163,7 @@ test.each([
     await other.auth.signInWithPassword({ email, password: 'secret-1' })
     const stop = identity.watchAccount()
     await expect.poll(() => identity.account.getState().session).not.toBeNull()
-    // The app returns to the foreground after hours.
+    // The token has expired, as after hours in the background.
     const session = { ...identity.account.getState().session!, access_token: 'run out', expires_at: 1 }
     identity.account.setState({ session })
     let answer = () => {}
@@ -187,7 +187,7 @@ test('signing out or deleting the account on another device leaves the data on t
   const { account, identityOf, watchAccount } = identity
   const id = await signedUp('elsewhere@example.com')
   const stop = watchAccount()
-  /** Once its token has run out, the client asks for another one. */
+  /** Lets the token expire, so that the client asks for a new one, which the server refuses. */
   const refusedRefresh = async () => {
     const key = (backend.auth as unknown as { storageKey: string }).storageKey
     const session = JSON.parse((await storage.get(key))!)

@@ -10,7 +10,7 @@ import { tr } from '@/i18n/tr'
 import { storage } from '@/platform/storage'
 import { sendUnsentChanges } from '@/sync/lastChanges'
 
-/** How an account operation ended: without an error text it succeeded. */
+/** Result of an account operation, which has succeeded if there is no `error`. */
 export interface AccountOutcome {
   error?: string
 }
@@ -62,7 +62,10 @@ export async function signUpWithPassword(
 
 export const sendEmailCode = (email: string) => settle(backend.auth.signInWithOtp({ email: clean(email) }))
 
-/** The service recognises a sign-up by the network that it came from. On another network, signs up again. */
+/**
+ * Sends a new sign-up code. On another network it signs up again, since the service recognises a sign-up by its
+ * network.
+ */
 export async function resendSignupCode(email: string, password?: string): Promise<AccountOutcome> {
   const { error } = await answerOf(backend.auth.resend({ type: 'signup', email: clean(email) }))
   const isUnknown = (error as { code?: string } | null)?.code === 'signup_expired'
@@ -122,8 +125,8 @@ export async function changePassword(
   password: string,
 ): Promise<AccountOutcome> {
   if (!email) return signInAgain()
-  // Check this first: the service only refuses the old password after it has used up the code, which is good for one
-  // try.
+  // Check first whether the new password is the old one: the service only refuses it after using up the code, which
+  // works only once.
   if ('code' in proof && !(await proofOf(email, { current: password })).error)
     return outcomeOf({ code: 'same_password' })
   const proved = await proofOf(email, proof)
@@ -150,7 +153,7 @@ async function endSession(): Promise<void> {
   await (backend.auth as unknown as { _removeSession(): Promise<void> })._removeSession()
 }
 
-/** Ends the player's sessions on all devices. After a pause of the app, the token may have run out. */
+/** Ends the player's sessions on all devices. Renews the token first if it has expired, as after a pause of the app. */
 async function endEverywhere(session: Session): Promise<Answer> {
   const isOver = (session.expires_at ?? 0) * 1000 < Date.now()
   const { data } = isOver ? await proofClient().auth.refreshSession(session) : { data: { session } }
@@ -161,8 +164,8 @@ async function endEverywhere(session: Session): Promise<Answer> {
 }
 
 /**
- * Returns whether the account has everything that was changed here. What it lacks stays on the device until the player
- * signs in here again.
+ * Returns whether the account has received all changes made here. Changes that it lacks stay on the device until the
+ * player signs in here again.
  */
 export async function signOut(): Promise<boolean> {
   const hasAll = await withTimeout(sendUnsentChanges(), REFRESH_TIMEOUT_MS, false)
@@ -190,7 +193,7 @@ export async function deleteAccount(userId: string | undefined): Promise<Account
   const { data, error } = await answerOf(
     backend.functions.invoke<{ error?: string }>('delete-account', { method: 'POST' }),
   )
-  // The client's own message for this isn't meant for players.
+  // The client's own message for this error isn't meant for players.
   if ((error as Error | undefined)?.name === 'FunctionsHttpError')
     return { error: tr('Your account couldn’t be deleted. Try again later.') }
   if (error) return outcomeOf(error)

@@ -6,7 +6,7 @@ import { newWaitingKey } from '@/sync/shelf'
 import { ANON } from '@/sync/signedOut'
 import { signedOutKey, waitingKeyOf } from '@/sync/systemKeys'
 
-/** The keys of a store that only make sense for an account. */
+/** Storage keys that only make sense for an account, so their data isn't moved to the signed-out user. */
 const BESIDE_ACCOUNT: Record<Exclude<keyof ShelfKeys<never>, 'items' | 'extras'>, RegExp> = {
   deleted: /\.deleted/,
   seen: /\.seen/,
@@ -29,8 +29,8 @@ const entriesOf = (stored: unknown): unknown[] | undefined => {
 }
 
 /**
- * Merges two stored values. Lists are joined, the account's items first, and so are collections: of two entries for one
- * unit their reader takes the newer one. Of any other value, the account's is kept.
+ * Merges two stored values. Lists are joined, the account's items first, and so are collections, whose reader keeps the
+ * newer of two entries for a unit. Of any other value, the account's is kept.
  */
 function joined(account: string, anon: string | null): string {
   const [own, others] = [read(account), read(anon)]
@@ -44,7 +44,7 @@ function joined(account: string, anon: string | null): string {
 /**
  * Moves the data that the device keeps for an account to the signed-out user, so that it outlives the account. Covers
  * every store whose keys end in ":" and the identity, perhaps followed by "@" and an edition. The stored sign-in is
- * removed in the same write: if the app started under the account once more, it would take everything back.
+ * removed in the same write: otherwise, the app could start with the account again and take everything back.
  */
 export async function moveDataToSignedOut(userId: string, signInKeys: readonly string[]): Promise<void> {
   const owned = `:${userId}`
@@ -59,7 +59,7 @@ export async function moveDataToSignedOut(userId: string, signInKeys: readonly s
     changes.set(target, joined(account, anon))
     if (anon) both.push([target, anon])
   })
-  // If both have a running battle, the account's continues, and the other one waits beside it.
+  // If both users have a running battle, the account's continues, and the signed-out one is stored as a waiting battle.
   for (const [target, battle] of both) {
     if (target === `${BATTLE}.v1:${ANON}`) changes.set(newWaitingKey(BATTLE, ANON), battle)
     const waiting = waitingKeyOf(target)
@@ -67,7 +67,7 @@ export async function moveDataToSignedOut(userId: string, signInKeys: readonly s
     const others = readArray(changes.get(waiting) ?? (await storage.get(waiting)))
     changes.set(waiting, JSON.stringify([...others, read(battle)]))
   }
-  // Remove this as well: otherwise the next account would take the settings for another player's.
+  // Remove the record of the synced preferences, too: otherwise, the next account would treat them as another player's.
   if ((await storage.get(AGREED_PREFS_KEY))?.includes(userId)) changes.set(AGREED_PREFS_KEY, null)
   await storage.setMany([...changes])
 }

@@ -49,7 +49,7 @@ const kindOf = (name: string): ItemKind<Note, never> => ({
 const settle = () => new Promise((resolve) => setTimeout(resolve, 5))
 const signIn = (id: string) => fake.event('SIGNED_IN', { user: { id } } as Session)
 
-test('subscribed stores hold the items of whoever is signed in, and write each user’s under their own key', async () => {
+test('a subscribed store has the items of the signed-in user, and writes each user’s items under their own key', async () => {
   const storage = createMemoryStore({ 'synced:ann': '[{"id":"ann 0"}]', 'late:bob': '[{"id":"bob 0"}]' })
   const pulled: string[] = []
   const synced = createSyncedStore(storage, kindOf('synced'), {
@@ -72,7 +72,7 @@ test('subscribed stores hold the items of whoever is signed in, and write each u
   await settle()
   add(synced, 'anon 1')
   signIn('ann')
-  // Made while Ann's items are still being read.
+  // This item is made while Ann's are still being read.
   add(synced, 'anon 2')
   await settle()
   expect(ids(synced)).toEqual(['ann 0'])
@@ -104,7 +104,7 @@ test('subscribed stores hold the items of whoever is signed in, and write each u
   late.stop()
 })
 
-test('a new token does not mean a new user, and a store that has unsubscribed is told nothing more', async () => {
+test('a store is not notified of a new token for the same user, nor of anything after it has unsubscribed', async () => {
   const stop = watchAccount()
   await settle()
   const heard = vi.fn()
@@ -122,7 +122,7 @@ test('a new token does not mean a new user, and a store that has unsubscribed is
   ])
 })
 
-test('what was read about the account at the start is not read again', async () => {
+test('the stored user id is read only once at the start', async () => {
   await deviceStorage.remove(lastUserKey)
   fake.cachedUserId.mockClear()
   await loadCachedAccount()
@@ -162,14 +162,14 @@ test('a window restarts if another one has handed an account’s lists to the si
   fake.hear(handedOver)
   expect(fake.restart).toHaveBeenCalledOnce()
   signIn('bob')
-  // His session waits for the network.
+  // Bob's session can't be refreshed until the network is back.
   fake.event('TOKEN_REFRESHED', null)
   fake.hear(handedOver)
   expect(fake.restart).toHaveBeenCalledOnce()
   stop()
 })
 
-test('signing in to an account that is in use elsewhere takes in signed-out items only after asking', async () => {
+test('an account that is in use elsewhere takes in signed-out items only after asking', async () => {
   await deviceStorage.remove(lastUserKey)
   const storage = createMemoryStore({ 'notes.v1:anon': '[{"id":"of a friend"}]' })
   const kind: ItemKind<Note, never> = { ...kindOf('notes'), keys: accountKeys('notes') }

@@ -15,9 +15,7 @@ export interface AccountState {
   cachedId: string | null | undefined
   /** True until the backend's client has reported for the first time who is signed in. */
   loading: boolean
-  /**
-   * Whether the last session was ended, here or by the service. One that merely can't be renewed offline doesn't count.
-   */
+  /** Whether the last session was ended, here or by the service. False if it merely can't be renewed offline. */
   signedOut: boolean
 }
 
@@ -33,8 +31,8 @@ export const isSignedIn = ({ session, cachedId, signedOut }: AccountState): bool
   session !== null || (!!cachedId && !signedOut)
 
 /**
- * The user id (or "anon") under which the device keeps its data; null while that is not known yet, and nothing is to be
- * loaded.
+ * The user id (or "anon") under which the device keeps its data. Null while it isn't known yet: load nothing until
+ * then.
  */
 export function identityOf({ session, cachedId }: AccountState): string | null {
   if (cachedId === undefined) return null
@@ -44,7 +42,7 @@ export function identityOf({ session, cachedId }: AccountState): string | null {
 /** The last user. Kept when the service ends the session, and only removed when the player signs out here. */
 export const lastUserKey = 'quorvel.lastUser.v1'
 const REREAD_MS = 5000
-/** The user who has signed out here, until the service has said whether the account still exists. */
+/** Key of the user who has signed out here, stored until the service has said whether the account still exists. */
 export const signedOutAccountKey = 'quorvel.left.v1'
 /**
  * An account that was signed out here and no longer exists. Its data is given to the signed-out user at the next start,
@@ -60,7 +58,7 @@ let began: string | null = null
 async function readLastUser(): Promise<string | null> {
   const [last, ended, first = null] = await storage.getMany([lastUserKey, deletedAccountKey, createdHereKey])
   began = first
-  // If that fails, the next start tries again.
+  // If moving the data fails, the next start tries again.
   if (ended)
     await moveDataToSignedOut(ended, [deletedAccountKey]).then(
       () => tellOtherWindows({ store: deletedAccountKey, userId: ended }),
@@ -96,10 +94,13 @@ export async function isSignedOutAccountDeleted(): Promise<boolean> {
   return true
 }
 
-/** How long an account counts as new after its first sign-in. A wrong clock only costs an extra question. */
+/**
+ * How long an account counts as new after its first sign-in. If the clock is fast, the player only gets an unnecessary
+ * question.
+ */
 const NEW_MS = 10 * 60_000
 
-/** Notes that the account was in use before, unless it began on this device. */
+/** Notes whether the account was created on this device or was already in use. */
 function noteAccountUse({ id, email_confirmed_at: since = '' }: User): void {
   if (id === began) return
   if (Date.now() - Date.parse(since) > NEW_MS) noteAccountInUse(id)
@@ -109,14 +110,14 @@ function noteAccountUse({ id, email_confirmed_at: since = '' }: User): void {
   }
 }
 
-/** Keeps `account` up to date. Returns the function that ends this; afterwards, no user is known. */
+/** Keeps `account` up to date. Returns a function that stops this and resets `account`. */
 export function watchAccount(): () => void {
   let ended = false
   let unsubscribe = () => {}
   let reread: ReturnType<typeof setTimeout> | undefined
   let kept: string | undefined
 
-  /** Once for each sign-in: a late write would undo a sign-out in another window. */
+  /** Stores the user as the last one, once per sign-in: a late write would undo a sign-out in another window. */
   function keep(id: string): void {
     if (id === kept) return
     kept = id
@@ -174,7 +175,7 @@ export function watchAccount(): () => void {
     if (store === deletedAccountKey && (identity === 'anon' || identity === userId)) void restartApp()
   })
 
-  // Listening runs the client's code, for which the first page need not wait.
+  // Don't listen at once: that runs the client's code, which would delay the first page.
   if (account.getState().cachedId === undefined) void loadCachedAccount().then(listen)
   else whenIdle(listen)
   return () => {
@@ -196,7 +197,7 @@ export function subscribeToAccount(
   const tell = (state: AccountState) => follow(identityOf(state), state.session?.user.id ?? null)
   tell(account.getState())
   return account.subscribe((now, before) => {
-    // A new token doesn't mean a new user.
+    // Ignore a new token for the same user.
     if (identityOf(now) !== identityOf(before) || now.session?.user.id !== before.session?.user.id) tell(now)
   })
 }

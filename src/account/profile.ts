@@ -18,7 +18,7 @@ export async function fetchProfile(userId: string): Promise<Profile | null> {
     backend.from('my_profile').select('username, display_name').eq('id', userId).maybeSingle(),
   )
   if (error) return null
-  // A token outlives its account for a while.
+  // If there is no profile, the account may have been deleted: its token stays valid for a while.
   if (!data && (await isAccountDeleted(userId))) {
     await signOutOfDeletedAccount(userId)
     return null

@@ -9,10 +9,10 @@ interface Result {
 
 const resultOf = (error: { message: string } | null): Result => (error ? { error: error.message } : {})
 
-/** True in the window that a browser sign-in has opened: the app's own window continues from there. */
+/** Whether this is the window that a browser sign-in has opened. The sign-in continues in the app's own window. */
 export const isSignInWindow = finishBrowserSignIn()
 
-/** The client identifier of the native Google sign-in; one that begins with "TODO" is none. */
+/** The client identifier of the native Google sign-in; it isn't set up if this begins with "TODO". */
 const googleClientId = process.env.EXPO_PUBLIC_GOOGLE_CLIENT_ID || 'TODO'
 
 /** Signs in with an outside provider in a browser; cancelling is no error. */
@@ -45,7 +45,7 @@ export async function sessionFromUrl(url: string): Promise<Result> {
   return resultOf((await backend.auth.exchangeCodeForSession(code)).error)
 }
 
-/** Undefined if the device has no sign-in of its own, or if that failed: the browser is used then. */
+/** Returns undefined if the device has no Google sign-in of its own, or if that failed: the browser is used then. */
 export async function signInWithGoogleNative(clientId = googleClientId): Promise<Result | undefined> {
   if (clientId.startsWith('TODO')) return undefined
   let token: string | undefined

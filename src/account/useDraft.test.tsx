@@ -20,7 +20,7 @@ let saved: object | undefined
 const Form = ({ shown }: { shown: object }) => void Object.assign(shown, useDraft('game', FIRST, saved))
 const LogForm = ({ shown }: { shown: object }) => void Object.assign(shown, useGameDraft('game', FIRST))
 
-/** Holds only what is changed. */
+/** A form that contains only the changes to the edited record. */
 const EditForm = ({ shown }: { shown: object }) =>
   void Object.assign(shown, useDraft<object>('edit', {}, { foe: 'Ana' }))
 
@@ -42,7 +42,7 @@ test('what was entered is restored until it is saved', async () => {
   const next = await opened()
   expect([next.begun, next.form]).toEqual([true, { foe: 'Anas', size: undefined }])
   next.forget()
-  // A number from a field that was still open.
+  // A field that was still open reports its number only now.
   await act(async () => next.change({ size: 750 }))
   expect(await opened()).toMatchObject({ begun: false, form: { foe: '', size: 500 } })
 })
@@ -88,7 +88,7 @@ test('an unsaved change is not restored if somebody else has changed the record 
   expect((await opened()).begun).toBe(false)
 })
 
-test('a field that was emptied in an edited record is still empty', async () => {
+test('a field that was emptied in an edited record is still empty when the form is restored', async () => {
   const page = await opened(EditForm)
   await act(async () => page.change({ foe: '' }))
   expect(await opened(EditForm)).toMatchObject({ begun: true, form: { foe: '' } })

@@ -22,7 +22,7 @@ const stored = (form: object) =>
 const restored = (draft: object) =>
   Object.fromEntries(Object.entries(draft).map(([field, value]) => [field, value ?? undefined]))
 
-/** An emptied field counts the same as one that was never filled. */
+/** A form's entries as a text, to compare them. An emptied field counts the same as one that was never filled. */
 const entered = (form: object) => JSON.stringify(form, (_, value) => (value === '' ? undefined : value))
 
 /**
@@ -38,7 +38,7 @@ export function useDraft<T extends object>(
   lastsMs?: number,
 ): Draft<T> {
   const own = `${place}:${useStore(account, identityOf)}`
-  // A player who signs in can continue with a draft that they began before.
+  // A player who signs in can continue a draft that they began while signed out.
   const [from] = useState(() => (draftAt(own, over, lastsMs) ? own : `${place}:${ANON}`))
   const [typed, setTyped] = useState(() => {
     const left = draftAt(from, over, lastsMs)
@@ -63,7 +63,7 @@ export function useDraft<T extends object>(
       setTyped(next)
       // Only if the keys differ, to avoid a second write for each letter.
       if (from !== own) forgetDraft(from)
-      // If the form contains only changes, an emptied field is a change, too.
+      // Compare the whole record: some forms contain only the changes, and an emptied field is a change, too.
       if (entered({ ...over, ...next }) === entered({ ...over, ...first })) forgetDraft(own)
       else if (!isForgotten.current) keepDraft(own, stored(next), over)
     },
@@ -80,6 +80,6 @@ export function useDraft<T extends object>(
 
 const GAME_LASTS_MS = 2 * 24 * 60 * 60_000
 
-/** For logging a game. Kept only for two days: a week later it is the next game, with another day and opponent. */
+/** For logging a game. The draft is kept only for two days: a week later, the player is logging another game. */
 export const useGameDraft = <T extends object>(place: string, first: T): Draft<T> =>
   useDraft(place, first, undefined, GAME_LASTS_MS)

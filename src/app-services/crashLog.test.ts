@@ -14,7 +14,7 @@ beforeEach(() => {
   delete (globalThis as { ErrorUtils?: unknown }).ErrorUtils
 })
 
-test('an error thrown while the stored log is read loses neither it nor the stored entries', async () => {
+test('an error recorded while the stored log is being read is kept, and so are the stored entries', async () => {
   const { storage, log } = await fresh(JSON.stringify([{ at: 'then', source: 'fatal', message: 'old' }]))
   log.ensureCrashLogLoaded()
   log.recordCrash('error', new Error('new'))
@@ -23,7 +23,7 @@ test('an error thrown while the stored log is read loses neither it nor the stor
   expect(JSON.parse(storage.texts.get(KEY)!)).toHaveLength(2)
 })
 
-test('a stored log that cannot be read is not overwritten, and is merged at the next error', async () => {
+test('a stored log that cannot be read is not overwritten; when the next error is recorded, old and new errors are merged', async () => {
   const stored = JSON.stringify([{ at: 'then', source: 'fatal', message: 'old' }])
   const { storage, log } = await fresh(stored)
   storage.fail = true
@@ -36,7 +36,7 @@ test('a stored log that cannot be read is not overwritten, and is merged at the 
   expect(log.getCrashLog().map((entry) => entry.message)).toEqual(['two', 'one', 'old'])
 })
 
-test('the six newest errors stay, thrown values of any kind have a message', async () => {
+test('the log keeps the six newest errors, with a message for any kind of thrown value', async () => {
   const { log } = await fresh('not json')
   log.recordCrash('first', new Error('dropped'))
   for (const thrown of [null, 'a text', 3, undefined, new Error('five'), { message: 'six' }])
@@ -64,7 +64,7 @@ test('a browser’s uncaught errors and rejections are recorded once each, excep
 
   for (const timer of ['one', 'other', 'one', 'other']) tell('error', { error: thrownAt(timer) })
   const reason = new Error('promise')
-  // Two callers have waited for the same promise.
+  // A browser reports one rejected promise once for each caller that waits for it.
   tell('unhandledrejection', { reason })
   tell('unhandledrejection', { reason })
   tell('error', { error: null, message: 'ResizeObserver loop completed with undelivered notifications.' })
@@ -83,7 +83,7 @@ test('a browser’s uncaught errors and rejections are recorded once each, excep
   expect(log.getCrashLog()[0]!.message).toBe('one')
 })
 
-test('the global handler is wrapped once and still gets every error', async () => {
+test('the global error handler is wrapped only once, and still gets every error', async () => {
   vi.doMock('@/platform/uncaught', () => import('@/platform/uncaught.ts'))
   vi.doMock('@/platform/webApp', () => import('@/platform/webApp.ts'))
   let handler: (error: unknown, fatal?: boolean) => void = vi.fn()

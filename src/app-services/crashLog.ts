@@ -79,7 +79,7 @@ export function installCrashLogger(): void {
   installed = true
   ensureCrashLogLoaded()
   onUncaught((error, isFatal) => {
-    // A browser also reports requests that failed for want of a network.
+    // Ignore requests that failed without a network: a browser reports these as errors, too.
     if (isWebApp && isUnanswered(error)) return
     recordCrash(isFatal ? 'fatal' : 'error', error)
   })

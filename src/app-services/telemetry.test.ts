@@ -45,7 +45,7 @@ beforeEach(() => {
   Object.assign(device, { keeps: true, answers: true })
 })
 
-test('the first 20 events wait for the first answer, and are then sent in order', async () => {
+test('the first 20 events wait until the service has answered, and are then sent in order', async () => {
   device.answers = false
   const { startTelemetry, track, stopTelemetry } = await start()
   for (let at = 0; at < 25; at++) track(`event ${at}`)

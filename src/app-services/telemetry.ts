@@ -37,7 +37,7 @@ let queue: [name: string, props: object][] = []
 let counts = (): UsageCounts => ({ rosters: 0, battles: 0 })
 let endSchedule: (() => void) | undefined
 
-/** A random id in the form of a UUID. Browsers make none for pages that came without encryption. */
+/** A random UUID. Built by hand, because browsers offer `randomUUID` only on encrypted pages. */
 function newInstallId(): string {
   const digits = secretCode(31, '0123456789abcdef')
   const variant = '89ab'[Number.parseInt(digits[15]!, 16) % 4]
@@ -118,7 +118,7 @@ function engage(): void {
 
 /**
  * Pings once the app is in use, every five minutes, and when the app leaves the foreground. Returns the function that
- * ends it.
+ * stops the pings.
  */
 export function startTelemetry(count: () => UsageCounts): () => void {
   if (endSchedule || !enabled) return stopTelemetry

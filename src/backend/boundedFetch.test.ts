@@ -26,7 +26,7 @@ test.each([
   ['https://x/auth/v1/token?from=/rest/v1/', 10_000, timeoutError(10_000).message],
   ['https://x/rest/v1/rosters', 24_999, 'ok'],
   ['https://x/rest/v1/rosters', 25_000, timeoutError(25_000).message],
-])('%s answered after %i ms: %s', async (address, ms, outcome) => {
+])('a request to %s with an answer after %i ms ends with: %s', async (address, ms, outcome) => {
   const base = answerAfter(ms)
   const given = boundedFetch(base)(address).then(
     (response) => response.text(),
@@ -51,7 +51,7 @@ test.each([
   ['/functions/v1/report-bug', 'Gaz'],
   // Passwords are sent exactly as typed.
   ['/auth/v1/token', 'G\0az'],
-])('%s: a NUL in "Gaz" arrives as %j', async (path, arrived) => {
+])('the text "Gaz" with a NUL in it, sent to %s, arrives as %j', async (path, arrived) => {
   const base = vi.fn(async (_: unknown, _sent?: RequestInit) => new Response('{}'))
   await boundedFetch(base)(`https://x${path}`, { method: 'POST', body: JSON.stringify({ text: 'G\0az' }) })
   expect(JSON.parse(String(base.mock.calls[0]![1]!.body))).toEqual({ text: arrived })
@@ -68,7 +68,7 @@ test.each([
   ['/auth/v1/token', 511],
   ['/rest/v1/rosters', 200],
   ['/functions/v1/delete-account', 200],
-])('%s: a Wi-Fi’s sign-in page (%i) counts as no answer', async (path, status) => {
+])('a request to %s that gets a Wi-Fi’s sign-in page (%i) counts as unanswered', async (path, status) => {
   const page = new Response('<h1>Free Wi-Fi</h1>', { status, headers: { 'Content-Type': 'text/html' } })
   const failure = await boundedFetch(async () => page)(`https://x${path}`).catch((error) => error)
   expect(isNetworkFailure(failure)).toBe(true)

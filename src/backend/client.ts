@@ -36,7 +36,7 @@ function connect(
   return client
 }
 
-/** The token for the next attempt; another request may have renewed it already. */
+/** The token to use instead of a refused one. Renews it, unless another request already has. */
 async function tokenInsteadOf(refused: string): Promise<string | undefined> {
   const held = (await backend.auth.getSession()).data.session?.access_token
   if (!held || !refused.endsWith(held)) return held
@@ -59,7 +59,7 @@ export const backend: SupabaseClient = connect(
 export const proofClient = (): SupabaseClient =>
   connect({ persistSession: false, autoRefreshToken: false, storageKey: 'quorvel-proof' })
 
-/** Whether the backend is set up for an outside provider. */
+/** Resolves to a function that tells whether the backend is set up for an outside provider. */
 export async function fetchProviderCheck(): Promise<(provider: string) => boolean> {
   const answer = await boundedFetch()(`${address}/auth/v1/settings`, { headers: { apikey: accessKey } })
   const { external } = (await answer.json()) as { external: Record<string, unknown> }

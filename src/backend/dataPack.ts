@@ -44,8 +44,7 @@ function download<T>(pack: DataPack<T>, manifest: DataPackManifest, onProgress?:
 }
 
 async function fetchNewest<T>(pack: DataPack<T>, onProgress?: OnProgress): Promise<T> {
-  // Report the start of a download at once: since only downloads report progress, a waiting page can tell that the data
-  // isn't on the device.
+  // Report the download as soon as it starts: this tells a waiting page that the data isn't on the device.
   onProgress?.({ received: 0, total: 0 })
   const manifest = await fetchManifest(pack)
   onProgress?.({ received: 0, total: manifest.bytes })
@@ -58,8 +57,8 @@ async function refresh<T>(pack: DataPack<T>, kept: { sha256: string }): Promise<
 }
 
 /**
- * The data from the device, while a newer version is looked for in the background. If the device has none, it is
- * downloaded.
+ * Returns the data from the device, and looks for a newer version in the background. Downloads the data first if the
+ * device has none, or only an old schema.
  */
 export async function loadDataPack<T extends { schemaVersion?: number }>(
   pack: DataPack<T>,

@@ -20,11 +20,13 @@ export class TimedOut extends Error {
   }
 }
 
-/** Names of errors that mean there was no answer; the last one is for the app's own scripts. */
+/**
+ * Names of errors that mean there was no answer; the last one occurs when a script of the app itself can't be loaded.
+ */
 const TRANSPORT_FAILURES = ['AuthRetryableFetchError', 'FunctionsFetchError', 'AsyncRequireError']
 /**
- * Every browser words this differently, and so does the phone. If there is a status in brackets, the server has
- * answered.
+ * Messages of network failures, which every browser and the phone word differently. If a status in brackets follows,
+ * the server has answered.
  */
 const NETWORK_WORDING =
   /failed to fetch|fetch failed(?! \()|load failed|networkerror|network request failed|network error|error in input stream|exceeds response body|timed? ?out/i
@@ -44,7 +46,7 @@ export function isNetworkFailure(error: unknown): boolean {
   return NETWORK_WORDING.test(text) || SYSTEM_WORDING.test(text)
 }
 
-/** Whether there was no answer, even if the app itself has given up waiting: to the player it is the same. */
+/** Whether there was no answer, or the app itself gave up waiting for it: to the player, both are the same. */
 export const isUnanswered = (error: unknown): boolean =>
   isNetworkFailure(error) || `${field(error, 'name')} ${messageOf(error)}`.includes('AbortError')
 
@@ -76,7 +78,7 @@ const REFUSALS = new Map([
     trk('Too many codes requested from this network today. Use another network, or try again tomorrow.'),
   ],
   ['email_not_sent', trk('The code couldn’t be emailed. Check the address, or try again later.')],
-  // The only unique field of a profile, and the only one whose characters are checked.
+  // The username is the only unique field of a profile, and the only one whose characters are checked.
   ['23505', trk('This username is taken.')],
   ['23514', trk('A username has 3 to 24 letters, digits or underscores.')],
 ])

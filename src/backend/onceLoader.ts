@@ -8,8 +8,8 @@ import type { DownloadProgress, OnProgress } from './timeLimits'
 export interface OnceLoader {
   isReady: () => boolean
   /**
-   * Callers share a load that is under way, and are told its progress if it is a download. After a failure, the next
-   * call tries again.
+   * Loads the data unless it is ready. Calls during a load share it, and are told its progress if it is a download.
+   * After a failure, the next call tries again.
    */
   ensure: (onProgress?: OnProgress) => Promise<void>
 }

@@ -1,4 +1,6 @@
-/** Splits rows into one portion per request, each of at most so many characters, unless a single row is longer. */
+/**
+ * Splits rows into one portion per request, each of at most `mostLetters` characters, unless a single row is longer.
+ */
 export function portionsOf<Row>(rows: readonly Row[], mostLetters: number): Row[][] {
   const portions: Row[][] = []
   let left = 0

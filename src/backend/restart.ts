@@ -13,11 +13,11 @@ const RELOAD_MS = 5000
  */
 export async function restartApp(reload = reloadApp, atMostMs = SETTLE_MS + RELOAD_MS): Promise<unknown> {
   async function steps() {
-    // A token refresh cut off half-way would sign the player out.
+    // Stop refreshing the token: a refresh cut off half-way would sign the player out.
     await backend.auth.stopAutoRefresh().catch(() => {})
     await pause(SETTLE_MS)
     await reload()
-    // The reload is under way, and will end this code.
+    // Wait for the reload, which will end this code.
     await new Promise(() => {})
   }
   const error = await Promise.race([steps().catch((thrown: unknown) => thrown), pause(atMostMs)])

@@ -51,7 +51,7 @@ test.each([
     (socket: ReturnType<typeof fakeSocket>) => Object.assign(socket, { connected: false }),
     0,
   ],
-])('%s: the missed heartbeat is handled %i times', (_, meanwhile, times) => {
+])('in case of %s, the client handles a missed heartbeat %i times', (_, meanwhile, times) => {
   const socket = fakeSocket()
   expect(checkSocketOnResume(clientOf(socket))).toBe('sent')
   expect(checkSocketOnResume(clientOf(socket))).toBe('skipped')

@@ -1,4 +1,7 @@
-/** A pair of backslashes is matched as a whole: a "\u0000" that follows one was typed by a player. */
+/**
+ * Matches a pair of backslashes as a whole: it stands for one that a player typed, and a "u0000" after it is plain
+ * text.
+ */
 const UNSTORABLE = /(\\\\)|\\u(?:0000|d[89a-f]..)/g
 
 /**

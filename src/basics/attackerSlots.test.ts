@@ -13,11 +13,11 @@ test.each([
   ['from before it to behind it', moveSlot(abc(1), 0, 2), 'BCA B'],
   ['from behind it to before it', moveSlot(abc(1), 2, 0), 'CAB B'],
   ['a place beyond the others is the last', slotsWithEdited(['A', 'B'], 'C', 9), 'ABC C'],
-])('%s', (_, slots, expected) => {
+])('the order of the attackers, and which of them is edited, after a change: %s', (_, slots, expected) => {
   expect(told(slots)).toBe(expected)
 })
 
-test('a change that does not apply returns the same object', () => {
+test('a change that has no effect on the attackers returns the same object', () => {
   const now = abc(1)
   const full = { slots: [...'ABCDEFGHIJ'], at: 0 }
   const alone = { slots: ['A'], at: 0 }

@@ -8,13 +8,13 @@ export interface AttackerSlots<T> {
   at: number
 }
 
-/** All attackers in order, from a state that keeps the edited one apart. */
+/** Inserts the edited attacker among the others, at position `at`. */
 export function slotsWithEdited<T>(others: readonly T[], edited: T, at = 0): AttackerSlots<T> {
   const place = Math.max(0, Math.min(others.length, at))
   return { slots: [...others.slice(0, place), edited, ...others.slice(place)], at: place }
 }
 
-// A change that doesn't apply returns the same object.
+// Each of these functions returns the same object if nothing changes.
 
 export const editSlot = <T>(now: AttackerSlots<T>, at: number): AttackerSlots<T> =>
   at === now.at || !now.slots[at] ? now : { ...now, at }
@@ -31,7 +31,7 @@ export function removeSlot<T>(now: AttackerSlots<T>, gone: number): AttackerSlot
   return { slots: left, at: gone < at ? at - 1 : Math.min(at, left.length - 1) }
 }
 
-/** The same attacker stays the edited one. */
+/** The attacker being edited stays the same, even if its position changes. */
 export function moveSlot<T>(now: AttackerSlots<T>, from: number, to: number): AttackerSlots<T> {
   const { slots, at } = now
   const moved = slots[from]

@@ -5,7 +5,7 @@ export const CODE_ALPHABET = 'ABCDEFGHJKLMNPQRSTUVWXYZ23456789'
 
 /** A code that gives access to something, so it must be impossible to guess. */
 export function secretCode(length: number, alphabet = CODE_ALPHABET): string {
-  // Bytes above the last full round through the alphabet are skipped: they would favour its first characters.
+  // Skip bytes beyond the largest multiple of the alphabet's length: they would favour its first characters.
   const fair = 256 - (256 % alphabet.length)
   let code = ''
   while (code.length < length) {

@@ -9,8 +9,8 @@ export const unlessEmpty = <T extends object>(value: T | undefined): T | undefin
   value && Object.keys(value).length > 0 ? value : undefined
 
 /**
- * A record in which every field has to be named, so that the compiler reports a forgotten one. Undefined fields are
- * removed.
+ * Creates a record from all its fields: even optional ones have to be named, so that the compiler reports a forgotten
+ * one. Undefined fields are removed.
  */
 export const everyField = <T extends object>(fields: { [K in keyof Required<T>]: T[K] }): T =>
   withFields(fields as T)

@@ -1,4 +1,4 @@
-/** Groups the items by key, in the order met; items without a key are left out. */
+/** Groups the items by key, in the order in which the keys first appear; items without a key are left out. */
 export function groupBy<T, K>(items: Iterable<T>, keyOf: (item: T) => K | undefined): Map<K, T[]> {
   const groups = new Map<K, T[]>()
   for (const item of items) {

@@ -1,7 +1,7 @@
 import { Inflate, strFromU8, strToU8 } from 'fflate'
 
 /**
- * Inflates piece by piece, so that a stream made to grow without end is stopped at the limit; null if it gets there.
+ * Decompresses in small steps and returns null once the output reaches `limit`: malicious data could grow without end.
  */
 function inflateBounded(packed: Uint8Array, limit: number): Uint8Array | null {
   const out = new Uint8Array(limit)
@@ -27,6 +27,6 @@ const sameBytes = (a: Uint8Array, b: Uint8Array): boolean =>
 export function inflateText(packed: Uint8Array, limit: number): string | null {
   const bytes = inflateBounded(packed, limit)
   const text = bytes && strFromU8(bytes)
-  // Refuse broken characters: they would turn into other ones, and so change names.
+  // Refuse a text with invalid UTF-8: decoding replaces the broken characters, which could change names.
   return text && sameBytes(strToU8(text), bytes) ? text : null
 }

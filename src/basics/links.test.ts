@@ -21,6 +21,6 @@ test.each([
   ['https://other.org/events/k7kjpd', undefined],
   ['constructor', undefined],
   ['', undefined],
-])('%s opens %s', (text, route) => {
+])('the text "%s" as a link opens the page %s', (text, route) => {
   expect(readLink(text)?.route).toBe(route)
 })

@@ -1,15 +1,15 @@
 import { webHost } from '@/platform/webHost'
 
 const SLUG = '[a-z0-9]+(?:-[a-z0-9]+)*'
-/** Matches nothing if there is no web service. */
+/** The web service's address as a pattern; matches nothing if there is no web service. */
 const HOST = webHost.replace(/[.*+?^${}()|[\]\\]/g, '\\$&') || '(?!)'
-/** The end of a name in a link. */
+/** Matches only where a name in a link ends. */
 const END = '(?![^/?#])'
 
 interface Link {
-  /** Finds the link in an address, or in any text that holds one. */
+  /** Matches the link; most patterns also find it in the middle of a text. */
   pattern: RegExp
-  /** The page that it opens, made from the pattern's groups. */
+  /** The app's page for the link; `parts` are the pattern's groups. */
   route: (...parts: string[]) => string
 }
 

@@ -1,4 +1,7 @@
-/** A table for looking up names from outside: unlike a plain object, it has no "constructor". */
+/**
+ * A table for looking up names from an untrusted source: unlike a plain object, it inherits no keys such as
+ * "constructor".
+ */
 export function lookupTable<T>(entries: Iterable<readonly [string, T]>): Readonly<Record<string, T>> {
   const table: Record<string, T> = Object.create(null)
   for (const [key, value] of entries) table[key] = value

@@ -1,10 +1,10 @@
 // Prepares texts for HTML, SVG and XML.
 
-/** For use between tags, where quotes stay as they are. */
+/** Escapes a text for use between tags, where quotes can stay as they are. */
 export const escapedText = (text: string): string =>
   text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;')
 
-/** For use between tags, and in attributes with double quotes. */
+/** Escapes a text for use between tags or in an attribute with double quotes. */
 export const escaped = (text: string): string => escapedText(text).replaceAll('"', '&quot;')
 
 /** Characters that XML 1.0 can't contain, half an emoji among them. */

@@ -14,13 +14,16 @@ function storable(key: string, value: unknown): unknown {
   return typeof value === 'string' ? value.replace(UNSTORABLE, '') : value
 }
 
-/** Packs any value into a short text for a chat: a word that shows what it is, and the compressed value. */
+/**
+ * Packs any value into a short text for a chat: `magic`, a word that shows what kind of code it is, then the compressed
+ * value.
+ */
 export const packCode = (magic: string, value: unknown): string =>
   magic + toBase64(deflateSync(strToU8(JSON.stringify(value)), { level: 9 }))
 
 /**
- * The value of the first code in a text, without anything that can't be stored, but not checked any further; null if
- * there is no readable code.
+ * Reads the value of the first code in a text; null if there is none, or it is damaged. Removes characters that can't
+ * be stored, but checks nothing else.
  */
 export function unpackCode(magic: string, text: string): unknown {
   const at = text.indexOf(magic)

@@ -1,14 +1,14 @@
-// Keys for the player's own pictures, by what they show: a scope, ":" and an id. With "#" and a unit's uid, the key
-// means a single copy in a list.
+// Keys for the player's own pictures: a scope, ":" and the id of what the picture shows. A key that ends in "#" and a
+// unit's uid is for that single unit in a list.
 
 const BANNER_SCOPES = ['list', 'art', 'system', 'feature']
-/** The Horus Heresy's list that all legions share; each legion has its own pictures for it. */
+/** The Horus Heresy's army list that all legions share; each legion has its own pictures for it. */
 const SHARED_LIST = 'legiones-astartes'
 
-/** For a datasheet: all its copies share the picture. */
+/** With a faction as `scope`: the key of a datasheet's picture, which all units with that datasheet share. */
 export const photoKey = (scope: string, id: string): string => `${scope}:${id}`
 
-/** For one copy of a unit in a list. */
+/** Key of the picture of a single unit in a list. */
 export const copyPhotoKey = (factionId: string, unitId: string, uid: string): string =>
   `${photoKey(factionId, unitId)}#${uid}`
 
@@ -32,5 +32,5 @@ export const isBannerKey = (key: string | null | undefined): boolean =>
 
 export const isCopyKey = (key: string): boolean => key.includes('#')
 
-/** The key of the datasheet's picture, which all copies share. */
+/** Key of the datasheet's picture, even if `key` is for a single unit. */
 export const sheetKeyOf = (key: string): string => key.split('#', 1)[0]!

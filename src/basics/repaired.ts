@@ -55,7 +55,7 @@ export function entriesOf(
   return same ? (value as Fields[]) : entries
 }
 
-/** The valid entries of a map, without a key that would change the map itself. */
+/** The valid entries of a map, without the key "__proto__", which would change the map itself. */
 export function mapOf(value: unknown, is: ValueCheck): Fields {
   const record = asRecord(value) ?? {}
   const entries = Object.entries(record)

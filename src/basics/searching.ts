@@ -1,4 +1,4 @@
-/** Some names have a hyphen in one place and none in another: either way of typing them finds both. */
+/** All kinds of hyphen. A name is found whether or not it is typed with its hyphens. */
 const HYPHENS = /[-\u2010-\u2015]/g
 const HYPHEN = /[-\u2010-\u2015]/
 const HYPHENED = /[^\s\-\u2010-\u2015]+(?:[-\u2010-\u2015][^\s\-\u2010-\u2015]+)+/g
@@ -12,7 +12,7 @@ const TYPED: Readonly<Record<string, string>> = { œ: 'oe', æ: 'ae', ß: 'ss', 
 /** Latin letters without accents, digits and single spaces: the form in which a search compares texts. */
 export function normalizeSearch(text: string): string {
   const lower = text.toLowerCase()
-  // Most texts are plain English, and decomposing is the slow part.
+  // Decompose only texts with characters beyond ASCII: it is slow, and most texts are plain English.
   const plain = /[^\x20-\x7e]/.test(lower)
     ? lower.normalize('NFKD').replace(/[œæßł]/g, (letter) => TYPED[letter]!)
     : lower
@@ -23,9 +23,9 @@ export function normalizeSearch(text: string): string {
     .trim()
 }
 
-/** The search form of a text that is searched. It also contains each hyphenated word as a single word. */
+/** Like `normalizeSearch`, but for the text that is searched: also contains each hyphenated word as a single word. */
 export function searchable(text: string): string {
-  // Few texts have a hyphen, and finding hyphenated words is slow.
+  // Look for a hyphen first: few texts have one, and finding hyphenated words is slow.
   const joined = HYPHEN.test(text) && text.match(HYPHENED)?.map((word) => word.replace(HYPHENS, ''))
   return normalizeSearch(joined ? `${text} ${joined.join(' ')}` : text)
 }

@@ -1,4 +1,4 @@
-/** The list in random order. One number is drawn for each place, the last place first. */
+/** A copy of the list in random order. Draws one random number for each position, starting with the last. */
 export function shuffle<T>(list: readonly T[], random: () => number = Math.random): T[] {
   const shuffled = [...list]
   for (let i = shuffled.length - 1; i > 0; i--) {

@@ -11,6 +11,6 @@ test.each([
   ['kim@dojo.org', undefined],
   ['on Mondays', undefined],
   [undefined, undefined],
-])('%s is a link to %s', (typed, address) => {
+])('a link typed as "%s" leads to %s', (typed, address) => {
   expect(webLink(typed)).toBe(address)
 })

@@ -11,5 +11,5 @@ export const Abandon = ({ onPress }: { onPress: () => void }) => (
   </Pressable>
 )
 
-/** Touch area that ends short of the button beside it. */
+/** Enlarges the touch area of the button, without reaching the button beside it. */
 const REACH = { top: 15, bottom: 15, left: 8, right: 12 }

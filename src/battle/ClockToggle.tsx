@@ -4,7 +4,7 @@ import { clockInUse } from './clock'
 import { showClock, useBattleClock } from './clockStore'
 import type { Side } from './sides'
 
-/** Button that brings up the clock, on a screen that hides it until it is used. */
+/** Button that shows the clock, on a screen that hides the clock until the player wants it. */
 export function ClockToggle({ battle, activeTurn }: { battle: string; activeTurn: Side }) {
   const clock = useBattleClock(battle, activeTurn)
   if (clockInUse(clock)) return null

@@ -30,7 +30,7 @@ test('the game clock keeps its time and goes on if the phone’s own clock is ch
     [-24, '04:00'],
   ] as const) {
     setBy(hours)
-    // The second in which the phone's clock is changed doesn't count.
+    // 61 seconds, as the second in which the phone's clock is changed isn't counted.
     await pass(61)
     expect(shown(), `set by ${hours} hours`).toBe(time)
   }
@@ -39,7 +39,7 @@ test('the game clock keeps its time and goes on if the phone’s own clock is ch
   await show(true)
   await pass(30)
   expect(shown()).toBe('04:30')
-  // The phone was asleep for an hour, which counts.
+  // The phone sleeps for an hour, which counts as playing time.
   setBy(1)
   await pass(1)
   expect(shown()).toBe('1:04:31')

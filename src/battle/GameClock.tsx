@@ -71,7 +71,7 @@ interface HalfProps {
   disabled: boolean
 }
 
-/** One side's time. While the other side's runs, a tap passes the clock to this one. */
+/** One side's time. While the other side's time runs, a tap passes the clock to this side. */
 function Half({ clock, side, name, accent, disabled }: HalfProps) {
   const now = Date.now()
   const left = remainingNow(clock, side, now)

@@ -33,19 +33,21 @@ export interface ReminderRow {
 
 export interface ReminderTag {
   label: string
-  /** Muted if missing. */
+  /** Colour of the tag; muted if undefined. */
   tone?: 'accent' | 'danger'
-  /** Still shown when the row is collapsed to its name. */
+  /** The tag is still shown when the reminder is collapsed to its name. */
   kept?: boolean
 }
 
 export interface ReminderAction {
   label: string
   onPress: () => void
-  /** Draws a frame around the button, if it costs something or could be mistaken for a state. */
+  /**
+   * Draws a frame around the button, for an action that costs something or a label that could be mistaken for a state.
+   */
   framed?: boolean
   disabled?: boolean
-  /** The button undoes what was done. */
+  /** The button undoes an earlier action. */
   undo?: boolean
   /** The button is a switch that marks the rule as used. This is its state. */
   on?: boolean
@@ -124,7 +126,7 @@ interface ReminderProps {
   onOpen: () => void
 }
 
-/** Comparing the row is enough: the button's action follows from it. */
+/** Ignores functions, which do the same as long as the rest of the row is equal. */
 const sameReminder = (before: ReminderProps, now: ReminderProps) =>
   before.isOpen === now.isOpen && JSON.stringify(before.row) === JSON.stringify(now.row)
 
@@ -186,7 +188,7 @@ const Reminder = memo(function Reminder({ row, isOpen, onOpen }: ReminderProps) 
 
 function Action({ name, label, onPress, framed, disabled, undo, on }: ReminderAction & { name: string }) {
   const spoken = joinWithColon(label, name)
-  // The second tap of a double tap would undo what the first one did.
+  // Ignore the second tap of a double tap, which would undo the first.
   const press = singleTap(onPress)
   if (framed) {
     return (

@@ -4,8 +4,8 @@ import { Text } from '@/ui/Text'
 import type { ActingSide } from './activations'
 
 /**
- * Makes screen readers announce the current step whenever the battle moves on. Put it among the page's `overlays`: a
- * sheet that opens with the next phase silences the page itself.
+ * Makes screen readers announce the current step whenever the battle moves on. Put it among the page's `overlays`: the
+ * page itself is silent while a sheet is open, such as one that opens with the next phase.
  */
 export const SpokenPlace = ({ parts, testID = 'place' }: { parts: readonly string[]; testID?: string }) => (
   <Text
@@ -36,7 +36,7 @@ export function spokenActivation({ active, turn, ours, theirs }: Activations): s
   return [turn === 'us' ? tr('Your Turn to Activate') : tr('Their Turn to Activate'), left]
 }
 
-// Screen readers on phones skip what is fully transparent or has no size.
+// Invisible, but with a size and without `opacity: 0`: screen readers on phones would otherwise skip it.
 const styles = StyleSheet.create({
   unseen: { position: 'absolute', width: 1, height: 1, overflow: 'hidden' },
 })

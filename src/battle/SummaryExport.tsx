@@ -14,7 +14,7 @@ import { BAND_HEIGHT, PICTURE_WIDTH, type SummaryPicture } from './summaryPictur
 /** How long to wait for a banner before leaving it out, since the player is waiting for the share sheet. */
 const BANNERS_AT_MOST_MS = 3000
 
-/** An image of the app, or of the player. */
+/** A banner that comes with the app. */
 type Art = Parameters<typeof asDataUri>[0]
 type Banners = Partial<BySide<string>>
 

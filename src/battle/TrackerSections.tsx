@@ -141,7 +141,7 @@ export function TrackerSections<Key extends string, View>(props: TrackerSections
 
 interface SectionsSheetProps
   extends Pick<ArrangeSheetProps, 'open' | 'onClose' | 'rows' | 'keys' | 'switches' | 'accent'> {
-  /** The order that the page shows. The sheet opens with it. */
+  /** Which of the two orders the page shows. The sheet opens with the same one. */
   page: Layout
   layoutOf: (layout: Layout) => { arrangement: Arrangement; save: (next: Arrangement) => void }
   turns?: { split: boolean; onSplit: (split: boolean) => void }
@@ -173,7 +173,7 @@ function SectionsSheet({ page, layoutOf, turns, ...sheet }: SectionsSheetProps) 
   )
 }
 
-/** Passes the view to the sections directly, so that a new one doesn't re-render the list that holds them. */
+/** Passes the view directly to the sections, so that a change of the view doesn't re-render the list around them. */
 const ViewContext = createContext<unknown>(undefined)
 
 const nodeOf = memoize(({ Body }: TrackerSection<unknown>) => (hold: HoldHandlers) => (

@@ -10,16 +10,19 @@ interface Activations {
   /** Missing once neither side has anybody left to activate. */
   turn?: ActingSide
   theirActivations?: number
-  /** Activations in order: the ids of ours, and "" for each enemy. */
+  /** Activations in order: the ids of our models, and "" for each enemy. */
   acted?: string[]
   /**
-   * For each enemy that has fallen since the round began, in order: whether it had activated. A number if some enemies
-   * activate more than once: how many activations to count besides those of the enemies that stand.
+   * For each enemy that has fallen since the round began, in order: whether it had activated. If some enemies activate
+   * more than once, a number instead: how many activations to add to those of the enemies still standing.
    */
   theirFallen?: (boolean | number)[]
 }
 
-/** How many enemy activations are over, at most `theirs`: some may have been of enemies that have fallen since. */
+/**
+ * Number of enemy activations that are over. At most `theirs`, since some may have been by enemies that have fallen
+ * since.
+ */
 export const theirActivatedCount = ({ theirActivations = 0 }: Activations, theirs: number): number =>
   Math.min(theirActivations, theirs)
 
@@ -27,8 +30,8 @@ export const theirReadyCount = (battle: Activations, theirs: number): number =>
   theirs - theirActivatedCount(battle, theirs)
 
 /**
- * Our models that can still activate, and the number of enemy activations this round (for `currentTurn`: of those still to
- * come).
+ * Our models that can still activate, and the number of enemy activations in this round (`currentTurn` takes only those
+ * still to come).
  */
 interface Models {
   ready: readonly unknown[]
@@ -40,7 +43,10 @@ const leftIn = (battle: Activations, { ready, theirs }: Models) => ({
   them: theirReadyCount(battle, theirs) > 0,
 })
 
-/** Records an activation, by its entry in `acted`, and passes the turn to the other side, if that has anybody left. */
+/**
+ * Records an activation (`who` is its entry in `acted`), and passes the turn to the other side if that has anybody left
+ * to activate.
+ */
 export function passTurn<T extends Activations>(battle: T, who: string, models: Models): T {
   const left = leftIn(battle, models)
   const after: ActingSide = who ? 'us' : 'them'
@@ -48,7 +54,7 @@ export function passTurn<T extends Activations>(battle: T, who: string, models: 
   return withFields(battle, { turn, acted: [...(battle.acted ?? []), who] } as Partial<T>)
 }
 
-/** The side that began; null or undefined if nobody has yet. */
+/** The side that activates first in the round; null or undefined if that isn't decided yet. */
 type First = ActingSide | null | undefined
 
 /** The side whose turn follows the last activation; undefined if the battle was begun without recording activations. */
@@ -83,8 +89,8 @@ export const canUndo = (battle: Activations, theirs: number): boolean =>
   lastActed(battle, theirs) !== undefined
 
 /**
- * Undoes the last activation, whichever side it was; one of ours is then continued with `resume`. The turn goes back to
- * the side that had it.
+ * Undoes the last activation of either side, and gives the turn back to the side that had it. If it was one of our
+ * models, `resume` makes it the activating model again.
  */
 export function undoLast<T extends Activations>(
   battle: T,
@@ -117,7 +123,7 @@ export const theirTotalWithFallen = ({ theirFallen = [] }: Activations, standing
 export function hadActivated(battle: Activations, standing: number, turn: ActingSide): boolean | undefined {
   const ready = theirReadyCount(battle, theirTotalWithFallen(battle, standing))
   if (!ready) return true
-  // In the enemy's turn, it may fall during its own activation.
+  // In the enemy's turn, the fallen enemy may have been the one activating.
   return turn === 'us' && ready === standing ? false : undefined
 }
 
@@ -133,8 +139,8 @@ export const withLastFallenActivated = <T extends Activations>(
 ): T => withFallen(withoutLastFallen(battle), activated)
 
 /**
- * For a round that is resumed after the next one had begun: enemies that have fallen since then had all activated in
- * it.
+ * For a round that is resumed after the next one had begun: adds the enemies that fell in the next round, all of which
+ * had activated in this one.
  */
 export const withFallenSince = <T extends Activations>(battle: T, { theirFallen = [] }: Activations): T =>
   theirFallen.reduce((now) => withFallen(now, true), battle)

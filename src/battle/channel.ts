@@ -13,7 +13,7 @@ export const backoffDelay = ({ first, longest }: typeof RETRY_MS, times: number)
 /** How long to wait before reopening a channel that has failed this many times. */
 export const retryDelay = (failures: number): number => backoffDelay(RETRY_MS, failures)
 
-/** Whether some part of this phone has joined the channel, or is joining it. */
+/** Whether some part of the app has joined the channel, or is joining it. */
 export const isInUse = (client: ChannelClient, name: string): boolean =>
   client
     .getChannels()
@@ -35,12 +35,12 @@ export function freshChannel(
   return client.channel(name, options)
 }
 
-/** Leaves a channel, unless that was done before: a second time would end a newer channel of the same name. */
+/** Leaves a channel, unless it has been left already: leaving it twice would close a newer channel of the same name. */
 export function leaveChannel(client: ChannelClient, channel: RealtimeChannel): void {
   if (client.getChannels().includes(channel)) void client.removeChannel(channel)
 }
 
-/** Passes each message to the handler of its event, for as long as the channel is the one in use. */
+/** Passes each message to the handler of its event, as long as the channel is still the current one. */
 export function listen(
   channel: RealtimeChannel,
   handlers: Record<string, (payload: Fields) => void>,
@@ -53,7 +53,7 @@ export function listen(
       try {
         handle(asRecord(payload) ?? {})
       } catch (error) {
-        // On a phone, an uncaught error here would crash the app.
+        // Only log the error: if it isn't caught, it crashes the app on a phone.
         logSync(`${who} on${event.slice(0, 1).toUpperCase()}${event.slice(1)} threw: ${error}`)
       }
     })

@@ -64,7 +64,7 @@ export function atPhase(clock: BattleClock, position: string, side: Side, now: n
   return withFields(clock, { holder: undefined, at: position })
 }
 
-/** Combines a clock that was used before the stored one had been read with the stored times of the same battle. */
+/** Adds the stored times of the same battle to a clock that was used before the stored one had been read. */
 export function withStoredClock(clock: BattleClock, stored: BattleClock | null): BattleClock {
   if (stored?.battle !== clock.battle) return clock
   const isStarted = clock.running !== undefined || clock.holder !== undefined

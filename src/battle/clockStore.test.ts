@@ -15,13 +15,13 @@ test('a stored clock that could not be read at first keeps its times when the pl
   await hydrateClock()
   storage.fail = false
   expect(storage.texts.get(KEY)).toBe(stored)
-  // It is read again as the player starts it.
+  // Starting the clock reads the stored clock again.
   startClock('b', 'opponent')
   await vi.waitFor(() => expect(storage.texts.get(KEY)).toContain('"running":"opponent"'))
   expect(currentClock()).toMatchObject({ running: 'opponent', used: { me: 60_000 } })
 })
 
-test('a clock that was started in another window runs here, too', async () => {
+test('a clock that was started in another window also runs in this one', async () => {
   const clock = { battle: 'c', used: { me: 60_000, opponent: 0 }, running: 'me', since: Date.now(), at: '1' }
   const other = new BroadcastChannel('quorvel')
   other.postMessage({ store: KEY, clock })

@@ -46,12 +46,14 @@ function readClock(text: string | null): BattleClock | null {
   }
 }
 
-/** Reads the stored clock once, or again after a failure. A clock that was started before that goes on. */
+/**
+ * Reads the stored clock once, or again after a failure. If a clock has been started in the meantime, it keeps running.
+ */
 export function hydrateClock(): Promise<void> {
   reading ??= queue
     .read([KEY])
     .then(([text = null]) => {
-      // Another window has sent a newer clock in the meantime.
+      // Ignore the stored clock if another window has sent a newer one in the meantime.
       if (isRead) return
       isRead = true
       const stored = readClock(text)
@@ -82,7 +84,8 @@ function change(battle: string, next: (clock: BattleClock) => BattleClock): void
   save()
 }
 
-// Each window stores the whole clock, so without this it would overwrite the time that another one has counted.
+// Take over changes made in other windows. Each window stores the whole clock, and would otherwise overwrite the time
+// that another has counted.
 onOtherWindow((message) => {
   const told = message as { store: string; clock: BattleClock }
   if (told.store !== KEY) return
@@ -130,7 +133,7 @@ export function useBattleClock(battle: string, activeTurn: Side, position?: stri
   const clock = useStore(store, (state) => state.clock)
   const ours = clock?.battle === battle
   useEffect(() => void hydrateClock(), [])
-  // A clock that has just been read has to catch up with the battle, too.
+  // Also moves a clock that has just been read to the current position in the battle.
   useEffect(() => {
     if (ours && position !== undefined) followPhase(battle, position, activeTurn)
   }, [ours, battle, position, activeTurn])

@@ -1,4 +1,4 @@
-// Texts on a picture are measured by this estimate, so that they fit alike on every device.
+// Estimates the width of texts on a picture instead of measuring it, so that they fit alike on every device.
 
 export interface TypeOptions {
   bold?: boolean

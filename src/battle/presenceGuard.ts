@@ -1,4 +1,4 @@
-// How phones notice each other, and a pause for presence tracking, which can break a channel.
+// Tells how many other phones are present on a channel, and pauses presence tracking if it has broken the channel.
 
 /** A phone that has sent nothing for this long sends a heartbeat. */
 export const BEACON_MS = 15_000

@@ -18,17 +18,17 @@ import {
 import { BEACON_MS, livePeers, noteChannelFailure, PEER_TTL_MS, presenceTrackAllowed } from './presenceGuard'
 import { logSync, setSyncTag } from './syncLog'
 
-// Keeps this phone on the channel of its battle's room, and knows whether others are there.
+// Keeps this phone connected to the channel of its battle's room, and knows whether other phones are there.
 
-/** After this long without another phone, this one may continue alone. */
+/** After this long without any other phone, the player may continue the battle on this one alone. */
 export const HAND_BACK_MS = 60_000
-/** Breaks of the channel that are shorter than this aren't shown. */
+/** Interruptions of the channel that are shorter than this aren't shown. Only a lost network is shown at once. */
 export const RELINK_SHOW_MS = 5000
 const TICK_MS = 5000
 const WATCHDOG_MS = { first: 30_000, longest: 300_000 }
 
 export interface LinkFlags {
-  /** This phone has joined the channel and hears another one on it. */
+  /** This phone has joined the channel and hears another phone on it. */
   connected: boolean
   channelUp: boolean
   relinking: boolean
@@ -64,7 +64,10 @@ export interface RoomProtocol {
   onReplaced?(): void
 }
 
-/** Reports when something has held without a break for `duration`, and when it no longer does. */
+/**
+ * Calls `tell` with true once a condition has held for `duration` without a break, and with false when it no longer
+ * does.
+ */
 function createSustained(duration: number, tell: (held: boolean) => void) {
   let timer: ReturnType<typeof setTimeout> | undefined
   return (holds: boolean): void => {
@@ -92,11 +95,14 @@ export function createRoomLink(client: ChannelClient, protocol: RoomProtocol) {
   let room: string | undefined
   let channel: RealtimeChannel | undefined
   let joined = false
-  /** True without a network, or if the room was never reached. Silence then doesn't mean that the others have left. */
+  /**
+   * True until the room has been joined, and again after the network is lost: the missing connection is then shown at
+   * once.
+   */
   let isCut = true
   /**
-   * When this window was last in front. Always later than other windows before it, even if the phone's clock is set
-   * back.
+   * When this window was last in front. Always later than the time of any window that was in front before it, even if
+   * the phone's clock is set back.
    */
   let frontAt = 0
   let othersFrontAt = 0
@@ -109,7 +115,7 @@ export function createRoomLink(client: ChannelClient, protocol: RoomProtocol) {
 
   /** Other phones by their client ids: when each was last heard. */
   const heard = new Map<string, number>()
-  /** Others that the channel's presence shows. */
+  /** Client ids of the other phones that the channel's presence lists. */
   let present: readonly string[] = []
   let lastCount = 0
   let lastLogged = -1
@@ -133,7 +139,8 @@ export function createRoomLink(client: ChannelClient, protocol: RoomProtocol) {
   const relinking = createSustained(RELINK_SHOW_MS, (held) => set({ relinking: held }))
 
   function look(): void {
-    // If the clock has been set back since, they would seem present until it has caught up.
+    // Don't keep times in the future: after the phone's clock is set back, silent phones would seem present until it
+    // has caught up.
     for (const [id, at] of heard) heard.set(id, Math.min(at, Date.now()))
     const connected = joined && (livePeers(heard) > 0 || present.length > 0)
     set({ connected, channelUp: joined, failing: !joined && failures > 0 })
@@ -173,7 +180,7 @@ export function createRoomLink(client: ChannelClient, protocol: RoomProtocol) {
     const other = message as { inRoom?: string; frontAt?: number; asks?: boolean }
     if (other.inRoom !== room) return
     othersFrontAt = Math.max(othersFrontAt, other.frontAt ?? 0)
-    // A window that still runs an earlier version doesn't say, and may be the one in front.
+    // A window with an earlier version of the app doesn't send `frontAt`, and may be the one in front.
     if ((other.frontAt ?? Date.now()) > frontAt) setShared(true)
     if (other.asks) lookForWindows(false)
   }
@@ -199,7 +206,9 @@ export function createRoomLink(client: ChannelClient, protocol: RoomProtocol) {
   }
   const askForState = () => void broadcast(events.want, { from: clientId })
 
-  /** For phones of earlier versions, which look for others in the presence alone. */
+  /**
+   * Adds this phone to the channel's presence, the only place where earlier versions of the app look for other phones.
+   */
   function trackPresence(): void {
     const about = protocol.about()
     if (!about || !presenceTrackAllowed()) return
@@ -317,7 +326,8 @@ export function createRoomLink(client: ChannelClient, protocol: RoomProtocol) {
   }
 
   /**
-   * A channel can look connected and carry nothing, so it is reopened from time to time while no other phone is heard.
+   * Reopens the channel from time to time while no other phone is heard, as a channel can look connected without
+   * delivering anything.
    */
   function watch(): void {
     if (data.getState().connected) {
@@ -356,15 +366,15 @@ export function createRoomLink(client: ChannelClient, protocol: RoomProtocol) {
     data,
     isJoined: () => joined,
     /**
-     * Enters the room of the running battle, or leaves it without a code. A device that comes back brings the id that
-     * it had.
+     * Enters the room with this code, or leaves the room if there is no code. A device that returns to a battle passes
+     * the `id` that it had there.
      */
     follow(code: string | undefined, id = clientId): void {
       if (code === room) return
       room = code
       clientId = id
       isCut = true
-      // Phones that were heard in another room may not be in this one.
+      // Forget the phones of the previous room, which may not be in this one.
       heard.clear()
       present = []
       outageSince = undefined
@@ -384,19 +394,19 @@ export function createRoomLink(client: ChannelClient, protocol: RoomProtocol) {
     },
     hear,
     /**
-     * Whether another window was in front more recently. A window behind ignores what would change the battle: it would
-     * overwrite what the player has just tapped in the other one. It asks for the whole state once it is in front
-     * again, and takes changes again once the others have been closed.
+     * Whether another window was in front more recently. If so, this window ignores incoming changes to the battle,
+     * which would overwrite what the player has just tapped in the other. Once it is in front again, it asks for the
+     * whole state; once the other windows are closed, it accepts changes again.
      */
     isBehind,
     /**
-     * Asks for the state of the battle, if this phone has missed it. A window behind would ignore the answer, and ask
-     * on and on.
+     * Asks the other phones for the state of the battle. Not in a window behind another one, which would ignore the
+     * answer and ask again and again.
      */
     ask: () => !isBehind() && askForState(),
-    /** Sends the others what `about` returns. Call it when that has changed. */
+    /** Sends the other phones what `about` returns. Call it whenever that changes. */
     sendHere,
-    /** `isLifeSign`: the others take this for a heartbeat, so the next one can wait. */
+    /** `isLifeSign`: the message also serves as a heartbeat, so the next heartbeat can wait. */
     send(event: string, payload: object, isLifeSign = false): void {
       if (isLifeSign) lastSend = Date.now()
       void broadcast(event, payload)

@@ -23,7 +23,7 @@ export interface RunningBattleState<Session> {
   /** The user whose battle it is. */
   identity: string | null
   session: Session | null
-  /** Unfinished battles that the player can resume in its place, such as one begun before signing in. */
+  /** Other unfinished battles that the player can resume, such as one begun before signing in. */
   waiting: readonly KeptBattle<Session>[]
   canUndo: boolean
   loaded: boolean
@@ -36,16 +36,16 @@ export interface BattleStoreConfig<Session> {
   /** The name of the store, used in messages to other windows and in the keys of further battles. */
   name: string
   keyOf(identity: string): string
-  /** Where the undo steps are stored for the battle under that key. */
+  /** Storage key of the undo steps of the battle that is stored under `key`. */
   undoKeyOf(key: string): string
   /** Storage key under which earlier versions kept the battle. */
   oldKey?: string
-  /** Reads a stored battle with its earlier states, oldest first; undefined if the text holds none. */
+  /** Reads a stored battle with its earlier states, oldest first; undefined if the text can't be read. */
   read(text: string, undoText: string | null): { session: Session; steps: Session[] } | undefined
   write(session: Session): string
-  /** When the battle began. Of two battles, the later one stays. */
+  /** When the battle began. If a user has two battles, the later one stays the current one. */
   startedAt(session: Session): string
-  /** Whether undoing `now` can lead back to `before`. */
+  /** Whether the player can undo the change from `before` to `now`. */
   keepsStep(before: Session, now: Session): boolean
 }
 
@@ -70,8 +70,8 @@ export function createRunningBattle<Session extends object>(
   const inTurn = createSerialQueue()
   let loads = 0
   /**
-   * Taps made while the battle is being read again. They are applied after that, since another window may have changed
-   * it.
+   * Taps made while the stored battle is being read again. They are applied afterwards, since another window may have
+   * changed the battle.
    */
   let early: (() => void)[] | undefined
   /** Storage key of the battle: a temporary one until the stored battle has been read. */
@@ -82,7 +82,10 @@ export function createRunningBattle<Session extends object>(
     data.setState({ ...others, session, canUndo: history.depth() > 0 })
   }
 
-  /** Serialised only when written, once for all changes of one event. */
+  /**
+   * Queues the battle and its undo steps for storage. They are serialised only when written, once for all changes of
+   * one event.
+   */
   function put(at: string, session: Session | null, steps = history.list()): void {
     queue.put(at, session && (() => config.write(session)))
     queue.put(undoKeyOf(at), session && (() => saveUndo(steps, session, sessionHead(config.write(session)))))
@@ -121,7 +124,7 @@ export function createRunningBattle<Session extends object>(
     change(changed)
   }
 
-  /** The battle stored under a key, if there is one. Unreadable text is put aside. */
+  /** The battle stored under a key, if there is one. Unreadable text is moved to another key. */
   async function read(at: string): Promise<KeptBattle<Session>[]> {
     const [text = null] = await queue.read([at])
     if (text === null) return []
@@ -151,8 +154,8 @@ export function createRunningBattle<Session extends object>(
   }
 
   /**
-   * Reads the stored battle again. A window that the browser had frozen receives all changes at once, and reads only
-   * for the last one.
+   * Reads the stored battle again. A window that the browser had frozen gets the messages about all changes at once,
+   * and only reads the battle after the last one.
    */
   function load(identity: string): Promise<void> {
     const own = ++loads
@@ -169,7 +172,7 @@ export function createRunningBattle<Session extends object>(
       const kept = await readAll(identity)
       const isSignedOut = home === config.keyOf(ANON)
       const signedOut = isSignedOut ? [] : await readAll(ANON)
-      // A battle begun before signing in moves to the account, or waits if the account has one.
+      // A battle begun before signing in moves to the account, or waits if the account already has a battle.
       if (adoptsWithoutAsking(identity, kept.length)) kept.push(...signedOut.splice(0, 1))
       const waiting = [...signedOut, ...(await readWaiting(identity))]
       if (!isSignedOut) waiting.push(...(await readWaiting(ANON)))
@@ -178,7 +181,7 @@ export function createRunningBattle<Session extends object>(
       key = home
       history.load(newest?.steps ?? [])
       show(newest?.session ?? null, { waiting, loaded: true, readings: data.getState().readings + 1 })
-      // Store all of this together.
+      // Queue all these writes in one go, so that they are stored together or not at all.
       for (const { session } of others) putAside(session)
       for (const { at } of kept) if (at !== home) put(at, null)
       if (newest && newest.at !== home) put(home, newest.session)
@@ -203,8 +206,8 @@ export function createRunningBattle<Session extends object>(
     /** Earlier states of the battle, oldest first. */
     steps: history.list,
     /**
-     * Immediately applies the taps that were made while the battle is being read again, in case it ends right after
-     * that.
+     * Immediately applies the taps that were made while the battle is being read again. Call it before ending the
+     * battle.
      */
     catchUp,
     /** Switches to the battle of a user. */
@@ -215,10 +218,7 @@ export function createRunningBattle<Session extends object>(
       data.setState({ identity, session: null, waiting: [], canUndo: false, loaded: false })
       void load(identity)
     },
-    /**
-     * Starts a new battle, or one that goes on from another state: `steps` are then its earlier states, as from
-     * `steps()`.
-     */
+    /** Starts a battle, or continues one from the given state. `steps` are then the states before it, oldest first. */
     start(session: Session, steps: readonly Session[] = []): void {
       history.load(steps)
       change(session)
@@ -234,7 +234,7 @@ export function createRunningBattle<Session extends object>(
       for (const { at, session, steps } of changed) put(at, session, steps)
       data.setState({ waiting: changed })
     },
-    /** `keep` carries over to the earlier state what must not be undone. */
+    /** Undoes the last step. `keep` copies whatever must not be undone into the earlier state. */
     undo(keep = (before: Session, _now: Session): Session => before): boolean {
       const { session } = data.getState()
       const before = history.pop()

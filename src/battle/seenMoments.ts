@@ -1,4 +1,5 @@
-// Moments whose reminders have come up in the present round or turning point: none comes up twice.
+// Remembers which moments of a round or turning point have already shown their reminders, so that none shows them
+// twice.
 
 const markOf = (round: number, moment: string) => `${round}|${moment}`
 

@@ -126,7 +126,7 @@ export function drawCell(
     })
 }
 
-/** Closes the picture below its last line. */
+/** Adds the footer at the height `foot`, and ends the picture below it. */
 export function finished(draft: PictureDraft, foot: number): SummaryPicture {
   write(draft, tr('Generated with Quorvel'), PICTURE_MIDDLE, foot, {
     size: 13,

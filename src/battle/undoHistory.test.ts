@@ -18,7 +18,7 @@ test('all changes made by one event are a single undo step, and the oldest steps
   expect(history.list()).toEqual([{ n: 2 }, { n: 3 }])
 })
 
-test('the hash that ties steps to their text runs over code units', () => {
+test('a text always has the same hash, even if parts of it come from the cache', () => {
   expect(['', 'abc'].map(sessionHead)).toEqual(['0:ztntfp', '3:7aigaz'])
   const long = 'é'.repeat(9000)
   const [whole, ended, again] = [long, `${long}!`, long].map(sessionHead)
@@ -45,14 +45,14 @@ test.each<[string, object, object, object]>([
   ['many rows changed', { log: rows }, { log: changed(9) }, { set: { log: rows } }],
   ['a shorter list', { log: rows }, { log: [] }, { set: { log: rows } }],
   ['a new field', {}, { conceded: 'me' }, { drop: ['conceded'] }],
-])('a step stores only what has changed: %s', (_, older, newer, step) => {
+])('an undo step stores only what has changed: %s', (_, older, newer, step) => {
   const text = saveUndo([older], newer, 'h')
   expect(JSON.parse(text)).toEqual({ v: 1, head: 'h', steps: [step] })
   expect(loadUndo(text, newer, 'h')).toEqual([older])
   expect(loadUndo(text, newer, 'other')).toEqual([])
 })
 
-test('within the budget the newest steps are kept', () => {
+test('if the undo steps exceed the storage budget, the newest are kept', () => {
   const entries = [1, 2, 3].map((n) => ({ n }))
   expect(loadUndo(saveUndo(entries, { n: 4 }, 'h', 30), { n: 4 }, 'h')).toEqual([{ n: 3 }])
 })
@@ -63,7 +63,7 @@ test.each([
   { cut: { log: 2 }, at: { log: { 2: {} } } },
   { at: { log: { 0: {} } } },
   null,
-])('undo stops at a step that doesn’t fit: %j', (step) => {
+])('stored undo steps are read only up to one that doesn’t fit: %j', (step) => {
   const text = JSON.stringify({ v: 1, head: 'h', steps: [{ set: { n: 1 } }, step, { set: { n: 0 } }] })
   expect(loadUndo(text, { n: 2, log: rows }, 'h')).toEqual([{ n: 1, log: rows }])
 })

@@ -49,10 +49,13 @@ function hashOn(hash: number, text: string): number {
   return next
 }
 
-/** The last text, with its hash up to each chunk. Texts differ little from one to the next, and mostly at the end. */
+/**
+ * The last text, with its hash up to each chunk. Only the chunks from the first change on are hashed again, usually
+ * just the last ones.
+ */
 let last = { text: '', hashes: [FNV_START] }
 
-/** Identifies the text that steps were made for, by its length and a hash. */
+/** Identifies the text of the record that undo steps belong to, by its length and a hash. */
 export function sessionHead(text: string): string {
   const hashes = [FNV_START]
   let same = true
@@ -72,9 +75,9 @@ type Fields = Record<string, unknown>
 /** The changes that turn a record back into the one before it. */
 interface Step {
   set?: Fields
-  /** The former length of lists that have grown. */
+  /** Former length of each list that has grown or has changed elements. */
   cut?: Record<string, number>
-  /** Elements of those lists that have changed. */
+  /** Former values of the changed elements in those lists, by index. */
   at?: Record<string, Fields>
   drop?: string[]
 }
@@ -137,7 +140,7 @@ const isFields = (value: unknown): value is Fields =>
 const isPlace = (value: unknown, end: number): value is number =>
   Number.isInteger(value) && (value as number) >= 0 && (value as number) < end
 
-/** The record before this one; undefined if the step doesn't fit it. */
+/** Applies a step to a record, and returns the record before it; undefined if the step doesn't fit. */
 function stepBack(record: Fields, step: unknown): Fields | undefined {
   if (!isFields(step)) return undefined
   const { set = {}, cut = {}, at = {}, drop = [] } = step

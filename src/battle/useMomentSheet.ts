@@ -49,13 +49,13 @@ export function useMomentSheet<Battle, Moment extends string, Reminder>(
           ahead = look()
           if (ahead.popup) sheet.way(ahead.popup).onPressIn?.()
         },
-        // The button then already leads to the next step, so a second tap must not count.
+        // Ignore a second tap: by then, the button already leads to the next step.
         onPress: singleTap(() => {
           const edit = () => editBattle((stored) => reached(stored, change, moment, who).battle)
           const { popup } = ahead?.before === view().battle ? ahead : look()
           if (!popup) return edit()
           sheet.way(popup).onPress()
-          // The page behind the sheet can be updated after the sheet has appeared.
+          // Update the page behind the sheet only after the sheet has appeared.
           afterNextPaint(edit)
         }),
       }

@@ -98,7 +98,7 @@ function Options({ game, faction, taken, accent, onPick }: OptionsProps) {
   const tg = useGameText()
   const query = normalizeSearch(sought)
   const options = useMemo(
-    // Search both the name that is shown and the printed English one.
+    // Search both the unit's English name and its translation.
     () => game.units(faction).map((unit) => ({ unit, text: searchable(`${unit.name} ${tg(unit.name)}`) })),
     [game, faction, tg],
   )

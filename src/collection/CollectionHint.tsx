@@ -3,7 +3,8 @@ import { Text } from '@/ui/Text'
 import { useCollection } from './CollectionProvider'
 
 /**
- * Tells the player what the collection does for a game's lists. Invisible until loaded, but already takes up its space.
+ * Explains what the collection does for a game's lists. While the collection loads, the text is invisible but takes up
+ * its space.
  */
 export function CollectionHint({ children }: { children: string }) {
   const loaded = useCollection((state) => state.loaded)

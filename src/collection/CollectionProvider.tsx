@@ -33,7 +33,7 @@ function openStore(datasheets: CollectionProviderProps['datasheets']): Collectio
 
 const CollectionContext = createContext<CollectionStore | null>(null)
 
-/** The collection doesn't depend on any game, so the datasheets are passed in. */
+/** The datasheets are passed in, since the collection can't import any game's data. */
 export function CollectionProvider({ datasheets, children }: CollectionProviderProps) {
   const [opened] = useState(() => openStore(datasheets))
   return <CollectionContext value={opened}>{children}</CollectionContext>
@@ -45,7 +45,7 @@ function useCollectionStore(): CollectionStore {
   return opened
 }
 
-/** Re-renders the caller only when what it selects changes. */
+/** Re-renders the component only when the selected value changes. */
 export const useCollection = <T,>(select: (state: CollectionData) => T): T =>
   useStoreWhileVisible(useCollectionStore().data, select)
 
@@ -58,5 +58,5 @@ export function useLiveCollectionSync(): void {
 /** Returns the function through which screens change the collection. */
 export const useEditCollection = (): ((edit: CollectionEdit) => void) => useCollectionStore().edit
 
-/** Returns the function that accepts or declines the models that were entered signed out. */
+/** Returns the function that accepts or declines models entered while signed out. */
 export const useAnswerModelsOffer = (): ((yes: boolean) => Promise<void>) => useCollectionStore().answerOffer

@@ -27,7 +27,6 @@ interface EntryRowProps {
   entry: CollectionEntry
   game: CollectionGameAdapter
   open: boolean
-  /** Called with the row's entry. */
   onToggle: (entry: CollectionEntry) => void
   /** Asks which shelf to move to. Missing if the faction has no other shelf. */
   onMove?: (entry: CollectionEntry) => void
@@ -51,7 +50,7 @@ export const EntryRow = memo(function EntryRow({ entry: known, ...props }: Entry
   const locked = use(StepperLock)
   const edit = useEditCollection()
   const { fields, afterFields } = useFieldsToSave()
-  // The page around this row is deferred, so the entry that it passes may be out of date.
+  // Read the current entry: the list around this row renders deferred, so the entry that it passes may be out of date.
   const entry = useCollection(({ collection }) => entryFor(collection, known)) ?? known
   const faction = shelfFaction(entry.factionId)
   const accent = game.accent(faction)

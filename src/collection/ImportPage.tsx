@@ -35,10 +35,10 @@ async function sheetIn(file: PickedFile): Promise<string> {
   const bytes = await readPickedBytes(file).catch(() => {
     throw tr(UNREADABLE)
   })
-  // Some file pickers don't tell the size beforehand.
+  // Check the size again, since some file pickers don't tell it beforehand.
   if (bytes.length > MAX_BYTES) throw tr(TOO_LARGE)
   const text = decodeFileText(bytes)
-  // A NUL at the start means a workbook. Later on it may be something that a player has pasted into a shelf's name.
+  // Refuse workbooks, which have a NUL near their start. Further on, a NUL may have been pasted into a shelf's name.
   if (text.slice(0, 20).includes('\0')) throw tr(UNREADABLE)
   return text
 }

@@ -48,7 +48,7 @@ function useSharedCollection(token: string | undefined): [Answer, retry: () => v
   return [answer, retry]
 }
 
-/** The page behind a link to somebody's collection, as it is now. */
+/** Shows somebody's current collection to anyone who has the link. */
 export function SharedCollectionScreen() {
   const { token } = useLocalSearchParams<{ token?: string }>()
   const [answer, retry] = useSharedCollection(parseShareToken(token))

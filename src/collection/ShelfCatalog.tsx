@@ -22,7 +22,7 @@ export interface CatalogGroup<Unit> {
   tint?: string
   /** Collapsed until the player opens it. */
   startsClosed?: boolean
-  /** Heading above the group, where a new part of the list begins. */
+  /** Heading above the group, if a new part of the list begins with it. */
   heading?: { text: string; colour?: string }
 }
 
@@ -37,7 +37,7 @@ interface ShelfCatalogProps<Unit> {
   sought: string
   onSearch: (text: string) => void
   placeholder: string
-  /** How the units can be sorted. */
+  /** Control for sorting the units. */
   sorts?: ReactNode
 }
 

@@ -36,7 +36,10 @@ export function ShelfCount({ target, entry, unit, label, accent, boxOnFirst }: S
   const [counted] = usePref(countBy)
   const models = entry?.models ?? 0
   const isCopy = fixedCopySize(unit) !== undefined
-  /** Merged shelves and imported sheets may hold more than `MOST`, and "−" must not cut them down to that. */
+  /**
+   * Allows more than `MOST` if a merged shelf or an imported sheet has more, so that "−" doesn't cut the count down to
+   * `MOST`.
+   */
   const stepper = (value: number) => ({ value, max: Math.max(MOST, value), small: true, accentColor: accent })
   const first = (value: number, box: number) => (boxOnFirst && models === 0 && value === 1 ? box : value)
 

@@ -18,7 +18,10 @@ import { groupCollectionByShelf, type ShelfGroup, wishEntries } from './queries'
 import { type CollectionEntry, entryKey, shelfTitle } from './records'
 import { WishRow } from './WishRow'
 
-/** The collection as a game's page shows it. Deferred: the tapped row shows a change at once, and the rest follows. */
+/**
+ * The collection as a game's page shows it. Deferred, so that the tapped row shows its change at once and the rest
+ * follows.
+ */
 export function useShelves(game: CollectionGameAdapter) {
   const collection = useDeferredValue(useCollection((state) => state.collection))
   return useMemo(() => {
@@ -179,7 +182,7 @@ export function ShelfList(props: ShelfListProps) {
 const keyOf = (row: Row) => row.key
 const typeOf = (row: Row) => row.type
 
-/** The player's name for a shelf, or that of its faction. */
+/** The player's name for a shelf, or the faction's name if there is none. */
 export const shelfLabel = ({ name, factionId }: ShelfGroup, game: CollectionGameAdapter): string =>
   name ?? tg(game.factionName(factionId))
 

@@ -13,7 +13,7 @@ interface TotalsPanelProps {
   edition: CollectionEdition
   /** The game's word for its factions. */
   factions: string
-  /** Shown while the collection is empty, to tell what it is good for. */
+  /** Shown while the collection is empty, to explain what a collection is good for. */
   invitation: string
   children?: React.ReactNode
 }

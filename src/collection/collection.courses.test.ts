@@ -12,7 +12,10 @@ type Store = ReturnType<typeof createCollectionStore>
 
 interface Counted extends TestAccount<Store> {
   made: number
-  /** By unit, the counts that no later count has replaced. Each is recognised by the name that it gives the entry. */
+  /**
+   * For each unit, the counts that no later count has replaced. Each count is identified by the unique name that it
+   * gives the entry.
+   */
   wanted: Map<string, Set<string>>
 }
 
@@ -54,7 +57,8 @@ const counts = onSomeDevice<Store, Counted>(({ store, device }, table, chance) =
   const target = { factionId: 'orks', unitId }
   const timeIn = (stored: unknown) => entryFor(readCollection(stored) ?? EMPTY_COLLECTION, target)?.updatedAt
   const ofAccount = JSON.parse(device.storage.texts.get('quorvel.collection.v1:ann') ?? 'null')
-  // Signed out, skip a unit whose last count hasn't reached the account yet: an earlier count may return there.
+  // While signed out, skip a unit if the account's last count of it hasn't reached the cloud yet: an earlier count may
+  // come back.
   const isUnsent = instantOf(timeIn(ofAccount)) > instantOf(timeIn(table.rows.get(ROW)?.data))
   if (device.identity === 'anon' && isUnsent) return
   const { collection } = store.data.getState()

@@ -99,7 +99,7 @@ test.each<Case>([
     { alsoAs: ['b', 'c'] },
   ],
   ['a name of blanks', [owned('boyz', 1)], (now) => setLabel(now, boyz, '  \n ', LATER), 'nothing'],
-])('an edit: %s', (_, before, edit, expected) => {
+])('an edit of the collection changes only the fields that it concerns: %s', (_, before, edit, expected) => {
   const collection = collectionOf(...before)
   const after = edit(collection)
   if (expected === 'nothing') {
@@ -111,7 +111,7 @@ test.each<Case>([
   expect(after.updatedAt).toBe(LATER)
 })
 
-test('a count that is corrected within an hour brings back the painting progress that it had cut off', () => {
+test('correcting a count within an hour restores the painting progress that the wrong count had cut off', () => {
   const at = (time: string) => `2026-01-01T${time}:00.000Z`
   const hobbyOf = ({ entries }: Collection) => entries[0]!.hobby
   const slip = setModels(collectionOf(rich), boyz, 1, at('10:00'))
@@ -174,7 +174,7 @@ test('merging two versions keeps the newer one of each entry', () => {
   )
   const merged = mergeCollections(mine, theirs)
   expect(merged.entries.map(({ models }) => models)).toEqual([9, 9, 1, 3])
-  // Even if both are of the same time, both devices keep the same one.
+  // If both versions have the same time, both devices keep the same one.
   expect(mergeCollections(theirs, mine).entries[0]).toMatchObject({ models: 9 })
   expect(merged.updatedAt).toBe(LATER)
   expect(mergeCollections(merged, theirs)).toBe(merged)
@@ -235,7 +235,7 @@ test('units that are sold as a mix of models are counted and fielded by model', 
   expect(fielded(200, 0)).toEqual([])
 })
 
-test('the pool hands out each model only once, and the unit’s own models first', () => {
+test('the pool of owned models hands out each model only once, and a unit’s own models first', () => {
   const collection = collectionOf(
     owned('b', 8, { alsoAs: ['a'] }),
     owned('a', 6, { hobby: { painted: 4, built: 1 } }),

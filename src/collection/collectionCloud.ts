@@ -30,7 +30,8 @@ export const collectionCloud: CollectionCloud = {
 
   async push(userId, collection, over) {
     const { updatedAt } = collection
-    // A merged collection may be no newer than its parts, but the changed row needs a later time.
+    // The row's time has to increase with every write, but a merged collection may be no newer than the row that it
+    // replaces.
     const isLater = instantOf(updatedAt) > instantOf(over)
     const row = {
       user_id: userId,

@@ -9,7 +9,7 @@ import { type CollectionCloud, createCollectionStore } from './collectionStore'
 import { setModels, setWant } from './edits'
 import { collectionOf, owned } from './testing'
 
-/** Phones of one user share the backend's session and nothing else; windows of one browser share its store. */
+/** All phones share one session of the backend and nothing else. Windows of one browser also share their storage. */
 const session = vi.hoisted(() => ({ client: null as unknown as SupabaseClient }))
 vi.mock('@/backend/client', () => ({
   backend: {
@@ -131,7 +131,7 @@ test('models that two phones add offline end up on both', async () => {
   expect(await inCloud()).toEqual(['boyz', 'nobz'])
   await b.quiet(15_000)
   const both = { boyz: 20, nobz: 5 }
-  // The phone that wrote first gets the other one's models when it comes back.
+  // The phone that wrote first receives the other phone's models when it is restarted.
   for (const { storage } of [a, b]) {
     const back = phone(storage)
     await back.signIn()
@@ -158,7 +158,7 @@ test('counts made on another phone arrive while the shelves are open', async () 
   expect(a.models()).toEqual({ boyz: 30 })
 })
 
-test('a phone that knows an older row merges what has changed since, even if the merged time is no later', async () => {
+test('a phone doesn’t overwrite what others have added since its last sync, even if the merged collection has no later time', async () => {
   const [a, b, c] = [phone(), phone(), phone()]
   windows.listeners.clear()
   await a.signIn()
@@ -167,7 +167,7 @@ test('a phone that knows an older row merges what has changed since, even if the
   await b.signIn()
   b.add('nobz', 5)
   await b.quiet()
-  // It sees the row of B, whose time is the latest of all.
+  // C loads the row that B wrote, whose time is the latest of all.
   await c.signIn()
   a.state.online = true
   await a.quiet(5000)
@@ -180,17 +180,20 @@ test('a phone that knows an older row merges what has changed since, even if the
 test.each([
   ['models come along', owned('boyz', 5), { boyz: 5 }],
   ['a wish alone stays', owned('boyz', 0, { want: 5 }), {}],
-])('signing in for the first time: %s', async (_, entry, expected) => {
-  const { signIn, models, storage } = phone()
-  storage.texts.set(key('anon'), JSON.stringify(collectionOf(entry)))
-  await signIn('anon')
-  await signIn()
-  expect(models()).toEqual(expected)
-  expect(storage.texts.has(key('anon'))).toBe(!('boyz' in expected))
-  expect(await inCloud()).toEqual('boyz' in expected ? ['boyz'] : undefined)
-})
+])(
+  'the first sign-in moves models into the account, but not wishes alone: %s',
+  async (_, entry, expected) => {
+    const { signIn, models, storage } = phone()
+    storage.texts.set(key('anon'), JSON.stringify(collectionOf(entry)))
+    await signIn('anon')
+    await signIn()
+    expect(models()).toEqual(expected)
+    expect(storage.texts.has(key('anon'))).toBe(!('boyz' in expected))
+    expect(await inCloud()).toEqual('boyz' in expected ? ['boyz'] : undefined)
+  },
+)
 
-test('signing in on a new phone adds its models to the account, which keeps the greater number, even after an offline start', async () => {
+test('signing in on a new phone adds its models to the account, and each unit keeps the greater count, even if the phone is offline at first', async () => {
   const [a, b] = [phone(), phone()]
   windows.listeners.clear()
   await a.signIn()
@@ -210,7 +213,7 @@ test('signing in on a new phone adds its models to the account, which keeps the 
   for (const { models } of [restarted, back]) expect(models()).toEqual({ boyz: 20, nobz: 10, gretchin: 10 })
 })
 
-test('models that an account takes over offline don’t lower what another phone has counted', async () => {
+test('accepting signed-out models while offline doesn’t lower a greater count made on another phone', async () => {
   const [a, b] = [phone(), phone()]
   windows.listeners.clear()
   await a.signIn()
@@ -231,7 +234,7 @@ test('models that an account takes over offline don’t lower what another phone
   expect(back.models()).toEqual({ boyz: 30 })
 })
 
-test('models entered signed out are offered to an account that already has some, and stay where they are if declined', async () => {
+test('models entered while signed out are offered to an account that already has some, and stay out of it if declined', async () => {
   const { signIn, add, models, storage, store } = phone()
   await signIn()
   add('boyz', 10)
@@ -263,7 +266,7 @@ test('models entered signed out are offered to an account that already has some,
   expect(await inCloud()).toEqual(['boyz', 'gretchin', 'nobz'])
 })
 
-test('a damaged text is set aside once, and later edits are kept', async () => {
+test('a damaged collection is set aside once, and later edits are kept', async () => {
   const { signIn, add, storage, models } = phone()
   storage.texts.set(key('anon'), '{"entries":[{')
   await signIn('anon')

@@ -27,22 +27,22 @@ const NAME = 'quorvel.collection'
 const PUSH_TRIES = 3
 
 const keyOf = (identity: string) => `${NAME}.v1:${identity}`
-/** Key for a time: the account has declined everything that was entered signed out up to then. */
+/** Key for the time up to which the account has declined entries made while signed out. */
 const declinedKeyOf = (identity: string) => `${NAME}.declined.v1:${identity}`
-/** Key for the entries that the account has taken over, kept until they have reached the cloud. */
+/** Key for the signed-out entries that the account has taken over, kept until they have reached the cloud. */
 const takenKeyOf = (identity: string) => `${NAME}.taken.v1:${identity}`
 
 const takenText = (entries: readonly CollectionEntry[]): string | null =>
   entries.length ? serializeCollection({ ...EMPTY_COLLECTION, entries: [...entries] }) : null
 
 export interface CollectionData {
-  /** Whose collection it is. Stays the previous user's until the current one's has been read. */
+  /** The collection's owner: still the previous user until the current user's collection has been read. */
   identity: string | null
   collection: Collection
   loaded: boolean
   /** True if the collection could not be read from the device. */
   unread: boolean
-  /** Number of models entered signed out that the account can take over. */
+  /** Number of models entered while signed out that the account can take over. */
   offer: number
 }
 
@@ -77,7 +77,10 @@ interface WindowMessage {
   at?: number
 }
 
-/** Gets the current collection, and a time for what it changes. Returning the same object changes nothing. */
+/**
+ * Receives the current collection and the time to store in changed entries. Returning the same collection changes
+ * nothing.
+ */
 export type CollectionEdit = (collection: Collection, updatedAt: string) => Collection
 
 interface Sources {
@@ -108,7 +111,7 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
   let loads = 0
   /** Key for changes that are made before the stored collection has been read, so that they don't overwrite it. */
   let lateKey: string | null = null
-  /** The entries stored under `takenKeyOf`. */
+  /** Signed-out entries that the account has taken over, but that haven't reached the cloud yet. */
   let taken: readonly CollectionEntry[] = []
 
   // ---- Changing the collection, and telling other windows ----
@@ -134,7 +137,8 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
       at: Date.now(),
     }
     tellOtherWindows(message)
-    // Send it again once it is stored: a window that opens in between has neither received nor read it.
+    // Send the message again once the change is stored: a window that opens in between has neither received the message
+    // nor read the change.
     afterNextPaint(() => void queue.flush().then(() => tellOtherWindows(message)))
   }
 
@@ -194,10 +198,12 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
     changes.push(...anon.changes)
     const { all, news, rest } = joinedWith(collection, anon.collection, textAt.get(declinedKeyOf(identity)))
     const offer = ownedModelCount(all) - ownedModelCount(collection)
-    // If the account already has all of them, count them as declined, so that they aren't offered once it has fewer.
+    // If the account already has all signed-out models, record them as declined, so that they aren't offered once the
+    // account has fewer.
     if (!offer && ownedModelCount(anon.collection))
       changes.push([declinedKeyOf(identity), anon.collection.updatedAt])
-    // If there are only wishes, they stay where they are.
+    // Don't take over signed-out entries yet if they add no models, such as wishes, or if the player has to be asked
+    // first.
     if (!offer || !adoptsWithoutAsking(identity, ownedModelCount(collection)))
       return { collection, changes, offer, taken }
     changes.push([keyOf(ANON), rest], [keyOf(identity), serializeCollection(all)])
@@ -205,7 +211,10 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
     return { collection: all, changes, offer: 0, taken: news }
   }
 
-  /** Merges what was entered signed out into an account's collection. `rest` is the text of what stays there. */
+  /**
+   * Merges signed-out entries into an account's collection, except those that the account has declined: `rest` is their
+   * text.
+   */
   function joinedWith(collection: Collection, anon: Collection, declined: string | null | undefined) {
     const { open, left } = splitDeclined(anon, declined)
     const all = withSignedOutModels(collection, open, editTimeAfter(collection.updatedAt))
@@ -232,7 +241,7 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
       const anon = await current(parseCollection(text).collection)
       if (data.getState().identity !== identity) return
       if (!yes) return queue.put(declinedKeyOf(identity), anon.updatedAt)
-      // Both are stored together: at no time are the models in neither place.
+      // These changes are written together, so that the models are always stored in at least one place.
       const { all, news, rest } = joinedWith(data.getState().collection, anon, declined)
       change(all)
       keepTaken(identity, [...taken, ...news])
@@ -249,7 +258,7 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
     try {
       const { collection, changes, offer, taken: adopted } = await open(identity)
       if (own !== loads) return
-      // An edit was made in the meantime, which may not have been read.
+      // Read again: the collection was edited in the meantime, and the edit may not have been read.
       if (data.getState().collection !== before.collection) return load(identity)
       lateKey = null
       taken = adopted
@@ -321,7 +330,8 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
     const known = taken.filter((entry) => entryFor(collection, entry)?.updatedAt === entry.updatedAt)
     if (!known.length) change(mergeCollections(collection, pulled.collection))
     else {
-      // Being newer doesn't make these counts right, so compare the account's own counts with them again.
+      // For entries that the account has taken over, keep the greater count instead of the newer one, which isn't
+      // necessarily right.
       const keys = new Set(known.map(entryKey))
       const own = collection.entries.filter((entry) => !keys.has(entryKey(entry)))
       const all = mergeCollections({ ...collection, entries: own }, pulled.collection)

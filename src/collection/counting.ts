@@ -17,7 +17,10 @@ export interface UnitSize {
 
 const LEADS = /hero|character|leader/i
 
-/** The size of a character that comes with its companions: the collection counts them as one. */
+/**
+ * Number of models in a character's unit with companions, which the collection counts as one; undefined for other
+ * units.
+ */
 export function fixedCopySize(unit: CountableUnit | undefined): number | undefined {
   const [size, ...others] = unit?.pricing ?? []
   const models = size?.models ?? 0

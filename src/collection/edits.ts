@@ -37,7 +37,7 @@ export function cleanMakeup(value: unknown): Makeup | undefined {
     : undefined
 }
 
-/** Caps built and painted at the number of models; undefined if there are none. */
+/** Caps the painted and built counts at the number of models; undefined if there are no models or no progress. */
 export function clampHobby(models: number, hobby: Partial<Hobby> | undefined): Hobby | undefined {
   if (!hobby || models <= 0) return undefined
   const painted = Math.min(models, wholeCount(hobby.painted))
@@ -55,10 +55,13 @@ export function withEntry(collection: Collection, entry: CollectionEntry): Colle
   return { ...collection, entries, updatedAt: entry.updatedAt }
 }
 
-/** A count that is corrected within this time was a slip; after that, they count as different models. */
+/**
+ * If a lowered count is corrected within this time, the painting progress comes back; later, the models count as
+ * different ones.
+ */
 const SLIP_MS = 3_600_000
 
-/** The painting progress for a new count, and a backup of it if the count cuts it down. */
+/** The painting progress that fits a new count, and a backup of the old progress if the count cuts it down. */
 function recountedHobby(models: number, before: Partial<CollectionEntry> = {}, now: string) {
   const cut = before.hobbyBefore
   const isFresh = cut && Date.parse(now) - Date.parse(cut.cutAt) < SLIP_MS
@@ -105,7 +108,7 @@ const sameCounts = (one: object = {}, other: object = {}): boolean => {
   return [...a!.keys(), ...b!.keys()].every((key) => (a!.get(key) ?? 0) === (b!.get(key) ?? 0))
 }
 
-/** Sets how many there are of each model, and with that how many in all. */
+/** Sets the number of each model, and with it the entry's total. */
 export function setMakeup(
   collection: Collection,
   target: CollectionTarget,
@@ -121,7 +124,7 @@ export function setMakeup(
   return withEntry(collection, recounted(target, before, { models, makeup: kept }, updatedAt))
 }
 
-/** Sets how many units of one size there are; the others stay. */
+/** Sets the number of units of one size. Units of other sizes stay. */
 export function setUnitsOfSize(
   collection: Collection,
   target: CollectionTarget,
@@ -197,7 +200,7 @@ export function setLabel(
   return withEntry(collection, withFields(entry, { label, updatedAt }))
 }
 
-/** Takes the models off the shelf. A wish, a name and other uses stay. */
+/** Removes the models from the shelf, but keeps the entry's `want`, `alsoAs` and `label`. */
 export function removeEntry(collection: Collection, target: CollectionTarget, updatedAt: string): Collection {
   return setModels(collection, { ...target, name: entryFor(collection, target)?.name }, 0, updatedAt)
 }

@@ -5,7 +5,7 @@ import type { CollectionEdition, CollectionEntry } from './records'
 export interface ShelfUnit extends CountableUnit {
   id: string
   name: string
-  /** Points of its smallest size. */
+  /** The unit's lowest price in points. */
   cheapest?: number
   isLegends?: boolean
   formerIds?: readonly string[]
@@ -18,7 +18,7 @@ export interface CollectionGameAdapter {
   accent(factionId: string): string
   /** Undefined if the data no longer has the unit. */
   unit(factionId: string, unitId: string): ShelfUnit | undefined
-  /** Units of a faction that have a row of their own on a shelf, by name. */
+  /** Units of a faction that have a row of their own on a shelf, sorted by name. */
   units(factionId: string): readonly ShelfUnit[]
 }
 

@@ -25,7 +25,7 @@ const sizesOf = ({ pricing = [] }: CountableUnit) => pricing
 
 export const soldByMakeup = (unit: CountableUnit): boolean => sizesOf(unit).some(({ counts }) => counts)
 
-/** The unit's models by name, in the order of the size that has the most kinds of them. */
+/** Names of the unit's models, in the order of the size that has the most kinds of model. */
 export function makeupRowsOf(unit: CountableUnit | undefined): string[] {
   const sizes = unit ? sizesOf(unit).map((size) => tierMakeupParts(unit, size)) : []
   const ordered = sizes.sort((a, b) => b.length - a.length)
@@ -43,7 +43,7 @@ export const tierNeeds = (unit: CountableUnit, size: UnitSize | undefined): Make
 
 const bigger = (a: UnitSize, b: UnitSize): number => (b.models ?? 0) - (a.models ?? 0) || b.points - a.points
 
-/** Guesses which models a plain number stands for: the largest units that it makes up, and part of another one. */
+/** Guesses which models a plain total stands for: the largest units that fit into it, and part of another one. */
 export function readBareCount(unit: CountableUnit, models: number): Makeup {
   const counts = new Map(makeupRowsOf(unit).map((model) => [model, 0]))
   const sizes = [...sizesOf(unit)]
@@ -74,7 +74,7 @@ export function storedMakeup(unit: CountableUnit, { models, makeup }: Counted): 
   return Object.fromEntries(rows.map((model) => [model, wholeCount(ownValue(makeup, model))]))
 }
 
-/** How many of each model an entry holds: as entered, or else most likely. */
+/** How many of each model an entry has: as the player entered it, or else a guess. */
 export const entryMakeup = (unit: CountableUnit, entry: Counted): Makeup =>
   storedMakeup(unit, entry) ?? readBareCount(unit, entry.models)
 
@@ -123,7 +123,7 @@ export interface FieldedUnits {
   points: number
 }
 
-/** The units that field the most of these models. Ties go to the most points, then to the fewest units. */
+/** Finds the units that field the most of the owned models. Ties go to the most points, then to the fewest units. */
 export function fieldByMakeup(unit: CountableUnit, owned: Makeup, mostCopies: number): FieldedUnits {
   const sizes = sizesOf(unit)
     .map((size, tierIndex) => ({ size, tierIndex, needs: tierMakeupParts(unit, size) }))
@@ -135,7 +135,8 @@ export function fieldByMakeup(unit: CountableUnit, owned: Makeup, mostCopies: nu
   const tryAll = (copies: number[], now: Omit<typeof best, 'copies'>) => {
     const next = sizes[copies.length]
     if (!next) {
-      // If all are equal, keep the first, which has the most units of the largest size.
+      // If models, points and units are all equal, keep the earlier result, which has the most units of the largest
+      // size.
       const more = now.models - best.models || now.points - best.points || best.units - now.units
       if (more > 0) best = { copies, ...now }
       return

@@ -46,7 +46,7 @@ const summaries = memoize((collection: Collection) => {
 export const collectionSummary = (collection: Collection, edition: CollectionEdition = W40K) =>
   summaries(collection)[edition]
 
-// ---- Who owns what ----
+// ---- Ownership of units ----
 
 interface Preview {
   id: string
@@ -54,7 +54,10 @@ interface Preview {
   replacesId?: string
 }
 
-/** The id under which a datasheet's models are counted. A preview of a coming book shares those of the current one. */
+/**
+ * The id under which a datasheet's models are counted. A preview from a coming book uses the id of the current
+ * datasheet.
+ */
 export const ownershipUnitId = ({ id, codexPreview, replacesId }: Preview): string =>
   (codexPreview && replacesId) || id
 
@@ -69,7 +72,9 @@ export type UnitIds = string | readonly string[]
 
 const unitKey = (unitId: string, edition: CollectionEdition) => `${edition}:${unitId}`
 
-/** The entries with models, by their own datasheet and by those that they can be fielded as. */
+/**
+ * Indexes the entries that have models: by their own datasheet, and by other datasheets that they can be fielded as.
+ */
 const byUnit = memoize((collection: Collection) => {
   const live = liveEntries(collection)
   const uses = live.flatMap((entry) => (entry.alsoAs ?? []).map((unitId) => ({ entry, unitId })))
@@ -125,7 +130,7 @@ export function hobbyOf({ models, hobby }: Pick<CollectionEntry, 'models' | 'hob
   return kept && { ...kept, onSprue: models - kept.painted - kept.built }
 }
 
-/** `tracked` is how many models the player keeps track of. */
+/** `tracked` is the number of models whose painting progress is tracked. */
 export function hobbyTotals(entries: readonly CollectionEntry[]): HobbyTally & { tracked: number } {
   const totals = { ...emptyTally(), tracked: 0 }
   for (const entry of entries) {

@@ -13,7 +13,7 @@ export const LABEL_MAX = 60
 export const SHELF_NAME_MAX = 40
 
 const SHELF_SEP = '~'
-/** Stands in for a unit's id in the entry that holds the name of its shelf. */
+/** Used instead of a unit's id in the entry that stores the name of a shelf. */
 export const SHELF_NAME_ID = '~name'
 
 /** Painted models, and built ones that aren't painted; the others are on the sprue. */
@@ -43,7 +43,10 @@ export interface CollectionEntry {
   makeup?: Makeup
   /** Missing if the progress isn't tracked. */
   hobby?: Hobby
-  /** The progress before a lower count cut it down, and when that was, in case the count is a slip. */
+  /**
+   * The painting progress before a lower count cut it down, and when that happened; restored if the count is soon
+   * corrected.
+   */
   hobbyBefore?: Hobby & { cutAt: string }
   /** How many more the player wishes for. */
   want?: number

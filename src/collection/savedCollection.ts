@@ -36,7 +36,7 @@ function readEntry(value: unknown): CollectionEntry | undefined {
     ...stored,
     factionId,
     unitId,
-    // An empty name is kept: it means that a shelf has lost its name.
+    // Keep an empty name, which means that the player has removed a shelf's name.
     name: typeof name === 'string' ? name : unitId,
     edition: stored.edition === HH3 ? HH3 : undefined,
     models,
@@ -57,7 +57,7 @@ const isNewer = (entry: CollectionEntry, known: CollectionEntry): boolean =>
     ? itemJson(entry) > itemJson(known)
     : instantOf(entry.updatedAt) > instantOf(known.updatedAt)
 
-/** Merges two versions of a collection. Of each entry, the newer version is kept as a whole. */
+/** Merges two versions of a collection by keeping the newer version of each entry. */
 export function mergeCollections(mine: Collection, theirs: Collection | null): Collection {
   const merged = new Map(mine.entries.map((entry) => [entryKey(entry), entry]))
   let latest = mine.updatedAt
@@ -90,7 +90,7 @@ export function readCollection(value: unknown): Collection | undefined {
     updatedAt: asText(stored.updatedAt) ?? '',
     v: typeof stored.v === 'number' ? stored.v : undefined,
   })
-  // Keeps one entry for each unit on a shelf.
+  // Merging keeps only the newest entry for each unit on a shelf.
   return mergeCollections(head, { ...head, entries })
 }
 
@@ -113,7 +113,7 @@ export function parseCollection(text: string | null): { collection: Collection; 
 export const serializeCollection = ({ entries, ...head }: Collection): string =>
   `{"entries":${serializeItems(entries)},${JSON.stringify(head).slice(1)}`
 
-/** Whether it was stored before characters with companions counted as one. */
+/** Whether the collection was stored before characters and their companions were counted as one. */
 export const needsUpgrade = ({ v = 0 }: Collection): boolean => v < COLLECTION_V
 
 export function upgradedCollection(collection: Collection, datasheet: FindDatasheet): Collection {

@@ -6,7 +6,7 @@ import { clampHobby } from './edits'
 import { emptyTally, type HobbyTally } from './queries'
 import { type CollectionEdition, HH3, shelfFaction, W40K } from './records'
 
-// What others see of a collection behind its link.
+// What others see when they open the link to a collection.
 
 export interface SharedUnit {
   factionId: string

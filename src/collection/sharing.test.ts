@@ -109,9 +109,12 @@ test.each([
   ['the last missing one', ['b', 'c'], 'a', null],
   ['the only one stays', ['a'], 'a', ['a']],
   ['a shelf that has gone is no choice', ['gone', 'b'], 'a', ['b', 'a']],
-])('choosing which shelves a link shows: %s', (_, chosen, shelf, expected) => {
-  expect(withShelfToggled(chosen, ['a', 'b', 'c'], shelf)).toEqual(expected)
-})
+])(
+  'toggling a shelf changes which shelves a link shows, but always leaves at least one: %s',
+  (_, chosen, shelf, expected) => {
+    expect(withShelfToggled(chosen, ['a', 'b', 'c'], shelf)).toEqual(expected)
+  },
+)
 
 test.each([
   ['https://x.org/builder/#/collection/shared/abcdefgh23', 'ABCDEFGH23'],
@@ -119,6 +122,6 @@ test.each([
   ['abcde', undefined],
   ['a'.repeat(17), undefined],
   [null, undefined],
-])('recognising the token of a link: %s is read as %s', (text, token) => {
+])('the token is recognised in a link or a typed text: %s is read as %s', (text, token) => {
   expect(parseShareToken(text)).toBe(token)
 })

@@ -46,7 +46,7 @@ export function shelfPool(collection: Collection, edition: CollectionEdition = W
     tally[stock.isTracked ? 'onSprue' : 'untracked'] += count - painted - built
   }
 
-  /** If models were taken without naming them, removes as many from the last rows. */
+  /** If models were taken without specifying which, removes the same number from the last rows of `makeup`. */
   function trim({ models, makeup }: Stock): void {
     if (!makeup) return
     let excess = [...makeup.values()].reduce((sum, count) => sum + count, 0) - models
@@ -71,14 +71,14 @@ export function shelfPool(collection: Collection, edition: CollectionEdition = W
   }
 
   return {
-    /** Takes up to `needed` models, the unit's own first, and returns how many there were. */
+    /** Takes up to `needed` models, the unit's own first, and returns the number taken. */
     draw(unitId: UnitIds, needed: number, tally?: HobbyTally): number {
       const own = drawFrom(entriesOfUnit(collection, unitId, edition), needed, tally)
       return own + drawFrom(alsoAsSources(collection, unitId, edition), needed - own, tally)
     },
     /**
-     * Like `draw`, but for a number of each model. Models only stand in for each other if the player hasn't told them
-     * apart.
+     * Like `draw`, but takes a given number of each named model. If the player hasn't entered which models they own,
+     * any will do.
      */
     drawMakeup(
       unitId: UnitIds,

@@ -119,9 +119,7 @@ export function moveEntry(
   return withEntry(withEntry(collection, { ...empty, factionId: from }), moved)
 }
 
-/**
- * Whether a shelf can be removed. For a faction's own shelf that only removes its name, and the shelf has to be empty.
- */
+/** Whether a shelf can be removed. A faction's own shelf has to be empty, and only its name is removed. */
 export const canRemoveShelf = ({ entries }: Collection, shelf: string): boolean =>
   isExtraShelf(shelf) ||
   !entries.some((entry) => entry.factionId === shelf && entry.edition !== HH3 && holds(entry))

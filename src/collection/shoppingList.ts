@@ -2,7 +2,7 @@ import { webHost } from '@/platform/webHost'
 
 /** How much of an army list the player owns. */
 export interface Coverage {
-  /** The units of the list; `ownedUnits` are those that the player owns completely. */
+  /** Number of units in the list; `ownedUnits` counts those that the player owns completely. */
   units: number
   ownedUnits: number
   modelsMissing: number

@@ -3,10 +3,11 @@ import { instantOf } from '@/sync/times'
 import { type Collection, type CollectionEntry, entryFor } from './records'
 import { mergeCollections } from './savedCollection'
 
-// How an account takes over models that were entered signed out.
+// How an account takes over models that were entered while signed out.
 
 /**
- * Separates the entries that can still be offered from those that the account has declined, which are all up to a time.
+ * Separates the entries that can still be offered to the account from those that it has declined: all that were last
+ * edited by the time `upTo`.
  */
 export function splitDeclined(anon: Collection, upTo: string | null | undefined) {
   const isLeft = ({ updatedAt }: CollectionEntry) => Boolean(upTo) && instantOf(updatedAt) <= instantOf(upTo)
@@ -17,8 +18,8 @@ export function splitDeclined(anon: Collection, upTo: string | null | undefined)
 }
 
 /**
- * Merges models that were entered signed out into an account. Both versions count the same models, so the greater
- * number is kept.
+ * Merges models entered while signed out into an account. Both versions count the same models, so the greater number is
+ * kept, not the sum.
  */
 export function withSignedOutModels(account: Collection, anon: Collection, updatedAt: string): Collection {
   const entries = anon.entries.flatMap((entry) => {

@@ -1,6 +1,6 @@
 import { type Collection, type CollectionEntry, EMPTY_COLLECTION } from './records'
 
-// Short forms of collections for tests.
+// Helpers that build collections for tests.
 
 export const TEST_TIME = '2026-01-01T00:00:00.000Z'
 

@@ -21,7 +21,7 @@ interface HostPage {
   isHome: boolean
   /** Whether the service supports former handles, suggested changes and handing a club over. */
   administers: boolean
-  /** Why a part could not be loaded. That part is still as it was before. */
+  /** Error text if a part of the page could not be loaded; that part keeps its earlier data. */
   incomplete?: string
 }
 
@@ -82,7 +82,7 @@ export async function readClubPage(
     read(invitesPlayers ? listClubInvites(club.id) : none([]), before?.invites ?? []),
     read(userId ? listHomes(userId) : none([]), before?.isHome ? [{ clubId: club.id }] : []),
   ])
-  // Without the members, it is unknown what the reader may see, so the whole page fails.
+  // If the members can't be loaded, the whole page fails, since what the reader may see depends on them.
   if (members.error !== null) return members
   const isHome = homes.some(({ clubId }) => clubId === club.id)
   const parts = { venues, armies, events, requests, invites, isHome, administers, invitesPlayers }
@@ -138,7 +138,7 @@ export function clubViewer({ members, invites }: ClubPage, userId: string | unde
   return { me, invite, belongs, runs: !!me && runsClub(me), owns: belongs && me.role === 'owner' }
 }
 
-/** Only an admin can be handed the club, so a plain member becomes one first. */
+/** Hands the club over to a member. The service accepts only admins, so a plain member is made an admin first. */
 export async function makeOwner(
   clubId: string,
   { userId, role }: Pick<ClubMember, 'userId' | 'role'>,

@@ -12,7 +12,7 @@ test('distances are converted between km and miles, and follow the earth’s sur
   expect(haversineKm(HERE, HERE)).toBe(0)
 })
 
-test('around a place the nearest event comes first; one on the edge is found, one without a position isn’t', () => {
+test('a search around a place lists the nearest event first, includes one exactly at the radius, and leaves out events without a position', () => {
   const edge = event('Edge', { lat: 49, lng: 11, startsOn: '2026-01-01' })
   const events = [
     edge,
@@ -32,7 +32,7 @@ test.each([
   [{ q: '  ULM munster ' }, ['A']],
   [{ kind: 'crusade' }, ['Late']],
   [{ q: '  ', center: HERE }, ['Early', 'Late', 'A', 'B']],
-])('without a radius %j finds %j', (filter, names) => {
+])('without a radius, the filter %j finds the events %j', (filter, names) => {
   const events = [
     event('B'),
     event('Late', { startsOn: '2026-09-01', kind: 'crusade' }),

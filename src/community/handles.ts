@@ -21,7 +21,10 @@ export function nextHandleChange(
   return next > now.getTime() ? new Date(next) : undefined
 }
 
-/** `free` is the answer of the availability check. Saving is allowed while there is none. */
+/**
+ * Whether a typed handle can be saved. `free` is the result of the availability check; saving is allowed even without
+ * one.
+ */
 export function handleSaveAllowed(
   typed: string,
   club: Pick<Club, 'handle' | 'handleChangedAt'>,

@@ -1,6 +1,7 @@
 import type { Club, ClubInvite, ClubMember, Venue } from './records'
 
-// Who may do what with a club and its venues. The service decides; these tell which controls to show.
+// Who may do what with a club and its venues. The service enforces it; these functions only decide which controls to
+// show.
 
 export const CLUB_ADMIN_CAP = 5
 export const CLUB_INVITE_CAP = 100
@@ -10,7 +11,7 @@ export const CHANGE_REQUEST_MAX = 500
 
 const COOLDOWN_MS = CLUB_INVITE_COOLDOWN_DAYS * 86_400_000
 
-/** Whether a member runs the club, which the owner and the admins do. */
+/** Whether a member runs the club, as its owner or as an admin. */
 export const runsClub = ({ role, status }: Pick<ClubMember, 'role' | 'status'>): boolean =>
   status === 'active' && role !== 'member'
 
@@ -89,7 +90,7 @@ export function mayDeleteVenue(
 export const mayReleaseVenue = (venue: Venue | null | undefined, myId: MyId, clubsIRun: ClubIds): boolean =>
   !!venue?.claimedByClub && mayEditVenue(venue, myId, clubsIRun)
 
-/** `runners`: the owner and the admins of the club that would keep it. */
+/** `runners`: user ids of the owner and the admins of the club that would claim the venue. */
 export const mayClaimVenue = (venue: Venue, myId: MyId, runners: readonly string[]): boolean =>
   !!myId &&
   venue.visibility === 'public' &&

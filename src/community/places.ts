@@ -26,7 +26,7 @@ export const toKm = (distance: number, unit: DistanceUnit): number =>
 
 export const fromKm = (km: number, unit: DistanceUnit): number => (unit === 'mi' ? km / KM_PER_MILE : km)
 
-/** The distance with one decimal below 10, and with none from there. */
+/** Formats a distance, with one decimal below 10 and none from 10 on. */
 export function distanceLabel(km: number, unit: DistanceUnit): string {
   const distance = fromKm(km, unit)
   return `${distance < 10 ? decimalsLocal(distance.toFixed(1)) : Math.round(distance)} ${unit}`
@@ -40,7 +40,7 @@ export function haversineKm(a: Coordinates, b: Coordinates): number {
   const halfLat = Math.sin(((b.lat - a.lat) * RADIANS) / 2)
   const halfLng = Math.sin(((b.lng - a.lng) * RADIANS) / 2)
   const h = halfLat ** 2 + Math.cos(a.lat * RADIANS) * Math.cos(b.lat * RADIANS) * halfLng ** 2
-  // Rounding can lift the root a little above 1.
+  // Rounding errors can make the square root slightly greater than 1, which `asin` doesn't accept.
   return EARTH_DIAMETER_KM * Math.asin(Math.min(1, Math.sqrt(h)))
 }
 

@@ -145,7 +145,7 @@ export interface FriendsOverview {
   outgoing: (Friendship & PlayerNames)[]
 }
 
-/** A venue or a club. */
+/** A venue or a club that a player has chosen as a home base. */
 export interface HomeBase {
   venueId?: string
   venueName?: string
@@ -208,7 +208,7 @@ export interface FeedItem {
   createdAt: string
 }
 
-/** The player's card of one game. */
+/** The card with which the player has shared a game. */
 export interface MyShare {
   id: string
   visibility: Audience

@@ -29,7 +29,7 @@ test.each([
   ['{"player":"kim"}', { kind: 'player', handle: 'kim' }],
   ['{abc123', undefined],
   [undefined, undefined],
-])('the code %s is read as %j', (text, expected) => {
+])('the scanned or typed text %s is read as %j', (text, expected) => {
   expect(parseCommunityScan(text)).toEqual(expected)
 })
 
@@ -71,7 +71,7 @@ test('an admin can step down, and nobody can manage a player who is waiting to j
   expect(memberActions(undefined, me, 1, true)).toEqual([])
 })
 
-test('a player who declined can’t be invited after 29 days, but can after 31', () => {
+test('a player who declined an invitation can’t be invited again after 29 days, but can after 31', () => {
   const declined = (userId: string, days: number) =>
     ({
       clubId: 'c',

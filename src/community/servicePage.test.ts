@@ -23,7 +23,7 @@ function reading() {
   return { page, answers, state: () => page.store.getState() }
 }
 
-test('of two overlapping loads the later one counts, and a failed one keeps the page as it was', async () => {
+test('if two loads overlap, the later one wins, and a failed load keeps the page as it was', async () => {
   const { page, answers, state } = reading()
   const both = [page.load(), page.load()]
   answers[1]!(ok('new'))
@@ -42,7 +42,7 @@ test('of two overlapping loads the later one counts, and a failed one keeps the 
   expect(state()).toMatchObject({ page: null, problem: undefined })
 })
 
-test('of two actions in quick succession only one runs, and the page is reloaded before the next', async () => {
+test('a second action is ignored until the first has finished and the page is reloaded', async () => {
   const { page, answers, state } = reading()
   const ran: string[] = []
   const action = (name: string, error: string | null) => async () => {

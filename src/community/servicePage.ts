@@ -17,7 +17,7 @@ type Action<R> = () => Promise<CommunityResult<R>>
 
 export interface ServicePage<T> {
   store: StoreApi<ServicePageState<T>>
-  /** Loads the page. If two loads overlap, the later one counts; a failed one keeps the page as it was. */
+  /** Loads the page. If two loads overlap, the later one wins; a failed one keeps the page as it was. */
   load: () => Promise<void>
   /** Runs an action and then reloads the page. While one is running, any other is ignored and returns undefined. */
   act: <R>(action: Action<R>) => Promise<CommunityResult<R> | undefined>

@@ -33,7 +33,7 @@ export interface SharedGamePayload {
   conceded?: GameSide
 }
 
-// ---- What others send: a value in bounds, or none ----
+// ---- Reading values that other players have sent ----
 
 const HIGHEST_SCORE = 9999
 const HIGHEST_LIMIT = 100_000
@@ -91,7 +91,7 @@ export function readGamePayload(value: unknown): SharedGamePayload {
 /** The card of a shared game; cached, so that each is read only once. */
 export const gameCard = memoize((item: FeedItem): SharedGamePayload => readGamePayload(item.payload))
 
-/** A venue that the reader may not know stays unnamed. */
+/** Name of the venue, or the place that was typed in; undefined if the reader may not know the venue. */
 export const venueNameOf = (item: FeedItem): string | undefined =>
   item.venueName ?? (item.kind === 'game' && !item.venueId ? gameCard(item).venueName : undefined)
 
@@ -125,7 +125,7 @@ export function wasPlayedNear(item: FeedItem, center: Coordinates, radiusKm: num
 
 // ---- Where a tap leads ----
 
-/** A battle of this phone's log, or a shared game. */
+/** What a tap on a card opens: a battle in this phone's log, or the shared game. */
 export type GameTarget = { kind: 'own'; battleId: string } | { kind: 'shared'; itemId: string }
 
 export function feedGameTarget(
@@ -166,7 +166,7 @@ export function rememberOpenedGame(item: FeedItem, viewerId: string | null | und
 export const openedGame = (id: string, viewerId: string | null | undefined): FeedItem | undefined =>
   opened.get(openedKey(id, viewerId))
 
-/** `definitive`: the service has answered for this very id. */
+/** `definitive`: the service was asked for this very game, so if `item` is missing, the game is gone. */
 export type SharedGameLookup =
   { ok: true; item?: FeedItem; definitive: boolean } | { ok: false; error: string; noBackend?: boolean }
 

@@ -3,9 +3,9 @@ import { usePageEffect } from '@/ui/pageOpening'
 import type { CommunityResult } from './service/answers'
 
 export interface QueryState<T> {
-  /** What the service answered for the present key. A later failure leaves it. */
+  /** The service's answer for the current key. A later failure doesn't clear it. */
   data?: T
-  /** The last answer to any key, for a page that shows it until the next one comes. */
+  /** The last answer for any key, which a page can show until the next one arrives. */
   latest?: T
   /** Why the last request for the present key failed. */
   error?: string

@@ -8,7 +8,7 @@ import { createServicePage, type ServicePage, type ServicePageState } from './se
 export type OpenPage<T> = ServicePageState<T> & Omit<ServicePage<T>, 'store'>
 
 /**
- * A page of the service. It is loaded again whenever the player comes back to it or `key` changes, which must cover
+ * Loads a page from the service, and again whenever the player returns to it or `key` changes. `key` must cover
  * everything that `read` depends on.
  */
 export function useServicePage<T>(

@@ -51,7 +51,7 @@ function CardInWindow({ entry, anchor, body, onClose }: KeywordCardProps) {
   return null
 }
 
-/** The modal's back action removes this layer without calling `onClose`, so the layer calls it when it is removed. */
+/** Calls `onClose` when the card disappears, since the modal's back action removes it without doing so. */
 function ClosingLayer(props: KeywordCardProps) {
   const latest = useRef(props.onClose)
   latest.current = props.onClose

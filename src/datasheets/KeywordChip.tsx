@@ -14,7 +14,7 @@ import { type KeywordEntry, useRulesKeywords } from './rulesKeywords'
 
 type Abilities = readonly { name: string; description: string }[]
 
-/** The abilities of the datasheet around a chip, which may explain its keyword. */
+/** The abilities of the surrounding datasheet. A chip also looks for its keyword among them. */
 export const SheetAbilitiesContext = createContext<Abilities | undefined>(undefined)
 
 export interface KeywordChipProps {
@@ -30,11 +30,11 @@ export interface KeywordChipProps {
   /** Text variant of a chip that is a plain box. */
   variant?: TypeVariant
   abilities?: Abilities
-  /** The rule to show; null for none. Without it the keyword is looked up. */
+  /** The rule to show, or null if there is none. If undefined, the keyword is looked up. */
   entry?: KeywordEntry | null
 }
 
-/** A long keyword wraps: "Verheerende Verwundungen: nicht Monster/Fahrzeug". */
+/** Keeps a long keyword within its row, so that it wraps: "Verheerende Verwundungen: nicht Monster/Fahrzeug". */
 const IN_ITS_ROW = { maxWidth: '100%' } as const
 
 /** A keyword or the name of a rule. If its rule is known, a tap shows it. */

@@ -60,7 +60,10 @@ const MARGINS = /^margin/
 const withoutMargins = (style: TextStyle | undefined): TextStyle =>
   Object.fromEntries(Object.entries(style ?? {}).filter(([key]) => !MARGINS.test(key)))
 
-/** Includes the English keywords, since lines without a translation have those. */
+/**
+ * Unit keywords in capitals, both translated and in English, since lines without a translation contain the English
+ * ones.
+ */
 const translatedCapitals = memoize((tg: (text: string) => string): string[] =>
   CAPS_KEYWORDS.flatMap((keyword) => [keyword, tg(keyword)]).map((keyword) => keyword.toUpperCase()),
 )
@@ -158,7 +161,7 @@ interface Look {
 
 interface RunsProps extends Pick<RulesBodyProps, 'onKeyword' | 'numberOfLines'> {
   runs: Runs
-  /** The text is still English, so its keywords are translated here. */
+  /** The text has no translation, so only its keywords are translated. */
   untranslated?: boolean
   look: Look
   accent: string
@@ -207,7 +210,7 @@ function RunsOfText(props: RunsProps) {
   )
 }
 
-/** Small capitals have the same size at any text scale. */
+/** Style of small capitals, whose font size doesn't follow the text scale. */
 const capsStyle = (variant: TypeVariant): TextStyle => ({
   fontFamily: FontFamily.medium,
   fontSize: Math.max(SMALLEST_TEXT, Math.round(Type[variant].fontSize * 0.85)),

@@ -27,7 +27,7 @@ function splitRulesStyle(style: TextStyle | undefined): { box?: ViewStyle; parag
   }
 }
 
-/** Rules prose, with a card for each keyword that has a rule. */
+/** Rules prose. Tapping a keyword shows its rule on a card. */
 export function RulesText({ style, inert = false, ...options }: RulesTextProps) {
   const [card, setCard] = useState<{ entry: KeywordEntry; anchor: Rect | null }>()
   const onKeyword: RulesBodyProps['onKeyword'] = (entry, paragraph) => {

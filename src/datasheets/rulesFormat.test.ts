@@ -3,7 +3,7 @@ import { glossaryNames } from '@/i18n/glossary'
 import { formatRulesText, rulesPlainText } from './rulesFormat'
 import { rulesSections, sectionTurns } from './rulesSections'
 
-/** One text a paragraph: **bold**, ##heading##, ^caps^ and _keyword_. */
+/** Each formatted paragraph as text, with marks: **bold**, ##heading##, ^caps^ and _keyword_. */
 const marked = (text: unknown, names = glossaryNames()) =>
   formatRulesText(text, { names }).map((paragraph) =>
     paragraph
@@ -50,11 +50,11 @@ test.each<[string, unknown, string[]]>([
     'assault with anti-infantry 4+ and twin-linked, rapid fire D6+3, or [Assault]',
     ['assault with _anti-infantry 4+_ and _twin-linked_, _rapid fire D6+3_, or _[Assault]_'],
   ],
-])('formatting: %s', (_, text, paragraphs) => {
+])('a rule is split into formatted paragraphs: %s', (_, text, paragraphs) => {
   expect(marked(text)).toEqual(paragraphs)
 })
 
-test('in a translation, names are recognised in the way that language writes them', () => {
+test('in a translation, rule names and keywords are recognised as that language writes them', () => {
   const text = 'Alle Modelle: im Schatten des Chaos. Touches fatales\u00a0: CHAOS, VÉHICULES, véhicule'
   const translated = { labels: ['Touches fatales'], capitals: ['CHAOS', 'VÉHICULE'] }
   expect(formatRulesText(text, { translated })).toEqual([
@@ -87,7 +87,7 @@ test('closing paragraphs about the whole rule don’t belong to its last section
   expect(shape(translated, `${rule}\nMore.`)).toEqual([1, [1, 3], 0])
 })
 
-test('the turn of a section is read from its opening', () => {
+test('the turn in which a section applies is read from its first words', () => {
   const openings = [
     'Your Shooting phase. Shoot.',
     'At the start of your opponent’s Command phase, wait.',

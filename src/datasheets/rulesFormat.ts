@@ -7,7 +7,7 @@ import { RULE_NAME } from '@/i18n/sentences'
 export interface RulesSpan {
   text: string
   bold?: true
-  /** The only span of a heading paragraph. */
+  /** Marks a heading, which is the only span of its paragraph. */
   heading?: true
   /** A unit or faction keyword, shown in small capitals. */
   caps?: true
@@ -32,7 +32,7 @@ export interface FormatOptions {
 }
 
 export interface TranslatedNames {
-  /** Names of rules that come before their text: "Touches fatales". */
+  /** Rule names that introduce a paragraph: "Touches fatales". */
   labels: readonly string[]
   /** Unit keywords in the capitals of the translation: "FAHRZEUG" is a keyword, but "Fahrzeug" a plain word. */
   capitals: readonly string[]
@@ -68,9 +68,12 @@ const oneOf = (names: readonly string[]) => longestFirst(names).map(escaped).joi
 
 const ANY_KEYWORD = `(?:${longestFirst(CAPS_KEYWORDS).join('|').replace(/'/g, "['’]")})\\b`
 const CAPS = new RegExp(`\\b${ANY_KEYWORD}`, 'gi')
-/** "Beast Snagga Boyz" is one name, but "Infantry Character" are two keywords. */
+/**
+ * Matches if a name goes on after a keyword, as in "Beast Snagga Boyz", but not in "Infantry Character", which are two
+ * keywords.
+ */
 const NAME_GOES_ON = new RegExp(`^ (?!${ANY_KEYWORD})[A-Z][a-z]`)
-/** "Shadow of Chaos" is a single name, too. */
+/** Matches if the words before a keyword belong to the same name, as in "Shadow of Chaos". */
 const NAME_BEFORE = /\b[A-Z][a-z]+ of $/
 
 const isInName = (found: string, before: string, after: string): boolean =>
@@ -109,7 +112,10 @@ function patternFor(make: (names: readonly string[]) => RegExp): (names: readonl
   }
 }
 
-/** Finds keywords in English text. Names of one word only count in brackets, since they may also be plain words. */
+/**
+ * Finds keywords in English text. Names of a single word without a hyphen are only recognised in brackets, since they
+ * may also be plain words.
+ */
 const keywordPattern = patternFor((names) => {
   const long = names.map((name) => name.trim()).filter((name) => /\s|\S-\S/.test(name))
   return new RegExp(`${BRACKETED}|${ANTI}|\\b(?:${oneOf(long)})${VALUE}\\b`, 'gi')
@@ -144,7 +150,7 @@ function isCapsHeading(line: string): boolean {
   )
 }
 
-/** Keywords may have an ending, as in "CHARAKTERMODELLEN". */
+/** Finds translated keywords in capitals, even with an ending: "CHARAKTERMODELLEN". */
 const capitalsPattern = patternFor(
   (capitals) =>
     new RegExp(`(?<![${LETTER_CLASS}])(?:${oneOf(capitals)})(?:EN?|S)?(?![${LETTER_CLASS}])`, 'g'),

@@ -8,7 +8,7 @@ export type KeywordEntry = Pick<GlossaryEntry, 'title' | 'text'> & Partial<Gloss
 /** Finds the keywords in rules texts, and looks up their rules. */
 export interface KeywordSource {
   names?: () => readonly string[]
-  /** Used instead of `names`. For a translated text, it also gets the English one. */
+  /** Finds the keywords instead of `names`. If `text` is a translation, `english` is the original. */
   runs?: (text: string, english?: string) => KeywordRun[]
   lookup: (keyword: string) => KeywordEntry | null
 }

@@ -42,10 +42,7 @@ function ruleWideTail(sections: readonly RulesSection[]): number {
   return start < 0 ? 0 : body.length - start
 }
 
-/**
- * Splits a rule into sections. For a translated text, `source` is the English one, in which the closing paragraphs are
- * found.
- */
+/** Splits a rule into sections. For a translated text, `source` is the English one, which shows where `coda` begins. */
 export function rulesSections(paragraphs: readonly Paragraph[], source?: string): SectionedText {
   const split = splitSections(paragraphs)
   const { lead, sections } = split

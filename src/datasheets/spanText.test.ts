@@ -9,7 +9,7 @@ afterEach(() => {
   installContent(null)
 })
 
-test('keywords in English prose are shown in the language of their tags', () => {
+test('in a text without a translation, keywords are still shown in the reader’s language', () => {
   const pack = {
     Infantry: 'Infanterie',
     'Lethal Hits': 'Tödliche Treffer',

@@ -1,7 +1,9 @@
 import { tg } from '@/i18n/content'
 import type { RulesSpan } from './rulesFormat'
 
-/** "NECRON WARRIORS" and "[LETHAL HITS]": keywords are in capitals, even in a run that isn't marked as a keyword. */
+/**
+ * Finds keywords by their capitals, even in a run that isn't marked as a keyword: "NECRON WARRIORS", "[LETHAL HITS]".
+ */
 const KEYWORDS = /[A-ZÀ-ÖØ-Þ][A-ZÀ-ÖØ-Þ'’-]+(?: [A-ZÀ-ÖØ-Þ][A-ZÀ-ÖØ-Þ'’-]+)*/g
 
 const inCapitals = (text: string, game: typeof tg): string =>
@@ -10,11 +12,11 @@ const inCapitals = (text: string, game: typeof tg): string =>
     return local === keyword ? keyword : local.toUpperCase()
   })
 
-/** The text of a run, with its keywords translated as they are on the tags. */
+/** The text of a run, with its keywords translated. */
 export function spanText({ text, caps, keyword, bold }: RulesSpan, game = tg): string {
-  // "vehicle" is a plain word, but "Vehicle" a keyword.
+  // Translate "Vehicle", which is a keyword, but not "vehicle", which is a plain word.
   if (caps) return (/^[a-z]/.test(text) ? text : game(text)).toUpperCase()
-  // The words between two keywords, such as "or", are a run of their own but no name.
+  // In plain words, such as the "or" between two keywords, translate only what is in capitals.
   if (!keyword && !bold) return inCapitals(text, game)
   const [, open = '', name = '', close = ''] = /^(\[?)([^[\]]*)(\]?)$/.exec(text) ?? []
   const local = game(name)

@@ -20,20 +20,23 @@ const eventOf = (pointsLimit: number, campaign?: object) => ({ pointsLimit, camp
 test.each([
   [1001, 5],
   [1000, 4],
-])('at %i points, a game between two players of one alliance counts for both', (limit, points) => {
-  const players = [entry('a', 'X'), entry('b', 'X'), entry('c', 'Y', true)]
-  const games = [game('a', 'b', 'p1'), game('c', 'a', undefined)]
-  const rows = computeCampaignStandings(
-    eventOf(limit),
-    players,
-    games,
-    campaignConfig({ alliances: ['X', 'Y'] }),
-  )
-  expect(rows[0]).toEqual({ alliance: 'X', points, wins: 1, games: 2, players: 2, strategic: 0 })
-  expect(rows[1]).toMatchObject({ alliance: 'Y', points: 0, players: 0 })
-})
+])(
+  'in a %i-point event, a game between two players of one alliance earns points for both',
+  (limit, points) => {
+    const players = [entry('a', 'X'), entry('b', 'X'), entry('c', 'Y', true)]
+    const games = [game('a', 'b', 'p1'), game('c', 'a', undefined)]
+    const rows = computeCampaignStandings(
+      eventOf(limit),
+      players,
+      games,
+      campaignConfig({ alliances: ['X', 'Y'] }),
+    )
+    expect(rows[0]).toEqual({ alliance: 'X', points, wins: 1, games: 2, players: 2, strategic: 0 })
+    expect(rows[1]).toMatchObject({ alliance: 'Y', points: 0, players: 0 })
+  },
+)
 
-test('winning phases 1 and 2 is worth as much as winning phase 3, and then nobody wins the campaign', () => {
+test('if one alliance wins phases 1 and 2 and another wins phase 3, both have 3 strategic points and nobody wins the campaign', () => {
   const players = [entry('a', 'X'), entry('b', 'Y')]
   let state = campaignConfig({ alliances: ['X', 'Y'] })
   for (const [phase, result] of (['p1', 'p1', 'p2'] as const).entries()) {
@@ -53,7 +56,7 @@ test('winning phases 1 and 2 is worth as much as winning phase 3, and then nobod
   })
 })
 
-test('only games of the current phase count, and damaged fields of a campaign get their defaults', () => {
+test('only games of the current phase earn campaign points, and damaged fields of a campaign get their defaults', () => {
   const state = campaignConfig({
     alliances: 'x',
     phases: [null, { victor: 5 }],
@@ -68,7 +71,7 @@ test('only games of the current phase count, and damaged fields of a campaign ge
   expect(rows[0]).toMatchObject({ alliance: 'Raiders', points: 1, games: 1 })
 })
 
-test('a game that ends after its phase was closed still counts there, and can change its winner', () => {
+test('a game that ends after its campaign phase was closed still counts for that phase, and can change who won it', () => {
   const players = [entry('a', 'X'), entry('b', 'Y')]
   const event = eventOf(1000, { alliances: ['X', 'Y'] })
   const over = game('a', 'b', 'draw')

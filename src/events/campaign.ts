@@ -28,7 +28,9 @@ export interface ClosedPhase {
   victor: string | null
   points: Record<string, number>
   wins: Record<string, number>
-  /** Games that were still being played when the phase was closed: they count here once they are over. */
+  /**
+   * Ids of games that were still being played when the phase was closed. They count for this phase once they are over.
+   */
   open: string[]
 }
 
@@ -91,7 +93,7 @@ function phaseGames<T extends Game>(pairings: readonly T[], { phaseStartedAt, ph
   return pairings.filter((game) => Number.isNaN(start) || parseServiceTime(game.createdAt) >= start)
 }
 
-// ---- The table ----
+// ---- Standings ----
 
 export interface AllianceStanding {
   alliance: string
@@ -187,7 +189,7 @@ export function closePhase(
   return { ...state, phaseStartedAt: endedAt, phases: [...state.phases, closed] }
 }
 
-/** The phase, including those of its games that ended after it was closed. */
+/** Adds the results of games that ended after their phase was closed. */
 function withLateGames(
   phase: ClosedPhase,
   event: Pick<Event, 'league' | 'pointsLimit'>,
@@ -212,7 +214,7 @@ export function withPhaseClosed(stored: object | undefined, closed: CampaignStat
   return { ...stored, ...closed, phases: [...(Array.isArray(phases) ? phases : []), last] }
 }
 
-// ---- What is shown ----
+// ---- Data for the event's page ----
 
 export interface CampaignForce {
   player: EventPlayer

@@ -4,7 +4,7 @@ import { pairingWinner } from './swiss'
 
 export const isCutGame = ({ stage }: Pick<Pairing, 'stage'>): boolean => stage === 'cut'
 
-/** The games of the bracket. Empty until it is drawn, and in open and team events, which have none. */
+/** The games of the event's bracket. Empty until it is drawn; open and team events never have one. */
 export function bracketOf({ kind, pairing }: Pick<Event, 'kind' | 'pairing'>, pairings: readonly Pairing[]) {
   if (pairing === 'open' || teamFormatFor(kind) !== 'none') return []
   return pairing === 'elimination' ? pairings : pairings.filter(isCutGame)
@@ -27,8 +27,8 @@ export function mayBePaired(
 }
 
 /**
- * The winner of the final, which is the only game of the last round. The bracket is either the cut or a whole
- * elimination event.
+ * The winner of the final, which is the only game of the last round. `elimination`: the whole event is a bracket, not
+ * only its cut.
  */
 export function championOf(pairings: readonly Pairing[], elimination: boolean): string | null {
   const games = elimination ? pairings : pairings.filter(isCutGame)

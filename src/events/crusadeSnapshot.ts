@@ -46,7 +46,7 @@ function readUnit(value: unknown): SnapshotUnit[] {
   ]
 }
 
-/** Another player's client wrote the snapshot, so a damaged one is ignored. */
+/** Checks a snapshot, which another player's client wrote. Undefined if it is damaged. */
 export function readCrusadeSnapshot(value: unknown): CrusadeSnapshot | undefined {
   const snapshot = asRecord(value)
   if (snapshot?.v !== 1 || !asText(snapshot.rosterId) || !Array.isArray(snapshot.units)) return undefined

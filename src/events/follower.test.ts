@@ -42,7 +42,7 @@ beforeEach(() => {
 })
 afterEach(() => vi.useRealTimers())
 
-test('a failed load keeps the event that was loaded before, and without one shows the error', async () => {
+test('a failed load reports the error, and keeps the event that was loaded before, if any', async () => {
   const { store, reload } = followEvent('abcdef')
   service.getEventBundle.mockImplementationOnce(failed)
   await reload()
@@ -57,7 +57,7 @@ test('a failed load keeps the event that was loaded before, and without one show
 test.each([
   ['the phone is woken', () => phone.wake(), 1000],
   ['half a minute has passed', () => {}, 30_000],
-])('a reload that failed after a notice is repeated once %s', async (_, act, wait) => {
+])('if the reload after a change notice fails, it is repeated once %s', async (_, act, wait) => {
   const { store, reload, follow } = followEvent('ABCDEF')
   const stop = follow()
   await reload()
@@ -99,7 +99,7 @@ test('changes are loaded at once even on a phone whose clock has been set back',
   stop()
 })
 
-test('an event that is no longer found by its code is looked up by id: it has moved, or is deleted', async () => {
+test('an event that is no longer found by its code is looked up by id, to tell a new code from a deleted event', async () => {
   const { store, reload } = followEvent('ABCDEF')
   await reload()
   service.getEventByCode.mockImplementation(() => found(null))

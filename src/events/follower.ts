@@ -22,7 +22,7 @@ export interface FollowedEvent extends EventBundle {
 
 export interface EventFollower {
   store: StoreApi<FollowedEvent>
-  /** Fetches the event again. Calls during a fetch share one more fetch, which follows it. */
+  /** Fetches the event again. All calls made during a fetch share a single new one, which starts after it. */
   reload: () => Promise<void>
   /** Keeps the event up to date until the returned function is called. */
   follow: () => () => void
@@ -37,11 +37,11 @@ const NOTHING: FollowedEvent = {
   deleted: false,
 }
 
-/** Least time between two fetches after notices: a round of pairings is written row by row, with a notice for each. */
+/** Minimum time between two fetches caused by change notices: a round of pairings sends one notice per row. */
 const REST_MS = 600
 /**
- * Interval for fetching without a notice: people who only have a private event's code get none, and a notice isn't
- * repeated if the fetch after it fails.
+ * How often to fetch without a change notice: people who only have a private event's code get no notices, and a notice
+ * isn't repeated if the fetch after it fails.
  */
 const REREAD_MS = 30_000
 
@@ -94,7 +94,7 @@ export function followEvent(code: string): EventFollower {
     return next
   }
 
-  /** Skipped in the background, where nobody sees the event: it is fetched on return. */
+  /** Fetches the event again, unless the app is in the background. It is then fetched on return. */
   const reread = () => {
     if (appActivity() !== 'background') void reload()
   }

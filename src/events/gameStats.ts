@@ -61,7 +61,7 @@ export type PublicGameStat = Pick<
   | 'playedOn'
 >
 
-/** The row in the columns of the service. Casual games are anonymous. */
+/** Converts a game to the service's columns. Games outside events are sent without names. */
 export function toStatsDbRow(row: GameStatsRow): Record<string, unknown> {
   const named = row.source !== 'personal'
   return {

@@ -35,15 +35,15 @@ export function readScore(typed: string, most = HAND_SCORE_MAX): number | undefi
 }
 
 /**
- * Whether the result needs no correction: a tracked score has no typing errors, and neither has one that both players
- * reported alike.
+ * Whether the result needs no correction: unless it is disputed, a score has no typing errors if it was tracked or
+ * reported by both players.
  */
 const isSettled = ({ disputed, battleId, p1Report, p2Report }: Pairing): boolean =>
   !disputed && Boolean(battleId || (p1Report && p2Report))
 
 /**
- * The game that a typed result is for: the newest one that the opponent has reported and the player has not, else their
- * game in the latest round, whose result can be typed again until both agree. Undefined if the result makes a new game.
+ * The game that a typed result belongs to: the newest one that only the opponent has reported, else the players' game
+ * in the latest round, until its result is settled. Undefined if the report creates a new game.
  */
 export function gameToReport(
   pairings: readonly Pairing[],
@@ -62,7 +62,7 @@ export function gameToReport(
   )
 }
 
-/** The opponent has typed in the result, and the player hasn't said yet whether it is right. */
+/** Whether the opponent has typed in the result and the player still has to confirm or correct it. */
 export const awaitsConfirmation = (game: Pairing, player: string): boolean =>
   !isSettled(game) &&
   !game.organizerRuled &&
@@ -70,8 +70,8 @@ export const awaitsConfirmation = (game: Pairing, player: string): boolean =>
   !reportBy(game, player, 'mine')
 
 /**
- * A key that changes with a new round, and with reports and rulings by others. What the player was told before is then
- * outdated.
+ * A key that changes with each new round, and whenever the opponent reports or the organizer rules. Messages about the
+ * player's own report are then out of date.
  */
 export const othersReportsKey = (pairings: readonly Pairing[], player: string): string =>
   JSON.stringify([
@@ -83,21 +83,24 @@ export const othersReportsKey = (pairings: readonly Pairing[], player: string): 
     }),
   ])
 
-/** Whether the player reported the game from this battle of their log. The opponent's report could name any battle. */
+/**
+ * Whether the player reported the game from the battle with this id in their log. The opponent's report isn't trusted:
+ * it could name any battle.
+ */
 export function isReportedFromBattle(
   { p1, battleId, p1Report, p2Report }: Pick<Pairing, 'p1' | 'battleId' | 'p1Report' | 'p2Report'>,
   player: string,
   id: string,
 ): boolean {
   const [own, other] = player === p1 ? [p1Report, p2Report] : [p2Report, p1Report]
-  // Older reports don't name their battle: the game only has the one of whoever reported first.
+  // Older reports don't name their battle. The game itself then has the battle of whichever player reported first.
   const first = own && other?.battleId !== battleId ? battleId : undefined
   return id === (own?.battleId ?? first)
 }
 
 /**
- * What a report does: it creates a game, is the first on one, replaces the player's own, agrees with the opponent's,
- * contradicts it, or isn't allowed after the organizer's ruling.
+ * What a player's report does: create a game, report it for the first time, replace the player's earlier report,
+ * confirm the opponent's, dispute it, or nothing, since the organizer has ruled.
  */
 export type ReportEffect = 'new' | 'sets' | 'corrects' | 'confirms' | 'disputes' | 'ruled'
 
@@ -131,7 +134,10 @@ export function reportHint(effect: ReportEffect | undefined, name: string, their
 
 type Scored = readonly [name: string, score: number]
 
-/** Puts a name to each score: players report their own score first, but lists begin with the first seat. */
+/**
+ * Text of a player's report, with a name for each score: players report their own score first, but lists begin with the
+ * first seat.
+ */
 export const reportedText = (name: string, [first, v]: Scored, [second, v2]: Scored): string =>
   tr('{name} reported: {first} {v}, {second} {v2}.', { name, first, v, second, v2 })
 

@@ -17,7 +17,7 @@ interface KindOfEvent {
   common?: true
 }
 
-/** In the order in which they are offered. The database has its own list of them. */
+/** Kinds of events, in the order in which they are offered. The database has its own list of kinds. */
 const KINDS = {
   tournament: { label: trk('Tournament'), pairing: 'swiss', teams: 'none', common: true },
   league: { label: trk('League'), pairing: 'open', teams: 'none', common: true },

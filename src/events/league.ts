@@ -8,7 +8,8 @@ import type { EscalationStep, Event, EventAdjustment, EventPlayer, LeagueSetting
 import { isPlayed, type Played, resultForSeat } from './seatResult'
 import { byText, matchAvoidingRematches, type ProposedPairing, playedSet, proposedPairings } from './swiss'
 
-// Leagues, and all events whose players log their games: what counts, the table, the weeks, the rounds.
+// Leagues and other events whose players log their own games: which games count, standings, points limits by week,
+// rounds.
 
 type Settings = Partial<LeagueSettings>
 
@@ -28,7 +29,7 @@ function when(time: string): number {
 const DAY_MS = 86_400_000
 const dayIndex = (day: string): number => Date.parse(`${day.slice(0, 10)}T00:00:00Z`) / DAY_MS
 
-/** The day on the player's own calendar. */
+/** The day of the game in the player's own time zone. */
 export function gameDay({ createdAt }: { createdAt?: string }): string | undefined {
   if (!createdAt) return undefined
   const time = when(createdAt)
@@ -40,15 +41,16 @@ function inSeason(game: Pick<Pairing, 'createdAt'>, { seasonStart, seasonEnd }: 
   return !day || ((!seasonStart || day >= seasonStart) && (!seasonEnd || day <= seasonEnd))
 }
 
-// ---- What counts ----
+// ---- Which games count ----
 
 type Game = Pick<Pairing, 'id' | 'p1' | 'p2' | 'p1Score' | 'p2Score' | 'result' | 'createdAt'>
 
 const sideKey = (game: string, player: string): string => `${game}|${player}`
 
 /**
- * Finds the games that count. `counts` holds the sides for which a game counts, `counted` the games with such a side,
- * `recorded` all that were played.
+ * Finds the games that count for the standings, some of them for only one of their players. `counts` has a key for each
+ * game and player for whom it counts, `counted` the games that count for anybody, `recorded` all games that were
+ * played.
  */
 export function countingGames(pairings: readonly Game[], settings: Settings) {
   const recorded = pairings
@@ -73,7 +75,7 @@ export function countingGames(pairings: readonly Game[], settings: Settings) {
   return { counts, counted, recorded }
 }
 
-// ---- The table ----
+// ---- Standings ----
 
 export interface LeagueStanding {
   playerId: string
@@ -88,7 +90,7 @@ export interface LeagueStanding {
   adjusted: number
   vp: number
   winRate: number
-  /** Whether the player has a place in the table yet. */
+  /** Whether the player has played enough games for a place in the standings. */
   ranked: boolean
   /** Opponents of the games that count, one entry per game. */
   opponents: string[]
@@ -155,9 +157,9 @@ export function computeLeagueStandings(
     )
 }
 
-// ---- Points by the week ----
+// ---- Points limits by week ----
 
-/** The points limit in force on a day. Before the season it is the first one. */
+/** The escalation step that applies on a day, and its points limit. Before the season, this is the first step. */
 export function escalationAt(
   { seasonStart, escalation: steps = [] }: Settings,
   day: string,
@@ -272,8 +274,8 @@ const plays = ({ p1, p2 }: Pick<Pairing, 'p1' | 'p2'>, player: string): boolean 
 const isMeeting = (row: Row, player: string): boolean => row.p2 !== null && plays(row, player)
 
 /**
- * The player's unfinished game, or the one of the latest round if there are several. A bye is never finished, so it
- * only counts while its round is the latest.
+ * The player's unfinished game, or the one of the latest round if there are several. A bye never counts as finished, so
+ * it is only returned while its round is the latest.
  */
 export function currentGameFor<T extends Row & Pick<Pairing, 'status'>>(
   mode: Event['pairing'],
@@ -289,7 +291,7 @@ export function currentGameFor<T extends Row & Pick<Pairing, 'status'>>(
   return open.reduce<T | undefined>((top, each) => (top && top.round >= each.round ? top : each), undefined)
 }
 
-/** Whether the player has no game in the latest round. A bye sits out, too. */
+/** Whether the player has no opponent in the latest round: they weren't paired, or have a bye. */
 export function sitsOutLatestRound(pairings: readonly Row[], player: string): boolean {
   const rounds = organizerRounds(pairings)
   const latest = organizerRoundNumbers(pairings)[0]
@@ -325,7 +327,7 @@ export interface EventOpponent {
   eventPairingId?: string
 }
 
-/** Chooses the opponent, and with them the newest round that is still to be played against them. */
+/** Selects an opponent, together with the newest round still to be played against them. */
 export const pickEventOpponent = (
   opponentId: string | undefined,
   unplayed: readonly UnplayedRound[],
@@ -356,7 +358,7 @@ export function sitOutCounts(
     players
       .filter(({ dropped }) => !dropped)
       .map(({ id, joinedAt }) => {
-        // If either time is unknown, the player counts as having joined by then.
+        // If either time is unknown, assume that the player had joined before the round.
         const there = (start: number) => !(parseServiceTime(joinedAt) > start)
         return [id, rounds.filter(({ start, playing }) => there(start) && !playing.has(id)).length]
       }),

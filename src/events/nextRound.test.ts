@@ -35,7 +35,8 @@ test('a player who leaves a drawn bracket is no longer paired, and their next op
   const pairs = (...left: string[]) => planRound(event('elimination'), without(...left)).pairs
   expect(pairs('a')[0]).toEqual({ p1: 'c', p2: null })
   expect(pairs('c')[0]).toEqual({ p1: 'a', p2: null })
-  // If both have left, a bye keeps their place, so the next opponent has a bye, too.
+  // If both players of a game have left, a bye keeps their place in the bracket, so their next opponent gets a bye,
+  // too.
   expect(pairs('a', 'c')).toEqual([
     { p1: 'a', p2: null },
     { p1: 'e', p2: 'f' },
@@ -105,7 +106,7 @@ test.each([
   expect([byeOf(0), byeOf(0.9)]).toMatchObject(Array(2).fill({ p1: bye, p2: null }))
 })
 
-test('a match has a table for each player of the largest team, and pairs share one', () => {
+test('a match between teams has as many tables as the largest team has players, and a match between pairs has one', () => {
   const teamIds = ['x', 'x', 'x', 'y', 'y']
   const seated = players.map((player, at) => ({ ...player, teamId: teamIds[at] }))
   const teams = [{ id: 'x' }, { id: 'y' }]
@@ -114,14 +115,14 @@ test('a match has a table for each player of the largest team, and pairs share o
   expect([tables('teams'), tables('doubles')]).toEqual([3, 1])
 })
 
-test('a pair whose players have both left is no longer paired, but one that has no players yet is', () => {
+test('in doubles, a team whose players have both left is no longer paired, but a team that has no players yet is', () => {
   const left = players.map((player, at) => ({ ...player, teamId: 'xxyyz'[at], dropped: at < 2 }))
   const teams = ['x', 'y', 'z', 'named'].map((id) => ({ id }))
   const { pairs } = planRound(event('swiss', 'doubles'), { ...bundle([]), players: left, teams } as never)
   expect(new Set(pairs.flatMap(({ p1, p2 }) => [p1, p2]))).toEqual(new Set(['y', 'z', 'named', null]))
 })
 
-test('the cut takes the best who still play; in a league the odd player sits out without a bye', () => {
+test('the cut begins with the best players, and in a league the odd player sits out without a bye', () => {
   const swiss = [game(1, 'a', 'b', 'p1', 'swiss'), game(1, 'c', 'd', 'p1', 'swiss')]
   const cut = planRound(event('swiss'), bundle(swiss), 2)
   expect(cut).toMatchObject({ round: 2, stage: 'cut', pairs: [{ p1: 'a', p2: 'c' }] })

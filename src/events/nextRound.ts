@@ -61,7 +61,7 @@ export function planRound(
   if (format !== 'none') {
     const members = teamRosters(players)
     const present = teamRosters(players.filter(({ dropped }) => !dropped))
-    // A team that has no players yet is paired, but not one whose players have all left.
+    // Leave out teams whose players have all left, but not those that have no players yet.
     const playing = teams.map((team) =>
       members.has(team.id) && !present.has(team.id) ? { ...team, dropped: true } : team,
     )

@@ -139,7 +139,10 @@ export function teamMatchNotice(match: TeamMatch, team: string): ResultNotice | 
   return noticeOf(round, side, matchTexts(round))
 }
 
-/** All notices of an entry, the newest round first. With `nameOf`, games that players logged name the opponent. */
+/**
+ * All notices for a player, newest round first. With `nameOf`, those about games that players logged themselves name
+ * the opponent.
+ */
 export function playerNotices(
   pairings: readonly Pairing[],
   matches: readonly TeamMatch[],

@@ -59,7 +59,7 @@ export interface Event {
   createdAt: string
   league?: Partial<LeagueSettings>
   campaignPhase?: unknown
-  /** Stored as the organizer's client wrote it. */
+  /** Unchecked, as the organizer's client wrote it: read it with `campaignConfig`. */
   campaign?: object
   clubId?: string
   venueId?: string
@@ -70,7 +70,7 @@ export interface Event {
 export interface EventPlayer {
   id: string
   eventId: string
-  /** Null for a guest. */
+  /** Null for a guest, and for a player whose account was deleted. */
   userId: string | null
   name: string
   factionId?: string
@@ -196,7 +196,7 @@ export interface EventInvite {
   createdAt: string
 }
 
-// ---- From rows ----
+// ---- Reading the service's rows ----
 
 // Organizers' and players' own clients write the free-form columns, so these are checked field by field.
 

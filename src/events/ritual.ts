@@ -48,13 +48,13 @@ export interface RitualState {
   modules: readonly RitualModule[]
   /** Index of the current module; the number of modules once all are over. */
   moduleIndex: number
-  /** What both teams have to commit next. */
+  /** The choice that both teams have to commit next. */
   step?: RitualStep
-  /** Which teams have not committed it yet. */
+  /** Which teams have not committed their choice for `step` yet. */
   awaiting: Sides<boolean>
   /** The players whom each team can still choose. */
   available: Sides<string[]>
-  /** The Defenders of the open module. */
+  /** The Defender of each team in the current module. */
   defending: Partial<Sides<string>>
   games: RitualGame[]
   complete: boolean
@@ -78,7 +78,7 @@ export const roundLayout = (round = 1): RoundLayout =>
 
 interface Ritual {
   teamSize: number
-  /** The two teams of the match, and their members. */
+  /** Ids of the two teams. `members` has the ids of their players' entries. */
   teams: Sides<string>
   members: Sides<readonly string[]>
   bids: readonly RitualBid[]
@@ -134,7 +134,7 @@ export function ritualState({ teamSize, teams, members, bids, round }: Ritual): 
     if (step) {
       const awaiting = { t1: !chosen('t1', step), t2: !chosen('t2', step) }
       const defending = { t1: chosen('t1', 'defender')?.[0], t2: chosen('t2', 'defender')?.[0] }
-      // The team's own Defender already has a game, although it isn't placed yet.
+      // Leave out each team's own Defender, who already has a game, although `games` doesn't list it yet.
       const others = (side: 't1' | 't2') => free(side).filter((id) => id !== defending[side])
       return state(at, { step, awaiting, defending, available: { t1: others('t1'), t2: others('t2') } })
     }

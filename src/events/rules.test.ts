@@ -71,7 +71,7 @@ function game(text: string, more: Partial<Pairing> = {}): Pairing {
   }
 }
 
-describe('codes', () => {
+describe('codes of events, rooms and guests', () => {
   const link = 'https://quorvel.example/builder/#/events/'
   test.each<[string, string | null, string | null]>([
     [' ab2c3d ', 'AB2C3D', null],
@@ -83,7 +83,7 @@ describe('codes', () => {
     [encodeEventJoin('xy'), 'XY', 'XY'],
     ['{"app":"Quorvel","event":"ABCDEF"}', null, null],
     ['{"app":"quorvel","event":7}', null, null],
-  ])('%s', (text, typed, scanned) => {
+  ])('an event’s code is only found in a text that has one: %s', (text, typed, scanned) => {
     expect([parseEventCode(text), parseEventScan(text)]).toEqual([typed, scanned])
   })
 
@@ -101,7 +101,7 @@ describe('codes', () => {
   })
 })
 
-describe('rows', () => {
+describe('records read from the service’s rows', () => {
   test('the name “Player” is translated for a deleted account only', () => {
     installCatalog('de', new Map([['Player', 'Spieler']]))
     const rows = [{ name: 'Player' }, { name: 'Ann' }, { name: 'Player', user_id: 'bo' }]
@@ -130,7 +130,7 @@ describe('rows', () => {
     ['one that is over', 'complete', true, false, false],
     ['one that does not lock them', 'setup', false, false, false],
     ['a player who has left', 'active', true, true, false],
-  ])('%s keeps the list locked: %5$s', (_, status, lock, dropped, locked) => {
+  ])('whether an entered list is locked, given %s: %5$s', (_, status, lock, dropped, locked) => {
     const event = { id: '1', name: 'Open', status, league: lock ? { lockLists: true as const } : {} }
     expect(registrationOf(event, { armyName: 'Horde', dropped }).locked).toBe(locked)
   })
@@ -147,7 +147,7 @@ describe('Swiss rounds', () => {
     game('B', { round: 2 }),
   ]
 
-  test('a bye is a win without victory points, and counts towards the opponents’ strength', () => {
+  test('a bye is a win without victory points, and adds to the strength of schedule of the player’s opponents', () => {
     const rows = computeStandings(five, played)
     expect(
       rows.map(({ playerId, matchPoints, sos, vp, path }) => [playerId, matchPoints, sos, vp, path]),
@@ -231,7 +231,7 @@ describe('leagues', () => {
       computeLeagueStandings(entries('ABC'), games, settings, adjustments).map((row) => [row.playerId, row]),
     )
 
-  test('a third game counts only for the opponent who is still below the limit', () => {
+  test('with a limit of two games, a player’s third game counts only for the opponent', () => {
     const games = [on('A-C 9:1', '03'), on('A-B 9:1', '01'), on('A-B 1:9', '02')]
     const rows = points({ maxGames: 2 }, games)
     expect(rows.A).toMatchObject({ played: 2, recorded: 3, wins: 1, losses: 1, points: 3, vp: 10 })
@@ -293,7 +293,7 @@ describe('leagues', () => {
     on('B', '08', { stage, round: 2 }),
   ]
 
-  test('a player’s current game is in the newest round; choosing an opponent also picks their open round', () => {
+  test('a player’s current game is in the newest round, and choosing an opponent also selects the round to be played against them', () => {
     const logged = on('A-B', '09', { round: 9 })
     expect(currentGameFor('open', [...rounds, logged], 'A')).toBe(rounds[2])
     expect(currentGameFor('swiss', [...rounds, logged], 'A')).toBe(logged)
@@ -308,7 +308,8 @@ describe('leagues', () => {
     ])
     expect(pickEventOpponent('B', open)).toEqual({ eventOpponentId: 'B', eventPairingId: rounds[0]!.id })
     expect(pickEventOpponent('X', open).eventPairingId).toBeUndefined()
-    // Once one of the two has reported it, a battle only counts as this game if it began before that.
+    // Once either player has reported a game, it is no longer selected for new battles. It still takes a result from
+    // the player who hasn't reported it, and from both after a dispute.
     const reported: Pairing = { ...rounds[2]!, p2Report: { p1: 1, p2: 2 }, result: 'p2' }
     const disputed: Pairing = { ...reported, result: undefined, disputed: true }
     for (const game of [reported, disputed])
@@ -317,7 +318,7 @@ describe('leagues', () => {
     expect(awaitsResult(disputed, 'A')).toBe(true)
   })
 
-  test('the player who has sat out least sits out; rounds before joining don’t count', () => {
+  test('the player who has sat out the fewest rounds sits out next, and rounds before a player joined don’t count', () => {
     const players = [...entries('ABC'), { id: 'D', dropped: false, joinedAt: '2025-03-05T00:00:00Z' }]
     expect([...sitOutCounts(players, rounds)]).toEqual([
       ['A', 0],
@@ -333,7 +334,7 @@ describe('leagues', () => {
   })
 })
 
-describe('reports', () => {
+describe('reported results', () => {
   test.each([
     [' 007 ', 7],
     ['100', 100],
@@ -347,7 +348,7 @@ describe('reports', () => {
   // The opponent reports 70 for themselves and 85 for the player.
   const theirs = game('A-B', { p2Report: { p1: 85, p2: 70 }, createdAt: '2' })
 
-  test('a report joins the newest game that waits for it', () => {
+  test('a report is added to the newest game that only the opponent has reported', () => {
     const older = { ...theirs, id: 'old', createdAt: '1' }
     const done = { ...theirs, id: 'done', createdAt: '3', p1Report: { p1: 1, p2: 2 } }
     expect(gameToReport([older, theirs, done], 'A', 'B')).toBe(theirs)
@@ -366,7 +367,7 @@ describe('reports', () => {
     expect(handReportRefusal('The EVENT is NOT ACTIVE.')).toMatch('not running')
   })
 
-  test('the message about a report stays until somebody else reports or rules, or a round begins', () => {
+  test('the message about a player’s report stays until the opponent reports, the organizer rules or a new round begins', () => {
     const round = { stage: 'swiss', round: 1 } as const
     const before = othersReportsKey([game('A-B', round)], 'A')
     const own = game('A-B', { ...round, p1Report: { p1: 60, p2: 50 }, result: 'p1' })
@@ -380,7 +381,7 @@ describe('reports', () => {
       expect(othersReportsKey(later, 'A')).not.toBe(before)
   })
 
-  test('each player reads their own score first', () => {
+  test('notices about a result give the reader’s own score first', () => {
     const disputed = { ...theirs, disputed: true, p1Report: { p1: 70, p2: 85 } }
     expect(pairingNotice(disputed, 'A')).toMatchObject({ kind: 'disputed', mine: '70-85', theirs: '85-70' })
     expect(pairingNotice(disputed, 'B')).toMatchObject({ mine: '70-85', theirs: '85-70' })
@@ -397,7 +398,7 @@ describe('reports', () => {
     ])
   })
 
-  test('notices come newest round first, and logged games name the opponent', () => {
+  test('notices come newest round first, and name the opponent of games that players logged themselves', () => {
     const ruled = { organizerRuled: true, p1Score: 1, p2Score: 0 }
     const games = [game('A-B', ruled), game('C-A', { ...ruled, round: 2, stage: 'swiss' })]
     const titles = playerNotices(games, [], { id: 'A' }, (id) => `<${id}>`).map(({ title }) => title)

@@ -129,7 +129,10 @@ export interface Matching {
 
 const MOST_TRIES = 200_000
 
-/** Finds a matching without rematches, as each player's partner. Earlier players get the earliest partners. */
+/**
+ * Pairs all players without rematches, and returns each one's partner by index. Players early in the list get the
+ * earliest possible partners.
+ */
 function searchPartners(met: readonly (readonly boolean[])[]): number[] | undefined {
   const size = met.length
   const partner: number[] = Array(size).fill(-1)
@@ -182,7 +185,7 @@ const LETTER_RANK = new Map([
 ])
 const rankAt = (path: string, at: number): number => LETTER_RANK.get(path[at] ?? '') ?? 0
 
-/** The better path first; a game not played counts as lost. */
+/** Sorts the better path of results first. A missing game counts as lost. */
 function comparePaths(a: string, b: string): number {
   for (let at = 0; at < Math.max(a.length, b.length); at++) {
     const difference = rankAt(b, at) - rankAt(a, at)
@@ -200,13 +203,15 @@ export interface Seeding<Rank> {
 
 interface PairingInput<Rank> {
   active: readonly string[]
-  /** Undefined until a game has been scored: the round is then completely random. */
+  /** Undefined if no game has been scored yet: the round is then completely random. */
   seedingOf?: (id: string) => Seeding<Rank>
   better: (a: Rank, b: Rank) => number
   random: Random
 }
 
-/** Decides who gets the bye and in which order the others are matched. Random numbers are drawn in this order. */
+/**
+ * Chooses who gets the bye, then the order in which the others are matched. Random numbers are drawn in this sequence.
+ */
 function orderForPairing<Rank>(
   { active, seedingOf, better, random }: PairingInput<Rank>,
   played: ReadonlySet<string>,
@@ -288,7 +293,7 @@ export function bracketSeedOrder(size: number): number[] {
   return seeds
 }
 
-/** The first round of the cut, from the ids in the order of the table. The best seeds get the byes. */
+/** Pairs the first round of the cut. `ids` are in the order of the standings, and the best players get the byes. */
 export function seedCutPairings(ids: readonly string[], cutSize?: number): ProposedPairing[] {
   const seeded = cutSize ? ids.slice(0, cutSize) : ids
   if (seeded.length < 2) return []

@@ -35,7 +35,7 @@ test.each([
 const team = (id: string, dropped = false) => ({ id, dropped })
 const member = (id: string, teamId?: string) => ({ id, teamId })
 
-test('a team’s current match is the one that it still has to play; a bye is over with its round', () => {
+test('a team’s current match is the one that it still has to play, and a bye is over once the team has a later match', () => {
   const bye = { round: 1, t1: 'a', t2: null, status: 'pending' as const }
   const second = { round: 2, t1: 'b', t2: 'a', status: 'complete' as const }
   expect(currentMatchOf([bye], 'a')).toBe(bye)
@@ -45,7 +45,7 @@ test('a team’s current match is the one that it still has to play; a bye is ov
   expect(currentMatchOf([open, { ...second, round: 3 }], 'a')).toBe(open)
 })
 
-test('the table counts byes, stored points and the members’ games', () => {
+test('team standings include byes, stored team points and the games of the members', () => {
   const teams = [team('a'), team('b'), team('c'), team('d')]
   const rosters = teamRosters([member('a1', 'a'), member('b1', 'b'), member('x')])
   const match = { round: 1, tableNo: 1 }
@@ -73,7 +73,7 @@ test('the table counts byes, stored points and the members’ games', () => {
     ['b', 0, 1, 13, 1],
     ['d', 0, 0, 0, 0],
   ])
-  // Five teams leave one with a bye, and a and b have already met.
+  // With five teams, one gets a bye, and a and b aren't paired, since they have already met.
   const next = pairTeamRound([...teams, team('e')], matches, games, rosters, () => 0)
   expect(next).toHaveLength(3)
   expect(next.at(-1)).toMatchObject({ p2: null })
@@ -95,13 +95,13 @@ test.each([
     result,
     matchId: '1',
   }))
-  // Both players have changed teams since, and won these points for their former teams.
+  // Both players have changed teams since, but their points still count for their former teams.
   const rosters = teamRosters([member('a1', 'b'), member('b1', 'b')])
   const table = computeTeamStandings([team('a'), team('b')], [match], games, rosters, ofPairs)
   expect(table.map((row) => row.battlePoints)).toEqual(points)
 })
 
-// ---- The ritual ----
+// ---- The pairing ritual ----
 
 const names = (side: string, size: number) => Array.from({ length: size }, (_, at) => `${side}${at + 1}`)
 
@@ -207,6 +207,6 @@ test.each([
       'P1 and P2 and P3 share orks. Only one member may use a given faction keyword unless an ally rule changes it.',
     ],
   ],
-])('the check of a line-up finds its problems: %s', (_, members, messages) => {
+])('a team’s line-up is checked for its size, dispositions and factions: %s', (_, members, messages) => {
   expect(validateTeamMuster(members, TAKE).map(({ message }) => message)).toEqual(messages)
 })

@@ -6,7 +6,7 @@ import type { EventPlayer, EventTeam, Pairing, SeatResult, TeamMatch } from './r
 import { isPlayed, resultForSeat, seatResult } from './seatResult'
 import { type ProposedPairing, pairSimilarResults, playedSet } from './swiss'
 
-// Events in which teams or pairs meet: what a match is worth, the table, the next round, and who may line up.
+// Events in which teams or pairs meet: scoring of matches, standings, the next round, and checks of a team's line-up.
 
 export const MIN_TEAM_SIZE = 3
 export const MAX_TEAM_SIZE = 8
@@ -20,7 +20,7 @@ export const TEAM_POINTS: Readonly<Record<SeatResult, readonly [number, number]>
   draw: [TP.draw, TP.draw],
 }
 
-/** The battle points by which a team must lead to win, by its size. */
+/** The lead in battle points that a team needs to win a match, by team size. */
 const TEAM_WIN_MARGIN = new Map([
   [3, 4],
   [4, 6],
@@ -36,7 +36,7 @@ const EVEN = 10
 const MOST = 20
 const STEP = 5
 
-/** Turns the scores of a game into battle points, which share out 20 points. */
+/** Converts the scores of a game to battle points: 20 in total, shared between the two players. */
 export function battlePoints(own: number, other: number): { mine: number; theirs: number } {
   const lead = Math.trunc(own) - Math.trunc(other)
   const steps = Math.max(0, Math.ceil((Math.abs(lead) - STEP) / STEP))
@@ -85,7 +85,7 @@ type Match = Pick<
 /** The most battle points that a team can win in a match. */
 export const MOST_MATCH_POINTS = MAX_TEAM_SIZE * MOST
 
-/** The match that a team still has to play, else its last one. A bye is over with its round. */
+/** The match that a team still has to play, else its last one. A bye is over once the team has a later match. */
 export function currentMatchOf<T extends Pick<TeamMatch, 'round' | 't1' | 't2' | 'status'>>(
   matches: readonly T[],
   team: string,
@@ -105,7 +105,7 @@ export const teamBout = ({ round, t1, t2, t1Score, t2Score, result, tableNo }: M
   tableNo,
 })
 
-// ---- The table ----
+// ---- Standings ----
 
 /** The ids of each team's entries. */
 export type TeamRosters = ReadonlyMap<string, readonly string[]>
@@ -154,7 +154,10 @@ function note(row: TeamStanding, outcome: GameResult, points = TP[outcome]): voi
 
 type Team = Pick<EventTeam, 'id' | 'dropped'>
 
-/** Battle points come from a match's games once all are played, else from its score (`ofPairs`: a single game's). */
+/**
+ * Takes battle points from a match's games once all are played, else from the match's score. `ofPairs`: the match is a
+ * single game, so its scores are converted to battle points first.
+ */
 export function computeTeamStandings(
   teams: readonly Team[],
   matches: readonly Match[],
@@ -234,7 +237,7 @@ export function pairTeamRound(
   return pairSimilarResults(input, playedSet(matches.map(teamBout)))
 }
 
-// ---- Who may line up ----
+// ---- Line-ups ----
 
 const LAST_SEAT = 99
 
@@ -242,7 +245,7 @@ export const bySeat = (a: Seated, b: Seated): number =>
   (a.seat ?? LAST_SEAT) - (b.seat ?? LAST_SEAT) || a.name.localeCompare(b.name)
 type Seated = Pick<EventPlayer, 'name' | 'seat'>
 
-/** The most members that may share a disposition, and the fewest that each needs. */
+/** The most members of a team that may share a disposition. `minPerDisposition`: the fewest that each one needs. */
 export const maxPerDisposition = (members: number, dispositions: number): number =>
   Math.max(1, Math.ceil(Math.max(0, members) / Math.max(1, dispositions)))
 export const minPerDisposition = (members: number, dispositions: number): number =>

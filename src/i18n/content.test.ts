@@ -88,7 +88,7 @@ test.each([
   expect(tg(english)).toBe(local)
 })
 
-test('the Horus Heresy keeps its names in English, alone and in lists, and has its texts translated', () => {
+test('names of the Horus Heresy stay in English, alone and in lists, but its texts are translated', () => {
   const words = {
     'The foe flees.': 'Der Feind flieht.',
     'hh3::Direct Hit': 'Volltreffer',
@@ -125,7 +125,7 @@ test('in French, there is a space between a label and its colon', () => {
   expect(tg('WHEN: Warlord')).toBe('WANN\u00a0: Kriegsherr')
 })
 
-test('unit names stay in English when the player wants that, and only then', () => {
+test('if the player wants unit names in English, only those stay in English', () => {
   install('de', true)
   expect([tg('Intercessor'), tg('Warlord')]).toEqual(['Intercessor', 'Kriegsherr'])
   expect(shownName('Intercessor')).toBe('Interzessor')
@@ -149,7 +149,7 @@ describe('with a Polish interface and English game data', () => {
   })
 })
 
-test('an untranslated rule is title-cased', () => {
+test('the name of an untranslated rule is title-cased', () => {
   const names = ['shock assault', 'shock assault (Aura, Warlord)', 'Oath of Moment', 'Rite - Oath of Moment']
   expect(names.map(tgRule)).toEqual([
     'Shock Assault',

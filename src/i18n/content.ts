@@ -51,7 +51,7 @@ function cyrb53(text: string): number {
   return (h2 & 0x1fffff) * 0x100000000 + (h1 >>> 0)
 }
 
-/** Whether a text is a name, which is also found if written in another case. Sentences are not. */
+/** Whether a text is a name rather than a sentence. Names are also found if written in another case. */
 export function isFoldableName(text: string): boolean {
   return text.length <= 60 && !/[\n\r]/.test(text) && !/[.:;]$/.test(text.trim())
 }
@@ -99,10 +99,10 @@ function lookupContent(text: string): string | null {
   if (keptInEnglish(text)) return null
   const translation = lookupIn(content.pack, text)
   if (!translation || text.includes('\n')) return translation
-  // Long names are translated in two lines, as they are printed; a name shown on one line stays on one.
+  // Translations of long names have the line break of the printed card. Replace it if the English text is on one line.
   const line = translation.replace(/[ \t\r]*\n\s*/g, ' ')
-  // A unit's name in a sentence is marked: "<Howling Banshees>", "<BLOOD CLAWS>". It is shown as the player reads it
-  // elsewhere.
+  // Units' names are marked in sentences: "<Howling Banshees>", "<BLOOD CLAWS>". Show them as the player reads them
+  // elsewhere, translated or in English.
   return line.replace(/<([^<>]+)>/g, (_, name: string) => inItsCase(name, tg(name)))
 }
 
@@ -246,8 +246,8 @@ function inItsCase(english: string, local: string): string {
 }
 
 /**
- * The names that introduce what a rules text says, as in "Lethal Hits: …", each in English and translated. Both are
- * needed, since lines without a translation stay in English.
+ * The names before a colon in a rules text, as in "Lethal Hits: …", each in English and translated. Both are needed,
+ * since lines without a translation stay in English.
  */
 export const translatedLabels = (text: string): string[] =>
   text
@@ -293,7 +293,7 @@ function entryApart(kind: 'rule' | 'model' | 'label' | 'hh3', name: string): str
   return shown.startsWith(`${kind}::`) ? undefined : shown
 }
 
-/** Whether the installed language has names of its own for units and models. */
+/** Whether the installed language translates the names of units and models. */
 export const unitNamesTranslated = (): boolean => content.hasNames
 
 export interface ContentOptions {
@@ -319,13 +319,10 @@ export function installRuleTexts(pack: ContentPack | null): void {
 }
 
 const textsChanged = createSignal()
-/**
- * Notifies whoever shows or remembers texts that some of them have changed, since they arrived late in the reader's
- * language.
- */
+/** Notifies code that shows or caches texts when some of them have arrived late in the reader's language. */
 export const onTextsChanged = textsChanged.on
 
-/** Installs what arrives after the start. Listeners are notified only if that changes a text that was already shown. */
+/** Installs texts that arrive after the start. Listeners are notified only if a text that was already shown changes. */
 export function installLateTexts(install: () => void): void {
   const shown = [...languageState.gameTexts]
   install()
@@ -341,7 +338,7 @@ function gameTextIndex({ t = {}, f = {} }: ContentPack): (text: string) => boole
   }
 }
 
-/** Translates a name with a pack that needn't be the installed one. */
+/** Translates a name with the given pack, whether or not that is installed. */
 export function nameInPack(
   pack: ContentPack,
   name: string,
@@ -363,6 +360,6 @@ export function keywordEnglish(keyword: string): string {
   if (whole) return whole
   const [, name, space, value] = /^(.*?)(\s+)(\d*[dwk]?\d+(?:\+\d*)?)$/i.exec(keyword.trim()) ?? []
   const english = name && content.keywords.get(name.toLowerCase())
-  // German and Polish dice are W6 and K6.
+  // Turn the German W6 and the Polish K6 back into D6.
   return english ? english + space + value?.replace(/[wk]/i, 'D') : keyword
 }

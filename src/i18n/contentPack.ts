@@ -36,7 +36,7 @@ const readCache = (language: string) => readPack<ContentPack>(filesOf(language),
 
 const downloads = new Map<string, Promise<ContentPack>>()
 
-/** One download of a language at a time, since they share a file. */
+/** Downloads a pack, or waits for its running download: two at a time would write the same file. */
 function download(language: string, entry: PackEntry): Promise<ContentPack> {
   const running = downloads.get(language)
   if (running) return running
@@ -84,7 +84,10 @@ export const loadContentPack = async (language: string): Promise<ContentPack | n
  */
 const rulesOf = (language: string) => `${language}-rules`
 
-/** For the running app. These reject if a pack can't be loaded now, and resolve to null if there is none. */
+/**
+ * Fetches a language's names while the app is running; `fetchRules` fetches its rules. Rejects if the pack can't be
+ * loaded now, and resolves to null if there is none.
+ */
 export const fetchNames = (language: string, onAsking?: () => void) => getPack(language, MEANWHILE, onAsking)
 export const fetchRules = (language: string, onAsking?: () => void) =>
   getPack(rulesOf(language), MEANWHILE, onAsking)

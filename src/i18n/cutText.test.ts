@@ -10,6 +10,6 @@ test.each([
   ['🇩🇪🇫🇷', 6, '🇩🇪'],
   ['🇩🇪🇫🇷', 4, '🇩🇪'],
   ['cafe\u0301', 4, 'caf'],
-])('%s cut to %i units: %s', (text, max, cut) => {
+])('“%s”, cut to at most %i code units, is “%s”', (text, max, cut) => {
   expect(cutText(text, max)).toBe(cut)
 })

@@ -15,7 +15,7 @@ function splitsCharacter(text: string, at: number): boolean {
   return letters % 2 === 1
 }
 
-/** The text's first `max` units at most, never cut inside an emoji or an accented letter. */
+/** At most the first `max` code units of the text, never cut inside an emoji or an accented letter. */
 export function cutText(text: string, max: number): string {
   let end = Math.min(max, text.length)
   while (end > 0 && end < text.length && splitsCharacter(text, end)) end--

@@ -93,7 +93,7 @@ test('a keyword without an entry is explained by the unit’s abilities', () => 
   expect(lookupKeywordOrAbility('SHOCK')).toBeNull()
 })
 
-test('the table has 29 entries, sorted by title', () => {
+test('the glossary has 29 entries, sorted by title', () => {
   const titles = allGlossaryEntries().map((entry) => entry.title)
   expect([GLOSSARY_COUNT, titles[0], titles.at(-1)]).toEqual([29, 'Aircraft', 'Twin-linked'])
   expect(glossaryNames()).toHaveLength(28)

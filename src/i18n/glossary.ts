@@ -153,7 +153,7 @@ const titleCase = (text: string) =>
     .toLowerCase()
     .replace(/(^|[\s-])(\S)/g, (_, before: string, letter: string) => before + letter.toUpperCase())
 
-/** "INFANTRY/BEAST" in the language of the game data, in capitals. */
+/** Translates keywords such as "INFANTRY/BEAST" into the language of the game data, in capitals. */
 function localKeywords(keywords: string): string {
   const pieces = keywords.split(/([/,])/).map((piece) => {
     const english = titleCase(piece.trim())
@@ -260,7 +260,7 @@ export function allGlossaryEntries(): GlossaryEntry[] {
   return [...GLOSSARY.values()].sort((a, b) => a.title.localeCompare(b.title))
 }
 
-/** An entry's translated text, with letters for the values that only a card prints: "Melta X", "Anti-X Y+". */
+/** An entry's translated text, with letters in place of the values that only a card prints: "Melta X", "Anti-X Y+". */
 export const withValueLetters = (text: string, x = 'X'): string =>
   text.replaceAll('{X}', x).replaceAll('{KW}', 'X').replaceAll('{Y}', 'Y+')
 

@@ -15,22 +15,25 @@ test.each<[Lang, string[], string, string]>([
   ],
   ['it', ['1 punto', '1 unità', '1 problema', '3 punti distaccamento'], 'Potenziamento:', "Forza d'attacco"],
   ['pl', ['1 punkt', '1 jednostka', '1 problem', '3 DP'], 'Ulepszenie:', 'Siły uderzeniowe'],
-])('a list text in %s has the right counts and words', (language, counts, label, size) => {
-  installCatalog(language, new Map([['King of the Colosseum', 'tg']]))
-  const voice = listVoice(true)
-  expect([
-    voice.count('points', 1),
-    voice.count('units', 1),
-    voice.count('issues', 1),
-    voice.count('Detachment Points', 3),
-  ]).toEqual(counts)
-  expect(labelled(voice, 'Enhancement')).toBe(label)
-  expect(listSizeName(voice, 'Strike Force')).toBe(size)
-  expect(listSizeName(voice, 'King of the Colosseum')).toBe(
-    language === 'en' ? 'King of the Colosseum' : 'tg',
-  )
-  expect(listVoice().count('points', 2000)).toBe('2000 points')
-})
+])(
+  'a list text in %s uses the plurals, labels and battle sizes of that language',
+  (language, counts, label, size) => {
+    installCatalog(language, new Map([['King of the Colosseum', 'tg']]))
+    const voice = listVoice(true)
+    expect([
+      voice.count('points', 1),
+      voice.count('units', 1),
+      voice.count('issues', 1),
+      voice.count('Detachment Points', 3),
+    ]).toEqual(counts)
+    expect(labelled(voice, 'Enhancement')).toBe(label)
+    expect(listSizeName(voice, 'Strike Force')).toBe(size)
+    expect(listSizeName(voice, 'King of the Colosseum')).toBe(
+      language === 'en' ? 'King of the Colosseum' : 'tg',
+    )
+    expect(listVoice().count('points', 2000)).toBe('2000 points')
+  },
+)
 
 test('Polish and French counts have the right plural forms', () => {
   installCatalog('pl', new Map())

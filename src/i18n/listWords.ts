@@ -234,7 +234,7 @@ export type ListWord = Exclude<keyof (typeof LIST_WORDS)['de'], ListCount>
 
 type Aliases = Partial<Record<ListWord | 'Detachment Points', readonly string[]>>
 
-/** Words that are read in lists of a language but never written. Other apps follow the printed books. */
+/** Words that the app understands in pasted lists but never writes. Other apps use those of the printed books. */
 export const LIST_WORD_ALIASES: Partial<Record<ListLang, Aliases>> = {
   de: {
     Enhancement: ['Optimierung', 'Optimierungen', 'Verbesserungen'],

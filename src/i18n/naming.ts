@@ -114,8 +114,8 @@ function counted(name: string): { name: string; count: number } {
   return rest === undefined ? { name, count: 1 } : { name: rest, count: Number(digits) }
 }
 
-// Not every build of the phone's JavaScript engine supports Unicode classes in patterns. Letters without case don't
-// matter here.
+// Recognises letters by their case. Unicode classes in patterns aren't supported by every build of the phone's
+// JavaScript engine, and letters without case don't matter here.
 export const isLetter = (char: string) => char.toLowerCase() !== char.toUpperCase()
 
 /** The letters of the app's languages, for a class in a pattern. */

@@ -61,7 +61,10 @@ function valueText(value: PhraseValue, voice: Voice): string {
 
 export const say = (said: Phrase): string => phraseText(said, LOCAL)
 export const sayEnglish = (said: Phrase): string => phraseText(said, ENGLISH)
-/** `game` translates names; a game with its own way of translating them passes its own function. */
+/**
+ * The value in the reader's language. `game` translates names; a game with its own way of translating them passes its
+ * own function.
+ */
 export const sayValue = (value: PhraseValue, game = tg): string => valueText(value, { ...LOCAL, game })
 export const sayValueEnglish = (value: PhraseValue): string => valueText(value, ENGLISH)
 
@@ -70,7 +73,7 @@ const isRecord = (value: unknown): value is Record<string, unknown> =>
 
 const isText = (value: unknown): value is string => typeof value === 'string' && value.length <= MAX_TEXT
 
-/** The phrase in a stored record or a message from another phone, or null when it is none. */
+/** Reads a phrase from a stored record or a message from another phone; null if the value isn't a phrase. */
 export function phraseOf(value: unknown, depth = 0): Phrase | null {
   if (!isRecord(value) || depth > MAX_DEPTH) return null
   const { key, other, count, vars } = value

@@ -22,11 +22,11 @@ test.each([
   ['null and booleans print nothing', { a: null, b: true }, ' of '],
   ['a value is not filled again', { a: '{b}', b: 2 }, '{b} of 2'],
   ['an inherited name is no value', { a: 0, constructor: 1 } as { a: number }, '0 of {b}'],
-])('placeholders: %s', (_, values, expected) => {
+])('filling the placeholders of a text: %s', (_, values, expected) => {
   expect(tr('{a} of {b}', values)).toBe(expected)
 })
 
-test('an empty entry, or a plural one for a plain text, falls back to English', () => {
+test('an empty translation, or plural forms for a text without a count, fall back to English', () => {
   installCatalog(
     'de',
     new Map<string, string | object>([

@@ -97,8 +97,8 @@ export function trEnglish(text: string, values?: TextValues): string {
 }
 
 /**
- * Translates a text that has its own translation in one context. "stat" and "stat-short" follow the language of the
- * game data.
+ * Translates a text that needs a translation of its own in this context. "stat" and "stat-short" follow the language of
+ * the game data.
  */
 export function trc(context: string, text: string, values?: TextValues): string {
   const catalog =
@@ -141,7 +141,7 @@ export function matchLanguage(tag: string | null | undefined): Lang | null {
   return isLang(code) ? code : null
 }
 
-/** Null in English, for which callers have a format of their own. */
+/** Formats a date in the app's language; null in English, for which callers have a format of their own. */
 export function formatDateLocal(date: Date, options: Intl.DateTimeFormatOptions): string | null {
   if (languageState.language === 'en' || Number.isNaN(date.getTime())) return null
   try {

@@ -16,7 +16,7 @@ function Side({ name, lists }: { name: string; lists: readonly string[] }) {
   return null
 }
 
-test('a newly created first list is picked only for the side that asked last', async () => {
+test('if both sides ask for a first list, only the one that asked last gets it', async () => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
   const root = createRoot(document.createElement('div'))
   const draw = (lists: readonly string[]) =>

@@ -4,7 +4,7 @@ import { AccentButton } from '@/ui/AccentButton'
 import { Text } from '@/ui/Text'
 import { useFocusEffect } from '@/ui/useFocusEffect'
 
-/** The part of a page that gets the next first item: the last one from which the player left to create it. */
+/** The caller that gets the new item: the last one that sent the player to create it. */
 let asking: unknown
 
 /**
@@ -18,7 +18,7 @@ export function useCreateFirst<T>(items: readonly T[], onMade: (item: T) => void
   const [newest] = items
   useFocusEffect(
     useCallback(() => {
-      // A covered page is only told about new items once it is visible again.
+      // The page may learn of the new item only after it is visible again; this effect then runs once more.
       if (asking !== latest || newest === undefined) return
       asking = undefined
       latest.current(newest)

@@ -9,7 +9,7 @@ import { shareMessage } from '@/ui/shareMessage'
 
 interface ItemActionsProps {
   name: string
-  /** Name of the game, shown above the question. */
+  /** Name of the game, shown above the question before deleting. */
   eyebrow: string
   shareLabel: string
   /** Returns the text to share. */

@@ -13,7 +13,7 @@ interface ItemPanelProps<T> {
   onChoose: (id: string) => void
 }
 
-/** Lets the player choose the roster or gang that a game is about. */
+/** Lets the player choose the roster or gang for a battle, or for a game that is being logged. */
 export const ItemPanel = <T extends { id: string; name: string }>(props: ItemPanelProps<T>) => (
   <Panel accent={props.accent} title={props.title}>
     <View style={rowStyles.column}>

@@ -23,7 +23,7 @@ interface ListCardProps extends PressHandlers {
   tags: readonly string[]
   theme: FactionTheme
   image?: CoverSource
-  /** Shown at the bottom left. */
+  /** The list's points or size, shown at the bottom left. */
   size: ReactNode
   /** The `CardChip`s: what can be done with the list. */
   children: ReactNode
@@ -190,7 +190,7 @@ export const CardChip = memo(function CardChip({ icon, label, onPress, color, di
 const CHIP_SLOP = { top: 7, bottom: 7, left: 0, right: 0 }
 /** Width of each chip's touch area: as wide as a finger needs, if the card has the room. */
 const [NARROW_CHIP, WIDE_CHIP] = [34, 44]
-/** The chips are dark in the light theme, too. */
+/** The dark theme's colour, since the chips are dark in the light theme, too. */
 export const DANGER_CHIP_COLOUR = DarkPalette.danger
 
 const styles = themedSheet(() => ({

@@ -3,7 +3,7 @@ import { usePref } from '@/prefs/usePref'
 import { CheckboxRow } from '@/ui/CheckboxRow'
 import { newListsBecomeActive } from './newListsActive'
 
-/** Whether a new list, or force, becomes the one in use. */
+/** Lets the player choose whether a new list or force becomes the active one. */
 export function NewListsActiveToggle({ label, accent }: { label?: string; accent?: string }) {
   const [on, setOn] = usePref(newListsBecomeActive)
   return (

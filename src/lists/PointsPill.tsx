@@ -7,13 +7,13 @@ import { Icon } from '@/ui/Icon'
 import { IssueMark } from '@/ui/IssueMark'
 import { Text } from '@/ui/Text'
 
-/** How far a list has to be scrolled before the points show below it. */
+/** How far a list must be scrolled before the pill with its points appears. */
 export const PILL_SCROLL_OFFSET = 300
 
 interface PointsPillProps {
   used: number
   limit: number
-  /** Name of the box, shown in place of points for a list that holds exactly what its box holds. */
+  /** Name of the box set, shown instead of points for a list with exactly its contents. */
   box?: string
   onPress: () => void
 }

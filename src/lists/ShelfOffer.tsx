@@ -8,18 +8,21 @@ import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
 
 /**
- * The question for an account that has no such items here. The account may be that of a friend who has only signed in
- * for a moment, so the items may not be theirs.
+ * The text if the account has nothing of this kind on the device yet. It may be the account of a friend who has only
+ * signed in for a moment, so the items may not be theirs.
  */
 export const madeSignedOutText = () =>
   tr('This was made on this device before you signed in. If it is yours, add it to your account.')
 
 interface ShelfOfferProps {
   offer: AnonOffer | null
-  /** Asks only if the answer matters for a battle: one has begun, or the account has nothing here to play with. */
+  /**
+   * Asks only if the answer matters for a battle: one was begun before signing in, or the account has nothing here to
+   * play with.
+   */
   forBattle?: boolean
   title: string
-  /** Shown to an account that has other items here. */
+  /** The text if the account already has other items on this device. */
   caption: string
   /** True takes the items into the account, false leaves them with the signed-out user. */
   onAnswer: (yes: boolean) => void

@@ -42,7 +42,7 @@ interface SystemHomeProps {
   loaded: boolean
   trouble: 'unread' | 'unsaved' | null
   inUse: ItemInUse | undefined
-  /** Shown in its place if the player has no roster or gang. */
+  /** Shown in place of `inUse` if the player has no roster or gang. */
   none: { title: string; make: Way }
   battle: Way
   /** Name of the roster or gang in the running battle, if it isn't the one in use. */

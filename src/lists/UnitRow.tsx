@@ -85,14 +85,14 @@ export function UnitRow(props: UnitRowProps) {
   )
 }
 
-/** Lets a line of figures wrap only between the figures. */
+/** Lets a line of values wrap only between them, not within a short one such as "SV 3+". */
 const unbroken = (line: string) =>
   line
     .split(' · ')
     .map((part) => (part.length < 9 ? part.replace(/ /g, '\u00a0') : part))
     .join('\u00a0· ')
 
-/** Lines of figures under a unit's name. */
+/** Lines under a unit's name, such as its characteristics or sizes. */
 export function FactLines({ text, lines = 3 }: { text: string; lines?: number }) {
   useThemeRepaint()
   return text.split('\n').map((line) => (

@@ -1,7 +1,7 @@
 import { cutText } from '@/i18n/cutText'
 import { tr } from '@/i18n/tr'
 
-/** Maximum length of a list's name that a player types. */
+/** Maximum length of a list name that the player types. */
 export const LIST_NAME_MAX = 60
 
 /**

@@ -16,7 +16,7 @@ test.each([
   ['a mail', mailed],
   ['a mail that marks its breaks', mailed.replace(/(?<=\S)\n(?=[^\n•])/g, ' \n')],
   ['an answer', `${'Looks good to me! '.repeat(5)}\n\n${mailed.replace(/^/gm, '> ')}`],
-])('broken lines are joined again after %s', (_, text) => {
+])('lines that an e-mail program has broken are joined again: %s', (_, text) => {
   expect(cleanPastedText(text).replace(/ $/gm, '')).toContain(LIST)
 })
 
@@ -79,6 +79,6 @@ test.each([
   ['**Boyz (85 pts)**', 'Boyz (85 pts)'],
   ['**Boyz** - 85 pts', 'Boyz - 85 pts'],
   ['**Green Tide (new)** - Orks (85 pts)', '**Green Tide (new)** - Orks (85 pts)'],
-])('marks of bold type are removed, but not from a title: %s', (text, plain) => {
+])('asterisks for bold type are removed, but not from a title: %s', (text, plain) => {
   expect(cleanPastedText(text)).toBe(plain)
 })

@@ -32,7 +32,10 @@ const POINTS = '(?:p(?:k?t|oint)|pun[kt])'
 const PRICE = new RegExp(`\\d ?${POINTS}`, 'i')
 /** The points of a unit: anything that costs 500 or more may be a whole list. */
 const UNIT_PRICE = new RegExp(`(?<![\\d.,])[1-4]?\\d\\d ?${POINTS}`, 'i')
-/** "Boyz (85 pts)" is a complete line, and what follows it a remark. */
+/**
+ * Points at the end of a line: "Boyz (85 pts)" is complete, so the next line isn't joined to it, unless it is an
+ * addition such as "(big choppa)".
+ */
 const PRICE_LAST = new RegExp(`\\d ?${POINTS}\\p{L}*[.)\\]]*$`, 'iu')
 /** The beginning of an addition to the line above: "(big choppa)", "with a big choppa" */
 const ADDS = /^(?:[(&]|(?:and|with|w)\b)/i
@@ -58,11 +61,12 @@ function goesOn(line: string, next: string): boolean {
  */
 function unwrapped(text: string): string {
   const lines = text.split('\n')
-  // Text above the list may have longer lines.
+  // Measure only the list, since the text above it may have longer lines.
   const list = lines.slice(lines.findIndex((line) => PRICE.test(line)))
   const breakable = list.filter((line) => /\S\s+\S/.test(line))
   const width = breakable.reduce((most, { length }) => Math.max(most, length), NARROWEST)
-  // Without points, units can't be distinguished from the rest of a line.
+  // Change nothing if the lines are too long to have been wrapped, or if there are no points by which to recognise
+  // units.
   if (width > WIDEST || !UNIT_PRICE.test(text)) return text
   const whole: string[] = []
   for (const [at, line] of lines.entries()) {

@@ -17,11 +17,11 @@ import { type Edited, editIn, editsOf, nextEdit, noEdits } from '@/sync/testing/
 import type { ShelfBattle, ShelfItem, ShelfState, SystemShelf } from './systemShelf'
 
 interface Played<Shelf> extends Edited<Shelf> {
-  /** Logged games and battles that haven't ended, each with the item that it was played with. */
+  /** The item that each logged game and each unfinished battle was played with. */
   played: Map<string, string>
   /** Games that were removed as mistakes. */
   mistaken: Set<string>
-  /** Items that have been deleted once. A second deletion includes everything that was played with them. */
+  /** Items that have been deleted once. Deleting one again also deletes everything that was played with it. */
   deleted: Set<string>
 }
 
@@ -34,13 +34,13 @@ const nothing = () => ({
 
 const now = () => new Date().toISOString()
 
-/** The id with which an item was made. Versions of it that are kept apart have a longer one. */
+/** The original id of an item. Copies that keep conflicting versions have a longer one. */
 const originOf = (id: string) => /^item-e\d+/.exec(id)![0]
 
 const battlesIn = <B>({ view }: { view(): Pick<ShelfState<unknown, B>, 'battle' | 'waiting'> }): B[] =>
   [view().battle, ...view().waiting].flatMap((battle) => battle ?? [])
 
-/** Edits of any game's items, and battles that are begun with them and ended. */
+/** Random moves for any game: editing items, and beginning and ending battles with them. */
 function movesWith<T extends ShelfItem, B extends ShelfBattle & { id: string }>(game: {
   make(id: string, name: string): T
   battle(item: T, id: string): B
@@ -57,7 +57,7 @@ function movesWith<T extends ShelfItem, B extends ShelfBattle & { id: string }>(
       known.push(...(game.games?.(store.get(id)!) ?? []))
       for (const [one, item] of played)
         if (known.includes(one) || (item === originOf(id) && deleted.has(item))) played.delete(one)
-      // If a game was logged elsewhere, the roster comes back from there, perhaps with games that had been removed.
+      // Removed games may come back: a device that has logged another game brings back its own version of the roster.
       mistaken.clear()
       deleted.add(originOf(id))
       store.remove(id)
@@ -158,7 +158,7 @@ playRandomCourses<Played<RosterShelf>>('no game of a roster is lost, nor a battl
     const games = there.flatMap(gamesIn)
     expect([...games, ...battleIdsIn(table)]).toEqual(expect.arrayContaining([...table.played.keys()]))
     expect(games.filter((id) => table.mistaken.has(id))).toEqual([])
-    // A deleted roster may have come back in an earlier version, from where a game was logged.
+    // A deleted roster may have come back in an earlier version, from a device that has logged a game with it.
     const former = there.map(editIn).filter((edit) => table.former.has(edit))
     if (!table.deleted.size) expect(former).toEqual([])
   },
@@ -170,12 +170,13 @@ describe('cases that the random tests meet only once in thousands of runs', () =
   beforeEach(() => {
     vi.useFakeTimers()
     at('10:00')
-    // After a time that is ahead, two devices choose the same next time, as earlier versions of the app always do.
+    // Leave out the random part of new times: devices whose clocks are behind then choose the same one, as earlier
+    // versions of the app always do.
     vi.spyOn(Math, 'random').mockReturnValue(0)
   })
   afterEach(() => void vi.useRealTimers())
 
-  test('an automatic merge never counts as later than what a player changes next', async () => {
+  test('an edit is not overwritten by a later automatic merge on another device', async () => {
     const { apps } = await rosters.begin(FIXED_CHANCE)
     const [phone, tablet] = apps as [TestApp<RosterShelf>, TestApp<RosterShelf>]
     const rename = (name: string) => tablet.store.edit('i', (roster) => ({ ...roster, name }))
@@ -199,7 +200,7 @@ describe('cases that the random tests meet only once in thousands of runs', () =
     rosters.clear({ apps })
   })
 
-  test('two devices whose clocks are behind a gang’s time give their versions the same time, and a third one keeps both', async () => {
+  test('all versions of a gang are kept, even if two devices whose clocks are behind give theirs the same time', async () => {
     const { apps } = await gangs.begin(FIXED_CHANCE)
     const [first, second, ahead] = apps as [TestApp<GangShelf>, TestApp<GangShelf>, TestApp<GangShelf>]
     const rename = ({ store }: TestApp<GangShelf>, name: string) =>
@@ -215,7 +216,7 @@ describe('cases that the random tests meet only once in thousands of runs', () =
     gangs.clear({ apps })
   })
 
-  test('deleting a gang on a device that doesn’t know yet of the account’s version loses no edit made elsewhere', async () => {
+  test('deleting a gang loses no edit made elsewhere, even if the device doesn’t know the account’s version yet', async () => {
     const { apps } = await gangs.begin(FIXED_CHANCE)
     const [phone, tablet] = apps as [TestApp<GangShelf>, TestApp<GangShelf>]
     const rename = ({ store }: TestApp<GangShelf>, name: string) =>
@@ -237,7 +238,7 @@ describe('cases that the random tests meet only once in thousands of runs', () =
     gangs.clear({ apps })
   })
 
-  test('a version that was kept apart and then deleted elsewhere does not come back from the device that made it', async () => {
+  test('a conflicting copy that was deleted elsewhere does not come back from the device that made the edit', async () => {
     const { apps, rows } = await gangs.begin(FIXED_CHANCE)
     const [phone, tablet] = apps as [TestApp<GangShelf>, TestApp<GangShelf>]
     const rename = ({ store }: TestApp<GangShelf>, name: string) =>
@@ -259,7 +260,7 @@ describe('cases that the random tests meet only once in thousands of runs', () =
     gangs.clear({ apps })
   })
 
-  test('a roster that one window brings back, since a game was played with it, is not deleted by another one', async () => {
+  test('a roster that one window brings back, since a game was played with it, is not deleted by another window', async () => {
     const { apps } = await rosters.begin(FIXED_CHANCE)
     const [phone, , first, second] = apps as [
       TestApp<RosterShelf>,
@@ -282,7 +283,7 @@ describe('cases that the random tests meet only once in thousands of runs', () =
     rosters.clear({ apps })
   })
 
-  test('a window that was frozen does not overwrite a game that was logged elsewhere since', async () => {
+  test('a window that was frozen does not overwrite a game that was logged elsewhere in the meantime', async () => {
     const { apps } = await rosters.begin(FIXED_CHANCE)
     const [, tablet, first, second] = apps as [
       unknown,
@@ -309,7 +310,7 @@ describe('cases that the random tests meet only once in thousands of runs', () =
     rosters.clear({ apps })
   })
 
-  test('a window that was frozen does not ask about a gang that the account has taken in since', async () => {
+  test('a window that was frozen does not offer to add a gang that the account already has', async () => {
     const { apps } = await gangs.begin(FIXED_CHANCE)
     const [first, second] = apps.slice(2) as [TestApp<GangShelf>, TestApp<GangShelf>]
     first.device.identity = 'anon'
@@ -345,7 +346,7 @@ describe('cases that the random tests meet only once in thousands of runs', () =
     gangs.clear({ apps })
   })
 
-  test('two windows show the same version of a gang that was changed elsewhere at the same time', async () => {
+  test('two windows show the same version of a gang that two devices changed at the same time', async () => {
     const { apps } = await gangs.begin(FIXED_CHANCE)
     const [phone, , first, second] = apps as [
       TestApp<GangShelf>,

@@ -10,7 +10,7 @@ export function stampEdit<T extends Stamped>(item: T, time: string): T {
   return { ...(rest as T), updatedAt: time }
 }
 
-/** Marks a change at `time` that is no content edit, and keeps the time of the last one. */
+/** Marks a change at `time` that isn't a content edit, and keeps the time of the last edit in `editedAt`. */
 export const stampWithoutEdit = <T extends Stamped>(item: T, time: string): T => ({
   ...item,
   updatedAt: time,

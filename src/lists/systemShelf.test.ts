@@ -62,30 +62,33 @@ test('two windows share one battle, and changes in either window are kept', asyn
   for (const shelf of [first, second, restarted]) shelf.stop()
 })
 
-test.each(['anon', 'ann'])('a battle begun while the device cannot be read stays for %s', async (user) => {
-  const storage = createMemoryStore()
-  storage.getMany = () => Promise.reject(new Error('unreadable'))
-  vi.spyOn(console, 'warn').mockImplementation(() => {})
-  const open = async (identity: string, storage: MemoryStore) => {
-    const shelf = createSystemShelf(storage, FORM)
-    shelf.follow(identity, null)
-    await vi.waitFor(() => expect(shelf.view().loaded).toBe(true))
-    return shelf
-  }
-  const first = await open('anon', storage)
-  first.add({ id: 'gang', name: 'Rust Kin', createdAt: '', updatedAt: '' })
-  first.setBattle(BATTLE)
-  await first.saved()
-  first.stop()
-  const device = createMemoryStore(Object.fromEntries(storage.texts))
-  const restarted = await open(user, device)
-  expect(restarted.view().battle?.points).toBe(1)
-  await restarted.saved()
-  restarted.stop()
-  expect([...device.texts.keys()].filter((key) => key.includes('.late.'))).toEqual([])
-})
+test.each(['anon', 'ann'])(
+  'a battle begun while the storage can’t be read is still there after a restart as user %s',
+  async (user) => {
+    const storage = createMemoryStore()
+    storage.getMany = () => Promise.reject(new Error('unreadable'))
+    vi.spyOn(console, 'warn').mockImplementation(() => {})
+    const open = async (identity: string, storage: MemoryStore) => {
+      const shelf = createSystemShelf(storage, FORM)
+      shelf.follow(identity, null)
+      await vi.waitFor(() => expect(shelf.view().loaded).toBe(true))
+      return shelf
+    }
+    const first = await open('anon', storage)
+    first.add({ id: 'gang', name: 'Rust Kin', createdAt: '', updatedAt: '' })
+    first.setBattle(BATTLE)
+    await first.saved()
+    first.stop()
+    const device = createMemoryStore(Object.fromEntries(storage.texts))
+    const restarted = await open(user, device)
+    expect(restarted.view().battle?.points).toBe(1)
+    await restarted.saved()
+    restarted.stop()
+    expect([...device.texts.keys()].filter((key) => key.includes('.late.'))).toEqual([])
+  },
+)
 
-test('a window that opens while another one is storing a tap shows that tap, too', async () => {
+test('a window that opens while another one is storing a change to the battle shows that change, too', async () => {
   const storage = createMemoryStore()
   const open = (store: MemoryStore) => {
     const shelf = createSystemShelf(store, FORM)
@@ -109,7 +112,7 @@ test('a window that opens while another one is storing a tap shows that tap, too
   const deafen = onOtherWindow(heard)
   first.editBattle((battle) => ({ ...battle, points: 3 }))
   unreadable.getMany = storage.getMany
-  // One message contains the battle, and another one follows once it is stored.
+  // Wait for two messages: one contains the battle, and another one follows once it is stored.
   await vi.waitFor(() => expect(heard).toHaveBeenCalledTimes(2))
   deafen()
   third.setActive('gang')

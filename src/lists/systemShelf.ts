@@ -23,8 +23,7 @@ export interface ShelfItem extends SyncedItem {
   /** When the item itself was last edited, if something else has been added to it since. */
   editedAt?: string
   /**
-   * When it was last kept although another device had deleted it: a later deletion includes the battles begun until
-   * then.
+   * When the item last survived a deletion on another device. A later deletion includes the battles begun until then.
    */
   returnedAt?: string
 }
@@ -61,13 +60,13 @@ interface BattleMessage extends Partial<Battles> {
 export interface ShelfState<T, B> {
   /** Newest first. */
   items: readonly T[]
-  /** Null if the item that it is played with no longer exists. */
+  /** The running battle; null if there is none, or if its roster or gang no longer exists. */
   battle: B | null
-  /** The item that it is played with. */
+  /** The item that the running battle is played with. */
   played: T | undefined
-  /** Unfinished battles that the player can resume in its place. */
+  /** Unfinished battles that the player can resume instead of the running one. */
   waiting: readonly B[]
-  /** The chosen item, else the first. */
+  /** The item in use: the one that the player chose, or else the first. */
   active: T | undefined
   /** True once the stored items have been read, or could not be. */
   loaded: boolean
@@ -108,14 +107,15 @@ export function createSystemShelf<T extends ShelfItem, B extends ShelfBattle>(
 ) {
   const { read, setApart, withRest, system } = config
   const kind: ItemKind<T, ShelfExtra> = {
-    // Must not begin like the keys of the items: those don't name the signed-out user, but the keys made from this do.
+    // Must not begin like the keys of the items, such as `quorvel.killteam.rosters`: signed out, those contain no user,
+    // but the keys made from this name do.
     name: `quorvel.shelf.${system}`,
     read,
     setApart,
     withRest,
     /**
-     * Whether an item stays although another device has deleted it, since that device may not have known of changes or
-     * battles here. A second deletion counts.
+     * Whether an item is kept although another device has deleted it, since that device may not have known of changes
+     * or battles on this one. A second deletion is accepted.
      */
     outlives({ id, updatedAt, returnedAt }, deleted) {
       const seen = data.getState().seen.get(id)?.version
@@ -132,7 +132,7 @@ export function createSystemShelf<T extends ShelfItem, B extends ShelfBattle>(
   const store = createSyncedStore(storage, kind, cloud)
   const { data, get, change } = store
 
-  /** The battle that was stored last, kept so that what a tap doesn't change stays the same object. */
+  /** Caches the last battle, so that whatever a tap doesn't change stays the same object. */
   let known: { text: string | null; battle: B | null } = { text: null, battle: null }
 
   function battleIn(text: string | null): B | null {
@@ -155,7 +155,7 @@ export function createSystemShelf<T extends ShelfItem, B extends ShelfBattle>(
     return knownWaiting.battles
   }
 
-  /** Newest first. A version that was kept apart from an item comes after it. */
+  /** Newest first. A copy that keeps a conflicting version comes after its original. */
   const newestFirst = memoize((items: readonly T[]) =>
     [...items].sort(
       (a, b) =>
@@ -201,7 +201,10 @@ export function createSystemShelf<T extends ShelfItem, B extends ShelfBattle>(
     })
 
   const battleStore = `${kind.name}.battle`
-  /** The user whose battles this window has received or changed itself. From then on it misses no change. */
+  /**
+   * The user whose battles this window has received or changed itself. This window then gets every change, and needn't
+   * read the stored battles again.
+   */
   let follows: string | null = null
 
   function setBattle(battle: B | null, waiting = data.getState().extras.waiting): void {
@@ -215,8 +218,8 @@ export function createSystemShelf<T extends ShelfItem, B extends ShelfBattle>(
   }
 
   /**
-   * If another device's version replaces an item, the item's battles move to the copy that keeps its own version, and
-   * that stays in use.
+   * If another device's version replaces an item, this device's version is kept as a copy. The item's battles move to
+   * that copy. If the running battle's item was in use, its copy now is.
    */
   const endMoves = data.subscribe(({ items }, before) => {
     const { playedOnWith } = config
@@ -241,7 +244,8 @@ export function createSystemShelf<T extends ShelfItem, B extends ShelfBattle>(
   async function readBattles(): Promise<void> {
     await whenLoaded(data)
     const { identity, extras, trouble } = data.getState()
-    // If the stored items can't be read yet, the battles come with them later, and would be there twice.
+    // Don't read the stored battles if the stored items can't be read yet: the battles come with the items later, and
+    // would be there twice.
     if (!identity || follows === identity || trouble === 'unread') return
     const keys = kind.keys(identity).extras
     const [battle = null, waiting = null] = await store.queue.read([keys.battle, keys.waiting])
@@ -253,11 +257,12 @@ export function createSystemShelf<T extends ShelfItem, B extends ShelfBattle>(
     const { store: from, identity, battle, waiting = null } = message as BattleMessage
     if (from !== battleStore) return
     const { identity: own, loaded, trouble } = data.getState()
-    // The stored battles may be older than this message while they are still being read, so read them again.
+    // Read the stored battles again if the message contains none, or if they are still being read: they may be older
+    // than the message.
     if (battle === undefined || !loaded || trouble === 'unread') void readBattles().catch(() => {})
     else if (identity === own) {
       follows = identity
-      // Store it here too, since an older battle may still be on its way to the storage.
+      // Store the battle from this window too, since this window may still be writing an older one.
       change(extrasWith({ battle, waiting }), true)
     }
   })

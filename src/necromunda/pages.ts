@@ -1,5 +1,5 @@
 /** The pages of Necromunda, by the names that their routes use. They are bundled as a separate script. */
-// Gangs follow the account even if no page is opened: a phone that is given away may have the only copy.
+// Gangs sync with the account even if no page is opened: otherwise, a phone might be given away with the only copy.
 import './lists/gangs'
 
 export { BattleScreen } from './screens/battle/BattleScreen'

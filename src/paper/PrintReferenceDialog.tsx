@@ -18,7 +18,7 @@ export type ReferenceChoices = Pick<ReferenceOptions, 'player' | 'themed' | 'lay
 interface PrintReferenceDialogProps {
   visible: boolean
   onClose: () => void
-  /** Called once the dialog has closed, since it opens a system sheet. */
+  /** Called once the dialog has closed, since printing opens a system sheet. */
   onPrint: (choices: ReferenceChoices) => Promise<void>
   /** Further choices that the game adds. */
   children?: ReactNode

@@ -98,8 +98,8 @@ th { font-size: 7.4pt; font-weight: 600; color: var(--muted); text-align: center
 `
 
 /**
- * No section waits for a new page, and each card fills the width with its parts in two columns. A heading above columns
- * only stays with what follows if it has an empty tail, over which that is drawn.
+ * Sections don't begin on a new page, and each card fills the width, with its contents in two columns. A heading above
+ * columns has an empty tail over which the columns are drawn: otherwise a page could end right after the heading.
  */
 const COMPACT = `
 body { font-size: 7.6pt; line-height: 1.22; }
@@ -129,9 +129,8 @@ p + p { margin-top: 1px; }
 `
 
 /**
- * The figures of a unit are boxes at the head of the card; weapons stay plain rows. The keywords are an inline block,
- * which stays together like two lines of a paragraph: behind panels in columns, a page would otherwise end between
- * their heading and them.
+ * A unit's characteristics are boxes at the head of its card; weapons stay plain rows. The keywords and their heading
+ * are an inline block, which stays together: after panels in columns, a page could otherwise end between them.
  */
 const CARDS = `
 .sheet { border: 0; padding: 0; margin: 0; }

@@ -29,7 +29,7 @@ export interface ReferenceOptions {
   /** Prints in the colours of the faction instead of black on white. */
   themed?: boolean
   layout?: ReferenceLayoutId
-  /** Cards that read the same are printed once, with their number. */
+  /** Prints identical cards only once, with their number after the title. */
   sameOnce?: boolean
   accent: string
   accentBright: string

@@ -17,7 +17,7 @@ export interface PhotoFraming {
 }
 
 interface PhotoBandSheetProps {
-  /** The picture to be moved. */
+  /** The picture to position in the banner. */
   framing: PhotoFraming
   onDone: (band: number) => void
   onCancel: () => void
@@ -38,7 +38,7 @@ export function PhotoBandSheet({ visible, ...props }: PhotoBandSheetProps & { vi
 }
 
 const ASPECT = BANNER_ASPECT[0] / BANNER_ASPECT[1]
-/** Height of the sheet's other content, and the least height in which a band can be chosen. */
+/** Height of the sheet's other content, and the least height of the picture's frame. */
 const BESIDE = 230
 const LEAST_HEIGHT = 80
 
@@ -48,7 +48,7 @@ function Band({ framing, onDone, onCancel }: PhotoBandSheetProps) {
   const { size, onLayout } = useMeasuredSize()
   const start = useRef({ x: 0, y: 0, band })
   const fit = size && coverFit(width, height, size.width, size.height, band)
-  // A phone held sideways has no room for the full width.
+  // Limit the frame's height, so that the sheet fits on a phone held sideways.
   const room = Math.max(LEAST_HEIGHT, useWindowDimensions().height * 0.86 - BESIDE)
 
   function drag({ nativeEvent: { pageX, pageY } }: GestureResponderEvent) {

@@ -20,14 +20,14 @@ const QUALITY = 0.82
 export interface PhotoChooserProps {
   /** What the picture shows, as a key of `basics/photoKeys`. */
   photoKey: string
-  /** The name of the unit, list or game that it is taken for. */
+  /** Name of the unit, list, faction or game that the picture belongs to. */
   title: string
-  /** How many units of the list share the picture. */
+  /** How many units of the list have the same datasheet. */
   copies?: number
 }
 
 interface ChooserProps extends PhotoChooserProps {
-  /** Renders the button. `way` opens the picture, or lets the player choose the first one. */
+  /** Renders the button. `way` opens the picture, or lets the player choose one if there is none yet. */
   children: (way: PressHandlers, hasPhoto: boolean) => ReactNode
 }
 
@@ -37,7 +37,9 @@ interface Framed extends PhotoFraming {
   isNew: boolean
 }
 
-/** Lets the player add, view, change and delete the picture of one thing. Renders nothing if no pictures are kept. */
+/**
+ * Lets the player add, view, change and delete the picture for `photoKey`. Renders nothing outside `UnitPhotoProvider`.
+ */
 export function PhotoChooser(props: ChooserProps) {
   const photos = use(PhotosContext)
   return photos && <Chooser {...props} photos={photos} />

@@ -20,7 +20,7 @@ const REDRAW_MS = 30_000
 const PULSE_MS = 700
 const PULSE_TO = 0.35
 
-/** Turns Photo Sync on and off, and shows what it does. While the panel is open, the channel stays open too. */
+/** Turns Photo Sync on and off, and shows its progress. While the panel is open, it keeps looking for other devices. */
 export function PhotoSyncPanel() {
   const photos = use(PhotosContext)
   return photos && <SyncPanel photos={photos} />

@@ -23,9 +23,9 @@ interface PhotoViewerProps {
   busy: boolean
   problem?: string
   syncOn: boolean
-  /** The picture belongs to this copy of the unit alone, not to all with its datasheet. */
+  /** The picture belongs to this copy of the unit only, not to every unit with the same datasheet. */
   ownCopy: boolean
-  /** How many units of the list share it. */
+  /** How many units of the list have the same datasheet. */
   copies: number
   onReplace: () => void
   onForThisCopy?: () => void
@@ -37,7 +37,7 @@ interface PhotoViewerProps {
 const BESIDE = 340
 const LEAST_HEIGHT = 160
 
-/** Shows one of the player's own pictures, with all that can be done with it. */
+/** Shows one of the player's own pictures, with buttons to replace, reposition and remove it. */
 export function PhotoViewer(props: PhotoViewerProps) {
   const { visible, onClose, uri, bytes, title, ownCopy, onForThisCopy } = props
   const { accentBright } = useFactionTheme().faction

@@ -27,7 +27,10 @@ const factionOf = (list: PhotoList, unit: PhotoUnit): string => unit.alliedFacti
 export const copyKeyFor = (list: PhotoList, unit: PhotoUnit): string =>
   copyPhotoKey(factionOf(list, unit), unit.unitId, unit.uid)
 
-/** All keys under which the units of these lists can have pictures. An army mustered from a force shares its keys. */
+/**
+ * All keys under which the units of these lists can have pictures. An army mustered from a Crusade force has the same
+ * keys as the force.
+ */
 export const photoKeysOf = (lists: readonly PhotoList[]): Set<string> =>
   new Set(
     lists.flatMap((list) =>
@@ -48,7 +51,7 @@ export function copiesInList(list: PhotoList | null | undefined, unit: PhotoUnit
 
 type Has = (key: string) => boolean
 
-/** The pictures of single copies that have to be copied when a list is duplicated. */
+/** Keys of the pictures that belong to a single copy of a unit, and have to be copied when its list is duplicated. */
 export function carriedCopyPhotos(from: PhotoList, to: PhotoList, has: Has): { from: string; to: string }[] {
   return from.units.flatMap((unit, at) => {
     const twin = to.units[at]

@@ -8,7 +8,7 @@ import type { PhotoStore } from './photoStore'
 import type { PhotoSyncEngine } from './sync/engine'
 import { memoryFiles } from './testing'
 
-// The real digest takes real time, which the test's fake clock doesn't wait for.
+// Replaces the real digest, which the test's fake clock doesn't wait for.
 vi.mock('@/platform/sha256', () => ({
   sha256OfBytes: async (bytes: Uint8Array) => bytesToHex(sha256(bytes)),
 }))

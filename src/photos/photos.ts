@@ -14,7 +14,7 @@ export interface Photos extends PhotoStore {
   sync: PhotoSync
 }
 
-/** Null if no pictures are kept. */
+/** Null outside `UnitPhotoProvider`. */
 export const PhotosContext = createContext<Photos | null>(null)
 
 const TABLET_FROM = 600

@@ -11,16 +11,16 @@ export interface UnitPhoto {
   /** Name of its file in the photos' folder. */
   file: string
   bytes: number
-  /** When it was stored or last moved: between devices the newer version wins. */
+  /** When the picture was stored or last repositioned. Between devices, the newer version wins. */
   addedAt: number
-  /** Name of the unit or list that it was taken for. */
+  /** Name of what the picture belongs to, such as a unit or a list. */
   unitName?: string
   /** In pixels; 0 if unknown. */
   width: number
   height: number
   /** For a banner: which part of the picture shows, from 0 (left or top) to 1. */
   band?: number
-  /** The list from which its unit was removed. Undo can bring the unit back. */
+  /** Id of the list from which the picture's unit was removed. Undo can bring the unit back. */
   removedFrom?: string
   removedAt?: number
 }
@@ -39,7 +39,7 @@ function parsed(text: string | null): Record<string, unknown> | undefined {
 
 function readPhoto(key: string, value: unknown): UnitPhoto | undefined {
   const entry = asRecord(value)
-  // Earlier versions stored the whole address.
+  // Earlier versions stored the whole address instead of the file name.
   const file = (asText(entry?.file) ?? asText(entry?.uri))?.split('/').pop()
   if (!entry || !file) return undefined
   const { uri: _, ...fields } = entry
@@ -80,10 +80,10 @@ export const serializeMap = (map: ReadonlyMap<string, unknown>): string =>
 export const fileFor = (key: string, time: number): string =>
   `${key.replace(/[^A-Za-z0-9._-]/g, '_')}-${time}.jpg`
 
-/** Keys under which a datasheet's picture may have been stored when it had another id. */
+/** Finds keys under which a datasheet's picture may be stored, from when the datasheet had another id. */
 export type FindOlderKeys = (sheetKey: string) => readonly string[]
 
-/** The picture to show for a key: a copy's own, else its datasheet's. */
+/** The picture to show for a key: the unit's own, or else its datasheet's. */
 export function resolvePhoto(
   index: PhotoIndex,
   key: string | null | undefined,

@@ -6,7 +6,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { singleTap } from './doubleTap'
 import { Pressable } from './Pressable'
 
-// Use the same build of the package as `Pressable`: the other one has a gesture system of its own.
+// Use the same build of react-native-web as `Pressable`: the package's other build has its own gesture system.
 vi.mock('react-native', () => import('react-native-web/dist/index.js' as string))
 
 let root: Root
@@ -106,7 +106,7 @@ test('selecting text with the mouse presses nothing; a double click presses twic
   expect(told).toEqual(['tap', 'tap'])
 })
 
-test('the second tap of a double tap is ignored on a button that has just moved under the finger, and where it would undo the first', async () => {
+test('the second tap of a double tap is ignored on a button that has just moved under the finger, or if it would undo the first tap', async () => {
   const places: Record<string, DOMRect> = { a: new DOMRect(0, 0, 40, 40), b: new DOMRect(40, 0, 40, 40) }
   vi.spyOn(Element.prototype, 'getBoundingClientRect').mockImplementation(function (this: Element) {
     return places[this.getAttribute('data-testid')!]!

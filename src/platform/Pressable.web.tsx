@@ -89,7 +89,7 @@ const LONG_PRESS_MS = 500
 /** How far the finger may tremble during a long press, in pixels. */
 const REST_PX = 10
 
-/** A press, from the finger coming down to the click that follows its leaving. */
+/** A press: starts when the finger comes down, and ends with the click after it has left. */
 interface Press {
   start: Event
   element: Element
@@ -161,8 +161,8 @@ function begin(event: PointerEvent, latest: { readonly current: Props }, show: (
 const hasMoved = ({ x, y }: Press, { pageX, pageY }: Place) => Math.hypot(pageX - x, pageY - y) > REST_PX
 
 /**
- * Id of the pressed element in the library's gesture system, so that the sheets and rows around it wait until the
- * finger drags.
+ * Id under which the pressed element takes part in the library's gesture system, so that the sheets and rows around it
+ * only take over once the finger drags.
  */
 const HELD = 'held'
 const GESTURE = {
@@ -213,7 +213,7 @@ const isVoid = (event: globalThis.MouseEvent) =>
   isSecond(event) &&
   isStrayDoubleTap((button) => (button as Element).contains(event.target as Node), pointOf(event))
 
-// On the window, to include fields and links, which aren't pressed through this file.
+// Listen on the window, to include text fields and links that don't use `Pressable`.
 addEventListener(
   'click',
   (event) => {
@@ -225,7 +225,7 @@ addEventListener(
   },
   true,
 )
-// The second press would also select the word under it.
+// Ignore the mouse button's second press, too: it would select the word under the pointer.
 addEventListener('mousedown', (event) => isVoid(event) && event.preventDefault(), true)
 
 /** Treats a browser event as a gesture event: listeners for presses only use what both have in common. */
@@ -234,7 +234,7 @@ const asGesture = (event: PointerEvent | MouseEvent) => event as unknown as Gest
 function click(event: MouseEvent, onPress: Props['onPress']) {
   event.stopPropagation()
   noteTap(event.currentTarget, pointOf(event))
-  // Keys and screen readers click without a press.
+  // A click without `detail` comes from a key or a screen reader, so no press belongs to it.
   const last = event.detail ? press : undefined
   press = undefined
   // Dragging a sheet or selecting text with the mouse doesn't press what is under it.

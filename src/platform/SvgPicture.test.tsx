@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest'
 // The phone's version; browsers parse SVG themselves.
 import { SvgPicture } from './SvgPicture.tsx'
 
-// Only the library's SVG parser.
+// Load only the library's SVG parser.
 vi.mock('react-native-svg', () => vi.importActual('../../node_modules/react-native-svg/src/xml'))
 vi.mock('../../node_modules/react-native-svg/src/xmlTags', () => ({ tags: { svg: 'svg', text: 'text' } }))
 

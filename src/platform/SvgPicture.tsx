@@ -4,7 +4,7 @@ import { type JsxAST, parse, SvgAst, type XmlAST } from 'react-native-svg'
 
 export interface SvgPictureProps {
   svg: string
-  /** Width over height. */
+  /** Width divided by height. */
   aspect: number
   /** For screen readers. */
   label: string
@@ -31,7 +31,7 @@ function drawingOf(svg: string): JsxAST | null {
   return drawing
 }
 
-/** Parses a picture before it is needed: that takes longer than producing its text. */
+/** Parses a picture before it is needed, since parsing takes longer than producing the SVG text. */
 export const prepareSvg = (svg: string): unknown => drawingOf(svg)
 
 /** A picture given as SVG text, as wide as its container. Re-renders only when its props change. */

@@ -13,7 +13,7 @@ export const arrowKeys = (move: (right: number, up: number) => void) => ({
   tabIndex: 0 as const,
   onKeyDown(event: KeyboardEvent) {
     const way = WAYS.get(event.key)
-    // With a modifier key, the arrows are the browser's own, for example to go back a page.
+    // Leave arrow keys with a modifier key to the browser, for example to go back a page.
     if (!way || event.altKey || event.ctrlKey || event.metaKey) return
     // Keeps the page from scrolling.
     event.preventDefault()

@@ -3,8 +3,8 @@ import { readWithRetries } from './readWithRetries'
 /** An object store in the browser's database, for the modules that keep the app's data there. */
 export interface BrowserStore {
   /**
-   * Runs one transaction. No other window can change what it reads before it writes. A read-only one has to make all
-   * its requests at once.
+   * Runs `work` in one transaction: no other window can change what it reads before it writes. In "readonly" mode, it
+   * has to make all its requests at once.
    */
   within<T>(mode: IDBTransactionMode, work: (store: IDBObjectStore) => Promise<T> | T): Promise<T>
 }
@@ -18,11 +18,11 @@ function noteWrite(): void {
   try {
     localStorage.setItem(LAST_WRITE, lastWrite)
   } catch {
-    // Some browsers have no storage.
+    // Some browsers don't allow `localStorage`.
   }
 }
 
-/** A transaction that begins while the page is being left is only finished by Safari when the player returns to it. */
+/** If a transaction begins while the player is leaving the page, Safari finishes it only when they return. */
 const isSafari = /apple/i.test(navigator.vendor)
 /** All reads and writes wait for this. */
 let ready: Promise<void> = Promise.resolve()
@@ -92,9 +92,9 @@ export function browserStore(database: string, name: string): BrowserStore {
     const result = work(transaction.objectStore(name))
     /** Set if the player leaves the page before this is written; resolves when they come back to it. */
     let back = undefined as Promise<unknown> | undefined
-    // Commit at once, instead of when the page is told of the last request: if the page were closed in between, the
-    // write would be lost. On a page that Safari keeps for going back, even a read would stay open, and every later
-    // page would wait for it.
+    // Commit explicitly: the browser would otherwise wait until the page has heard of the last request, and if the page
+    // were closed in between, the write would be lost. On a page that Safari keeps for going back, even a read would
+    // stay open, and every later page would wait for it.
     if (mode === 'readwrite' && result instanceof Promise) {
       const leave = () => {
         back = new Promise((resolve) => addEventListener('pageshow', resolve, { once: true }))

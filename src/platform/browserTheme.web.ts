@@ -16,6 +16,6 @@ export function setBrowserTheme(color: string, dark: boolean): void {
     // The page starts with this colour next time (installable.mjs).
     localStorage.setItem('start', color)
   } catch {
-    // Some browsers have no storage.
+    // Some browsers don't allow `localStorage`.
   }
 }

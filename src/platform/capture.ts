@@ -3,7 +3,7 @@ import { type SharedFile, type StagedFile, stageBase64File } from './share'
 export interface CaptureSize {
   width?: number
   height?: number
-  /** The drawing has no transparent parts: browsers then make a smaller file, and faster. */
+  /** Set if the drawing has no transparent parts: browsers then make a smaller file, and faster. */
   opaque?: boolean
 }
 
@@ -11,7 +11,7 @@ interface CapturableView {
   toDataURL(callback: (base64: string) => void, size?: CaptureSize): void
 }
 
-/** How long to wait for a capture: if the view is removed meanwhile, it never ends. */
+/** How long to wait for a capture, which never finishes if the view is removed meanwhile. */
 const ANSWER_MS = 20_000
 
 /** Whether a drawn vector view can be turned into a picture. */

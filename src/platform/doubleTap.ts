@@ -27,7 +27,9 @@ export const DOUBLE_TAP_MS = 300
 /** The two taps of a double tap are at most this far apart, in pixels. */
 const NEAR = 12
 
-/** The button that took the last tap, unless its meaning has changed since, and the area that it covered. */
+/**
+ * The area of the button that took the last tap, and the button itself, unless pressing it now means something else.
+ */
 let last: { button?: TappedButton; place: Place } | undefined
 
 const placeOf = (button: TappedButton, { x, y }: TapPoint): Place => {
@@ -58,8 +60,8 @@ export function noteTap(button: TappedButton, point: TapPoint): void {
 }
 
 /**
- * Call this for each tap that counts, before a button notes it: if it misses every button, the next tap may be a second
- * try, and has to count, too.
+ * Call this for each tap that isn't ignored, before a button calls `noteTap`. If the tap misses every button, the next
+ * one may be a second try, which mustn't be ignored either.
  */
 export function forgetTap(): void {
   last = undefined

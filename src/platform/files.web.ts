@@ -16,7 +16,8 @@ export async function readTextFile(name: string): Promise<string> {
 
 /** Reads any file of the app, or one picked by the user, by its URI. */
 export async function readUriAsBase64(uri: string): Promise<string> {
-  // The address changes with the content, so a cached copy is always right, and offline it is all there is.
+  // Prefer a cached copy: the address changes with the content, so the copy is never outdated, and offline there is
+  // nothing else.
   const response = await fetch(uri, { cache: 'force-cache' })
   if (!response.ok) throw new Error(`no file at ${uri}`)
   return blobAsBase64(await response.blob())

@@ -20,7 +20,8 @@ const isInstalled = () =>
 const isAndroid = () => /android/i.test(navigator.userAgent)
 
 function current(): InstallOffer {
-  // If the browser can't store the app, it works only online, and the offer promises more.
+  // Don't offer the installation if the browser can't store the app: it would work only online, and the offer promises
+  // more.
   if (!canCacheApp || isInstalled()) return { kind: 'none', prompt: unavailable }
   if (storeUrl && (/apple\./.test(storeUrl) ? isApple() : isAndroid()))
     return { kind: 'store', url: storeUrl, prompt: unavailable }

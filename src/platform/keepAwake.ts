@@ -6,7 +6,7 @@ const held = new Set<string>()
 
 const activate = (tag: string) => void activateKeepAwakeAsync(tag).catch(() => {})
 
-// Browsers let the screen turn off again whenever the page has been hidden.
+// Keep the screen on again when the player returns: browsers let it turn off once the page has been hidden.
 onAppActivity((activity) => {
   if (activity === 'active') held.forEach(activate)
 })

@@ -3,10 +3,13 @@ export const trapFocus = (_layer: unknown): (() => void) => releaseNothing
 
 const releaseNothing = () => {}
 
-/** Returns a function that restores the focus, once it is lost, to where it is now or to whatever followed that. */
+/**
+ * Returns a function that restores the keyboard focus if it has been lost by then: to the element that has it now or,
+ * if that is gone, to one that followed it.
+ */
 export const saveFocus = (): (() => void) => releaseNothing
 
-/** Focuses the field that is typed in first, for browsers that open the keyboard only during the tap. */
+/** Focuses a text field during the tap that shows it: some browsers open the keyboard only then. */
 export const focusWithinTap = (_field: unknown): (() => void) => releaseNothing
 
 /**
@@ -24,7 +27,7 @@ export const moveFocusTo = (_place: unknown): void => {}
 /** The smallest text size for text fields: here any size will do. */
 export const minInputFontSize = 0
 
-/** Style for whatever shows its focus in another way. */
+/** Hides the focus ring of an element that shows its focus in another way. */
 export const noFocusRing = {}
 
 /** Makes the keyboard go through a list's rows from top to bottom, in whatever order they were rendered. */

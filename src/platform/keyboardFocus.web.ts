@@ -22,7 +22,7 @@ const isLost = () => !document.activeElement || document.activeElement === docum
 /** Selects everything that can be pressed. Text fields are left out: focusing one would open a phone's keyboard. */
 export const PRESSABLE_SELECTOR = 'button, a[href], [tabindex="0"]:not(input, textarea)'
 const PLACES = `${PRESSABLE_SELECTOR}, input, textarea`
-/** Whether Tab can reach the element. A page built ahead has its layout, but is hidden. */
+/** Whether Tab can reach the element. On a page that is rendered in advance, elements have a layout, but are hidden. */
 const canBeReached = (element: HTMLElement) =>
   element.tabIndex === 0 &&
   element.getClientRects().length > 0 &&
@@ -50,7 +50,7 @@ export function saveFocus(
   }
 }
 
-/** Makes the next Tab lead into the page that lies over the covered one, in which nothing can have the focus. */
+/** Makes the next Tab lead into the page on top, since nothing in the covered page can have the focus. */
 function goOnBehind(covered: HTMLElement | null): void {
   if (!covered) return
   covered.tabIndex = -1
@@ -68,8 +68,8 @@ export function moveFocusTo(place: unknown): void {
 }
 
 /**
- * An iPhone opens its keyboard only for a field that is focused during the tap itself. On a page built ahead, that
- * isn't possible before the page shows, so this tries again then.
+ * An iPhone opens its keyboard only for a field that is focused during the tap itself. On a page that was rendered in
+ * advance, the field can't take the focus until the page shows, so this tries again then.
  */
 export function focusWithinTap(field: unknown): () => void {
   if (!isApple() || !(field instanceof HTMLElement)) return () => {}
@@ -103,7 +103,7 @@ export function moveFocusIntoPane(pane: unknown): () => void {
     const inside = [...pane.querySelectorAll<HTMLElement>(PLACES)].filter(canBeReached)
     const atEnd = shiftKey ? target === pane || target === inside[0] : target === inside.at(-1)
     if (!atEnd) return
-    // Going forward, the browser itself continues from the row to whatever follows it.
+    // Without Shift, the browser itself then moves the focus from the row to the next element.
     if (shiftKey) event.preventDefault()
     row.focus()
   }
@@ -201,7 +201,7 @@ const rows = new Set<HTMLElement>()
 
 /**
  * Makes Tab go through the rows from top to bottom. The browser follows the order in the document, where a reused row
- * may be anywhere, so the rows are sorted just before it looks.
+ * may be anywhere, so the rows are sorted whenever Tab is pressed.
  */
 export function tabInVisualOrder(row: unknown): () => void {
   if (!(row instanceof HTMLElement)) return () => {}
@@ -217,7 +217,7 @@ function sortRows({ key }: KeyboardEvent) {
   if (key !== 'Tab') return
   const placed = [...rows].map((row) => ({ row, top: row.getBoundingClientRect().top }))
   placed.sort((a, b) => a.top - b.top)
-  // Moving the row that has the focus would lose it, so the others are moved around it.
+  // Moving the row that has the focus would lose the focus, so the other rows are moved around it.
   const held = placed.findIndex(({ row }) => row.contains(document.activeElement))
   placed.forEach(({ row }, at) => {
     const list = row.parentElement
@@ -227,7 +227,7 @@ function sortRows({ key }: KeyboardEvent) {
 }
 
 /**
- * Don't close the keyboard at a scroll: browsers scroll to the focused field by themselves, and it would lose the
- * focus.
+ * Don't close the keyboard when the page scrolls: browsers scroll to the focused field by themselves, and the field
+ * would lose the focus.
  */
 export const dismissKeyboard = 'none'

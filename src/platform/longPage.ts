@@ -12,5 +12,5 @@ export const lazyRow: ViewStyle = {}
 /** For each card of a long list: browsers skip cards that are far from the visible part. */
 export const lazyCard: ViewStyle = {}
 
-/** For whatever other content pushes up and down the page: browsers move it as it is, without repainting it. */
+/** For content that other content pushes up and down the page: browsers then move it without repainting it. */
 export const containedLayout: ViewStyle = {}

@@ -9,8 +9,7 @@ const onTurnTo =
       connected = isConnected
       if (turned) callback()
     })
-    // As soon as the signal changes, a phone also reports a network that it has had all along, so the first state is
-    // read here.
+    // Read the initial state: as soon as the signal changes, a phone also reports a network that it has had all along.
     getNetworkStateAsync().then(
       ({ isConnected }) => {
         connected ??= isConnected

@@ -18,7 +18,9 @@ export function useMarkNetworkBusy(isWaiting = true): void {
   }, [isWaiting])
 }
 
-/** Resolves when the app is idle and the player isn't waiting for a download, which others would slow down. */
+/**
+ * Resolves when the app is idle and the player isn't waiting for a download, which further downloads would slow down.
+ */
 export async function whenNetworkIdle(): Promise<void> {
   do {
     if (waits) {

@@ -29,7 +29,7 @@ function newPlace(name: string): File {
   return place(name)
 }
 
-// If a large file is drawn small, the system itself reads it in a smaller size.
+// The original file also serves for small pictures: the system itself reads a large file in a smaller size.
 const address = (name: string) => place(name).uri
 
 export const photoFiles: PhotoFiles = {

@@ -48,7 +48,7 @@ async function smallCopy(photo: Blob, edge: number): Promise<Blob | undefined> {
     picture.close()
     if (scale >= 1) return undefined
   } catch {
-    // A file that isn't a picture is noticed when it is drawn.
+    // A file that isn't a picture gets no small copy; the fault is noticed when it is drawn.
     return undefined
   }
   const drawnAs = (type: string) =>
@@ -60,7 +60,7 @@ async function smallCopy(photo: Blob, edge: number): Promise<Blob | undefined> {
 }
 
 async function store(name: string, original: Blob, edge: number): Promise<void> {
-  // Otherwise the browser may delete the pictures when the disk fills up.
+  // Ask the browser to keep the pictures; otherwise it may delete them when the disk fills up.
   if (!opened.size) void navigator.storage?.persist?.().catch(() => {})
   const photo: StoredPhoto = { original, small: await smallCopy(original, edge), at: Date.now() }
   await within('readwrite', (files) => void files.put(photo, name))

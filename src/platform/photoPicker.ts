@@ -2,7 +2,7 @@ import { requireOptionalNativeModule } from 'expo'
 import { type PickedPhoto, pickPhotoFile } from './pickedPhoto'
 
 export interface PickOptions {
-  /** Width to height of the part that the player crops. */
+  /** The ratio of width to height to which the player crops the picture. */
   aspect: readonly [number, number]
   quality: number
 }

@@ -1,7 +1,7 @@
 import { readUriAsBase64 } from './files'
 import { whenNetworkIdle } from './networkIdle'
 
-/** Loads the pictures once the first screen has been drawn, so that it doesn't wait for them over a network. */
+/** Loads the pictures once the first screen has been drawn, so that this screen doesn't have to wait for them. */
 export async function preloadPictures(pictures: readonly unknown[]): Promise<void> {
   void whenNetworkIdle().then(() => {
     const { Asset } = require('expo-asset') as typeof import('expo-asset')

@@ -2,7 +2,7 @@ import { getDocumentAsync } from 'expo-document-picker'
 import { readUriAsBase64 } from './files'
 import { hasPhotoLibrary } from './photoPicker'
 
-/** A picture that the player attaches. */
+/** A picture that the player attaches to a bug report. */
 export interface Screenshot {
   uri: string
   name: string

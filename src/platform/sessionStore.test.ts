@@ -34,7 +34,7 @@ test('the session is encrypted, and can only be read with this device’s key', 
   expect(await (await startWith(sealed)).sessionStore.getItem('session')).toBeNull()
 })
 
-test('a key store that cannot be read is not taken for a missing session', async () => {
+test('if the key store can’t be read, reading the session fails instead of reporting that there is none', async () => {
   const { sessionStore } = await startWith('00')
   keys.fail = true
   await expect(sessionStore.getItem('session')).rejects.toThrow('locked')

@@ -10,10 +10,10 @@ export const FRONT_PAGE_STYLE = { contentVisibility: 'visible', visibility: 'inh
 export const COVERED_PAGE_STYLE = { contentVisibility: 'hidden', visibility: 'inherit', zIndex: -1 } as const
 /**
  * For a page that hasn't been opened yet: measuring something in it costs the browser far less than on a covered page.
- * React only writes values that change, so each of them differs from those of the page in front.
+ * Each value differs from `FRONT_PAGE_STYLE`, since React only writes values that change.
  */
 export const PREPARED_PAGE_STYLE = { contentVisibility: 'initial', visibility: 'hidden', zIndex: -1 } as const
-/** Older browsers still draw the covered pages, beneath the one in front. Those mustn't take the focus. */
+/** Older browsers still draw covered pages, beneath the one in front. Covered pages mustn't take the focus there. */
 export const DRAWS_COVERED_PAGES = !CSS.supports('content-visibility', 'hidden')
 
 function place(id: string, style: typeof FRONT_PAGE_STYLE | typeof COVERED_PAGE_STYLE): boolean {

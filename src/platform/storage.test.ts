@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 
-/** Refuses, as the phone's database does, a write while another connection is writing. */
+/** A database that, like the phone's, refuses a write while another connection is writing. */
 const disk = vi.hoisted(() => {
   const texts = new Map<string, string>()
   let writer: object | null = null

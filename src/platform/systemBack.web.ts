@@ -27,7 +27,10 @@ export function onSystemBack(listener: () => void): () => void {
   }
 }
 
-/** Older browsers have no Navigation API. They report a step back only once it is done, so there it leaves the page. */
+/**
+ * Older browsers have no Navigation API: they report a step back only once it is done, so there the back button always
+ * leaves the page.
+ */
 const { navigation } = window as Partial<Window>
 
 const DOUBLE = 'double'
@@ -95,18 +98,22 @@ export function stepBack(): boolean {
     .findLast(({ url }) => url !== here.url)
   if (!below) return false
   const leave = () => window.history.go(below.index - here.index)
-  // This may end the document, along with anything not stored yet. A read waits until that is stored.
+  // The step may end the document, along with anything not stored yet, so wait for a read, which only ends after all
+  // earlier writes.
   afterNextPaint(() => void storage.get('').then(leave, leave))
-  // Until then, the second tap of a double tap would step back again, even out of the app.
+  // Until then, ignore the second tap of a double tap: it would step back again, even out of the app.
   notePageChange()
   return true
 }
 
-/** Steps to follow after the next changes of the history, which the router mustn't notice. */
+/**
+ * Functions to call after the next changes of the browser's history, one for each. The router isn't told of these
+ * changes.
+ */
 const unseen: (() => void)[] = []
 const nothing = () => {}
 
-// Window listeners are called in the order in which they were added, and the router adds its own only when it renders.
+// This listener is called before the router's, which is only added when the router renders.
 window.addEventListener('popstate', (event) => {
   const follow = unseen.shift()
   if (!follow) return

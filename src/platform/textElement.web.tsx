@@ -1,2 +1,2 @@
-/** In a browser, a text needs no component around it. */
+/** Creates the browser's element directly, without a component around it. */
 export { textElement } from './browser/Text'

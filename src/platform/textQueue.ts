@@ -56,8 +56,8 @@ export function createTextQueue(
     })
   }
 
-  // A page that is being closed runs no more timers, so write at once. This includes whatever others save at this
-  // moment.
+  // A page that is being closed runs no more timers, so write at once. This includes texts that other listeners save in
+  // response to the same event.
   onAppActivity((activity) => {
     if (activity !== 'active') void flush()
   })

@@ -3,8 +3,8 @@ import { afterNextPaint } from './afterNextPaint'
 const channel = typeof BroadcastChannel === 'undefined' ? undefined : new BroadcastChannel('quorvel')
 
 /**
- * Sends a message to the app's other tabs and windows in this browser. Copying it waits until the screen has been
- * updated, unless the others have to know at once (`isUrgent`).
+ * Sends a message to the app's other tabs and windows in this browser. Since copying it takes time, this waits for the
+ * next paint, unless the other windows have to know at once (`isUrgent`).
  */
 export function tellOtherWindows(message: unknown, isUrgent = false): void {
   if (!channel) return
@@ -18,5 +18,5 @@ export function onOtherWindow(listener: (message: unknown) => void): () => void 
   return () => channel?.removeEventListener('message', hear)
 }
 
-/** Distinguishes this window's files from those of others. */
+/** Distinguishes this window's files from those of other windows. */
 export const windowName = Math.random().toString(36).slice(2)

@@ -21,8 +21,8 @@ function hold(button: Element): void {
   const growth = new ResizeObserver(() => {
     if (!button.getClientRects().length) return growth.disconnect()
     const moved = topOf(button) - top
-    // The browser may already have scrolled a part of the way. If the player scrolls, the button moves the other way,
-    // and that is left alone.
+    // The browser may already have scrolled a part of the way, so scroll only the rest. If the player scrolls, the
+    // button moves in the opposite direction; leave that alone.
     if (moved && (scroller.scrollTop - offset) * moved >= 0) scroller.scrollTop += moved
     top = topOf(button)
     offset = scroller.scrollTop

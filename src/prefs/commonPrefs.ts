@@ -33,7 +33,7 @@ export const listLanguage = pref({
 
 /** Whether unit pickers offer only what the player owns. */
 export const ownedOnly = pref({ key: 'collection.ownedOnly', first: false, read: onOrOff, synced: true })
-/** Whether lists show how far the collection covers them. */
+/** Whether lists show how much of them the player owns. */
 export const showOwned = pref({ key: 'collection.showOwned', first: true, read: onOrOff, synced: true })
 export const countBy = pref({
   key: 'collection.countBy',
@@ -67,7 +67,7 @@ const TRACKER_PANELS = [
   'secondary',
   'destroyed',
   'log',
-  // Turns the battlefield map round; all others fold a panel.
+  // This entry turns the battlefield map round; all others fold a panel.
   'mapFlip',
   'boards',
   'hh3Reactions',
@@ -77,7 +77,7 @@ const TRACKER_PANELS = [
   'hh3Statuses',
   'hh3Armies',
   'hh3Log',
-  // In automatic tracking this panel starts folded, so the entry unfolds it.
+  // This panel starts folded in automatic tracking, so its entry unfolds it.
   'ktPloys',
   'ktPloysByHand',
 ] as const

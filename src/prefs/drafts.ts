@@ -9,7 +9,7 @@ const LASTS_MS = 14 * 24 * 60 * 60_000
 const isRemembered = (draft: unknown, lastsMs = LASTS_MS): boolean =>
   Math.abs(Date.now() - finite(asRecord(draft)?.at)) < lastsMs
 
-/** Text that was typed but not saved, by the name of its place. Kept even if the page or the app is closed. */
+/** Unsaved entries, by the name of their form. Kept even if the page or the app is closed. */
 const drafts = pref({
   key: 'drafts',
   first: {},
@@ -19,8 +19,8 @@ const drafts = pref({
 })
 
 /**
- * `over`: the record that is being edited. If it has changed since, the draft is ignored, since it would undo what
- * somebody else has saved.
+ * The unsaved entries of a form. `over` is the record that is being edited: if it has changed since, the draft is
+ * ignored, since it would undo what somebody else has saved.
  */
 export function draftAt(place: string, over?: object, lastsMs?: number): Fields | undefined {
   const draft = asRecord(drafts.get()[place])

@@ -11,7 +11,7 @@ export interface GameSystem {
   title: string
   sub: string
   short: string
-  /** The edition that entering the system selects. */
+  /** The edition that is selected when the player opens the system. */
   edition?: EditionId
   appPath: string
   accent?: string
@@ -145,7 +145,7 @@ export function arrivedAtLaunchHome(path: string | null | undefined): boolean {
 
 // ---- First start: choosing a game system ----
 
-/** Whether the player has yet to choose a system. A stored text that names none doesn't count. */
+/** Whether the player has yet to choose a system. A stored text that isn't the id of a system doesn't count. */
 export async function systemQuestionOpen(): Promise<boolean> {
   return hh3Visible() && asGameSystemId(await kvGet(GAME_SYSTEM_KEY)) === null
 }

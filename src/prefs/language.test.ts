@@ -77,7 +77,7 @@ test('Polish app with English game data: a game name that is also an interface w
   expect([app.installed, app.data, app.shown]).toEqual(['pl', 'en', 'Język Warlord Move'])
 })
 
-test('names that arrive late still show which English texts belong to the game', async () => {
+test('with English game data, names that arrive late still turn the game’s texts back to English', async () => {
   device.stalled = true
   const { language, shown } = await start({ language: 'pl', dataLanguage: 'en', waitedInVain: '1' })
   expect(shown).toBe('Język Herszt Move')

@@ -59,7 +59,7 @@ export async function loadCatalog(language: string): Promise<TranslationCatalog 
 
 let starting: Promise<Lang> | null = null
 
-/** Installs the chosen languages, once per run of the app; resolves to the interface's. */
+/** Installs the chosen languages, once per run of the app; resolves to the language of the interface. */
 export function initLanguage(): Promise<Lang> {
   starting ??= start()
   return starting
@@ -139,8 +139,8 @@ async function getLateTexts(): Promise<void> {
 let installing: Promise<boolean> | undefined
 
 /**
- * Installs the texts of rules in the language of the game data; the start doesn't wait for them. Resolves to false
- * while they can't be had: rules are then in English until a later call succeeds.
+ * Installs the texts of rules in the language of the game data; the start doesn't wait for them. Resolves to false if
+ * they aren't available: rules are then in English until a later call succeeds.
  */
 export async function ensureRuleTexts(): Promise<boolean> {
   installing ??= getLateTexts().then(
@@ -182,7 +182,10 @@ async function activate(language: Lang, data: Lang): Promise<void> {
   lackingNames = names ? null : named
 }
 
-/** A choice takes effect at the next start. The setters resolve to true if it was stored. */
+/**
+ * Makes the setter of a language preference. A choice takes effect at the next start; the setter resolves to true if it
+ * was stored.
+ */
 const chooser =
   <T>({ set }: Pref<T>) =>
   (choice: T) => {

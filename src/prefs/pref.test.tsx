@@ -61,7 +61,7 @@ test('a change made before the stored values were read is applied on top of them
   ])
 })
 
-test('a store that fails is not overwritten, and waiting changes are stored with the next one', async () => {
+test('if the storage fails, nothing in it is overwritten, and waiting changes are stored with the next one', async () => {
   const {
     unitSort,
     legendsShown,

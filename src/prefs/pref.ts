@@ -8,7 +8,10 @@ import { SYNCED_PREF_KEYS, type SyncedPrefKey } from './syncedKeys'
 /** A choice of the player's that all screens share. Components read it with `usePref`. */
 export interface Pref<T> {
   get(): T
-  /** Takes effect at once. A function gets the present value, and later, when the change is written, the stored one. */
+  /**
+   * Takes effect at once. A function is called with the present value, and again with the stored one when the change is
+   * written.
+   */
   set(next: T | Change<T>): void
   /** Returns the function that unsubscribes. */
   on(listener: () => void): () => void
@@ -22,12 +25,12 @@ interface Declaration<T, K extends string> {
   first: NoInfer<T>
   /** Reads the value from a stored text; undefined keeps the present one. */
   read(text: string | null): T | undefined
-  /** Whether it follows the account. The compiler compares this with `SYNCED_PREF_KEYS`. */
+  /** Whether the preference syncs with the account. The compiler checks this against `SYNCED_PREF_KEYS`. */
   synced: `quorvel.prefs.${K}` extends SyncedPrefKey ? true : false
   /** Whether the stored text is brought into its normal form even before the player changes the value. */
   tidy?: boolean
   /**
-   * For a value that changes many times a second, as on a colour wheel: it is stored once it has been still for this
+   * For a value that changes many times a second, as on a colour wheel: it is stored once it hasn't changed for this
    * long.
    */
   restMs?: number
@@ -61,7 +64,7 @@ let firstRead: Promise<void> | undefined
 
 export const onSyncedPrefStored = syncedPrefStored.on
 
-/** Resolves once the preferences have been read for the first time, all together, or couldn't be. */
+/** Resolves once all preferences have been read for the first time, or reading them has failed. */
 export function whenPrefsLoaded(): Promise<void> {
   firstRead ??= new Promise((resolve) => {
     void settlePrefs(SYNCED_PREF_KEYS, resolve).then(() => resolve())

@@ -98,7 +98,7 @@ test('the newest change is kept if the answer to an earlier one was lost', async
   expect(one.store.texts.get(SORT)).toBe('category')
 })
 
-test('with a full disk, nothing is sent that could come back as a newer change', async () => {
+test('a phone with a full disk sends nothing that could come back as a newer change', async () => {
   await signUp(server, connect(server), 'full@example.com')
   const one = await phone('full@example.com', { [SORT]: 'alpha' })
   one.store.texts.set(SORT, 'points')
@@ -110,7 +110,7 @@ test('with a full disk, nothing is sent that could come back as a newer change',
   expect(one.store.texts.get(SORT)).toBe('category')
 })
 
-test('a phone that lacks a setting takes it even if it was made before the phone’s first sync', async () => {
+test('a phone without a setting takes the account’s, even if that is older than the phone’s first sync', async () => {
   await signUp(server, connect(server), 'early@example.com')
   const one = await phone('early@example.com')
   const { userId, backend, store } = one
@@ -146,7 +146,7 @@ test('values agreed on with one account have no effect on another', async () => 
   await device.syncPrefs('test')
   expect(device.store.texts.get(SORT)).toBe('points')
 
-  // A setting of the first account reaches the second one only once it is changed there.
+  // A setting of the first account reaches the second one only once the player changes it.
   device.store.texts.set(UNFINISHED, '0')
   await device.syncPrefs('test')
   const { texts } = (await phone('second@example.com')).store

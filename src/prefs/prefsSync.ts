@@ -12,7 +12,8 @@ export interface PrefRow {
 }
 
 /**
- * The value on which both sides last agreed, and its time; the time is empty if that was with another user's account.
+ * The value on which this device and the account last agreed, and its time, which is empty if it was another user's
+ * account.
  */
 export interface PrefMeta {
   v: string | null
@@ -83,7 +84,7 @@ export function rowValue({ value }: Pick<PrefRow, 'value'>): string | null {
   return typeof value === 'string' ? value : JSON.stringify(value)
 }
 
-/** Counts as no choice: devices have sent this before their players had arranged anything. */
+/** This value counts as no choice: devices have sent it before their players had arranged anything. */
 const UNTOUCHED = '{}'
 
 export function mergeOne(
@@ -99,11 +100,13 @@ export function mergeOne(
     const agreed = { v: value, at: row.updated_at }
     return value === local ? { meta: agreed } : { take: value, meta: agreed }
   }
-  // The service once had a newer one, so it was restored from a backup.
+  // The service once had a newer value, so it was restored from a backup.
   const isOutdated = row !== undefined && instantOf(row.updated_at) < instantOf(meta?.at)
-  // Don't send what another user has chosen until it is changed on this device.
+  // Do nothing if the value hasn't changed since both sides agreed on it, unless the account has lost it. Another
+  // user's choice isn't sent either until it is changed on this device.
   if (meta && meta.v === local && !isOutdated && (row || local === null || !meta.at)) return {}
-  // If neither side has a value, nothing is agreed on, so that the first value to come counts, whatever its time.
+  // If neither side has a value, don't record an agreement, so that the first value to arrive is taken, whatever its
+  // time.
   const isUnset = local === null || (local === UNTOUCHED && !meta)
   return isUnset && !row ? {} : { send: local, meta: { v: local, at: now } }
 }
@@ -137,8 +140,9 @@ function timeOfRun(rows: readonly PrefRow[]): string {
 }
 
 /**
- * Stores the account's new values, and returns this device's new values. The same write records that these are being
- * sent, since the app may be closed before the answer arrives. If the device refuses the write, nothing is sent.
+ * Stores the account's new values. Returns their keys, and this device's new values, which have to be sent. The same
+ * write records that they are being sent, since the app may be closed before the answer arrives. If the device refuses
+ * the write, nothing is sent.
  */
 async function mergeRows(storage: PrefsStorage, userId: string, found: readonly PrefRow[], now: string) {
   const rows = new Map(found.map((row) => [row.key, row]))
@@ -147,7 +151,7 @@ async function mergeRows(storage: PrefsStorage, userId: string, found: readonly 
   await storage.edit([AGREED_PREFS_KEY, ...SYNCED_PREF_KEYS], ([metaText, ...texts]) => {
     if (user !== userId) return []
     const { keys: meta, sent } = readMeta(metaText, userId)
-    // A value that this device itself has sent isn't new, even if the answer was lost.
+    // Treat a value that this device has sent itself as agreed on, even if the answer was lost.
     for (const row of found)
       if (sent && instantOf(row.updated_at) === instantOf(sent))
         meta[row.key] = { v: rowValue(row), at: row.updated_at }
@@ -176,8 +180,8 @@ async function run(reason: string): Promise<void> {
   if (read.error) return console.warn('prefs sync read', reason, read.error.message)
   const now = timeOfRun(read.data)
   const { taken, toSend } = await mergeRows(storage, userId, read.data as PrefRow[], now)
-  // Report them before waiting for a slow connection: otherwise, code that still has an old value might write it over
-  // the new one.
+  // Report the account's values before waiting for a slow connection: otherwise, code that still has an old value might
+  // write it over the new one.
   if (taken.length) for (const listener of [...listeners]) listener(taken)
   if (!toSend.length) return
   const write = await backend.from('user_prefs').upsert(

@@ -48,7 +48,7 @@ test.each<[string, Partial<SideSetup>, Partial<SideSetup>, number]>([
   },
 )
 
-test('whatever is valid in a stored text is kept', () => {
+test('the valid parts of a damaged stored text are kept', () => {
   const favourite = (size: unknown) => ({ ui: side('a'), label: 'a', size })
   const favourites = [
     null,
@@ -57,7 +57,7 @@ test('whatever is valid in a stored text is kept', () => {
     favourite(10),
     ...Array(5).fill(favourite('3')),
   ]
-  // As an earlier version stored it, without the weapons.
+  // A side as an earlier version stored it, without `disabledWeapons`.
   const { disabledWeapons, ...earlier } = side('a', { factionId: 'constructor' })
   const last = {
     attacker: earlier,

@@ -34,7 +34,7 @@ export interface SideSetup {
   /** Name of an Enhancement or Upgrade. An empty text means none, even if the unit has one in the list. */
   enhancementName?: string
   enhancementDetachment?: string
-  /** The rules, abilities and stratagems that are switched on, the latest one last, as in the other lists. */
+  /** The rules, abilities and Stratagems that are switched on, the latest one last, as in the lists below. */
   activeStrats: string[]
   disabledWeapons: string[]
   enabledWeapons: string[]

@@ -7,7 +7,10 @@ export const usePref = <T>({ get, set, on }: Pref<T>): [value: T, set: Pref<T>['
   set,
 ]
 
-/** For a long list whose order is chosen above it: the tap is answered first, and the list re-renders afterwards. */
+/**
+ * The preference, for a long list whose order is chosen above it: the tapped button responds first, and the list
+ * re-renders afterwards.
+ */
 export function useDeferredPref<T>({ get, on }: Pref<T>): T {
   const [value, setValue] = useState(get)
   useEffect(() => {

@@ -39,7 +39,10 @@ function Offer({ lists, games, tournaments, models }: OfferProps) {
   const declineLists = useRosters((state) => state.declineAnonRosters)
   const answerGames = useBattles((state) => state.answerOffer)
   const answerModels = useAnswerModelsOffer()
-  /** Closed without an answer: the question comes back at the next start. A No is final. */
+  /**
+   * Whether the player has closed the question without an answer. It then comes back at the next start, unlike after a
+   * "No".
+   */
   const [isPutOff, setPutOff] = useState(false)
   const answer = (yes: boolean) => {
     if (lists) (yes ? adoptLists : declineLists)()

@@ -3,14 +3,14 @@ import { lazyWhenIdle } from '@/ui/lazyWhenIdle'
 import { onRosterEvent } from '@/w40k/lists/events'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 
-/** The first screen and what it still fetches take precedence. */
+/** How long these services wait, so that they don't slow down the first screen and what it still fetches. */
 const LATER_MS = 3000
 
 const LateServices = lazyWhenIdle(() => import('./lateServices'))
 
 /**
- * Marks the news as read for players who create or import their first list, maybe from a link: they had nothing that
- * the present release could have changed.
+ * Marks the news as read for players who create or import their first list, maybe from a link: the present release has
+ * changed nothing that they knew.
  */
 function usePassOverNews(): void {
   const isNewcomer = useRosters(({ loaded, allRosters }) => loaded && !allRosters.length)

@@ -7,8 +7,8 @@ const HeresyNames = parts.hh3.page('HH3CsvNames')
 const Import = parts.w40k.page('CollectionImportScreen')
 
 /**
- * The import of a collection from a spreadsheet. It is here because a spreadsheet may list the models of two games, and
- * neither game's code knows the other.
+ * The page that imports a collection from a spreadsheet. It is in this folder because a spreadsheet may list the models
+ * of two games, and neither game's code knows the other.
  */
 export function CollectionImport() {
   const { edition } = useLocalSearchParams<{ edition?: string }>()

@@ -24,7 +24,10 @@ export function DisplayNamePrompt() {
   )
 }
 
-/** Begins empty each time it is shown: the next user is not offered the last one's name. */
+/**
+ * A component of its own, so that the field is empty each time it opens: the next user must not be offered the previous
+ * one's name.
+ */
 function NameForm() {
   const { user, refreshProfile, signOut } = useAuth()
   const { faction } = useFactionTheme()

@@ -17,9 +17,9 @@ export function EditionDataState({ edition }: { edition: DownloadedEdition }) {
   const { loading, downloading, error, retry, fetching } = useEditionData(edition)
   const goBack = useGoBack()
   const leaveEdition = useBackToPresentEdition()
-  // False if a list or battle of this edition was opened from another one's home.
+  // False if a list or battle of this edition was opened while the app shows another edition.
   const isOnScreen = useEditionId() === edition
-  // Datasheets that the device has stored are there in a moment.
+  // Datasheets that are stored on the device load in a moment, so the wait needs no explanation.
   if (loading && !downloading) return <LoadingPage />
   return (
     <Screen>

@@ -25,7 +25,7 @@ test.each([
   ['a list of the 10th', 'roster/[id]', { id: 'old' }, 'unknown'],
   ['a battle of the 10th', 'battle/sheets', {}, 'unknown'],
   ['a unit of the 11th during that battle', 'unit/[id]', { id: 'boyz', edition: '11e' }, 'Fly'],
-])('rules texts know the keywords of what the page shows: %s', async (_, name, params, shown) => {
+])('rules texts look up keywords in the edition that the page shows: %s', async (_, name, params, shown) => {
   installEdition({ id: '10e', label: '', source: '', factions: [{ id: 'orks' } as Faction] })
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
   Object.assign(page, { name, params })

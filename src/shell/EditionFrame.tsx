@@ -10,15 +10,15 @@ import { asEdition } from '@/w40k/lists/readers'
 import { EditionDataState } from './EditionDataState'
 
 /**
- * Renders the pages of a downloaded edition only once its datasheets are loaded: a page that was mounted before and
- * again afterwards would lose what was typed. Also provides the edition's keywords to its rules texts.
+ * Renders the pages of a downloaded edition only once its datasheets are loaded: a page rendered before that would be
+ * mounted again afterwards, and lose what was typed. Also provides the edition's keywords to its rules texts.
  */
 export function EditionFrame({ children }: { children: ReactNode }) {
   const { edition: asked, roster, id = '' } = useLocalSearchParams<Record<string, string>>()
   const shown = useEditionId()
-  // A battle keeps its own rules while the app shows another edition.
+  // Edition of the running battle, whose rules stay the same while the app shows another edition.
   const battle = useBattles(({ session }) => session?.edition)
-  // A list keeps its own rules as well.
+  // Edition of the list that the page shows, whose rules stay the same as well.
   const listed = useRosters(({ getRoster }) => getRoster(roster ?? id)?.edition)
   const played = useRoute().name.startsWith('battle/') ? battle : undefined
   const missing = useMissingEdition([asked ?? shown, listed, played])

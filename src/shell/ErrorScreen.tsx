@@ -27,7 +27,7 @@ export function ErrorScreen({ error, retry }: ErrorBoundaryProps) {
   }
   const backToHq = () => {
     try {
-      // The route that failed must be gone before the app is drawn again.
+      // Leave the route that failed before the app renders again.
       router.replace(homeOf(lastSystem()))
     } catch {}
     tryAgain()

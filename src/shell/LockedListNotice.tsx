@@ -34,7 +34,7 @@ function explain({ name, kind, reason, unlock, events }: EditRefusal, onEnd: () 
         {
           text: tr('Unlock'),
           onPress: () => {
-            // Unlocking may be refused too, and the player has to be told that as well.
+            // End this dialog first: unlocking may be refused too, and then opens the next dialog.
             onEnd()
             unlock()
           },
@@ -54,7 +54,7 @@ export function LockedListNotice() {
         if (open.current) return
         open.current = refusal
         explain(refusal, () => {
-          // "Unlock" may have opened the next one already.
+          // "Unlock" may have opened the next dialog already.
           if (open.current === refusal) open.current = undefined
         })
       }),

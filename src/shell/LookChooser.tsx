@@ -14,12 +14,12 @@ import { OptionRowBody } from '@/ui/OptionRowBody'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { SheetBackdrop } from '@/ui/SwipeSheet'
 
-/** Whether to ask for the look: not before the game system is chosen, and never again on any device. */
+/** Whether to ask the player to choose a look: not before the game system is chosen, and never again on any device. */
 function useLookQuestion(): [open: boolean, close: () => void] {
   const [chosen, setChosen] = usePref(lookChosen)
   const [due, setDue] = useState(false)
   useEffect(() => {
-    // Listen first: the answer may come while the question is being read.
+    // Listen first: the player may choose a system while `systemQuestionOpen` is still reading.
     const stopWaiting = onSystemChosen(() => setDue(true))
     void systemQuestionOpen().then((waiting) => {
       if (!waiting) setDue(true)
@@ -29,7 +29,7 @@ function useLookQuestion(): [open: boolean, close: () => void] {
   return [due && !chosen, () => setChosen(true)]
 }
 
-/** Asks once for the look of the app; a tap shows it behind the dialog at once. */
+/** Asks once which look the app should have. A tap on a look shows it behind the dialog at once. */
 export function LookChooser() {
   const [open, close] = useLookQuestion()
   const theme = useFactionTheme()

@@ -9,7 +9,7 @@ installPrefsCloud(storage)
 onSyncedPrefStored(touchPrefs)
 onRemotePrefs(showStoredPrefs)
 
-/** Connects the preference sync to the preferences, to the signed-in user and to the app's return. */
+/** Tells the preference sync who is signed in, and syncs whenever the player returns to the app. */
 export function PrefsCloudBridge() {
   const userId = useAuth().user?.id ?? null
   useEffect(() => setPrefsUser(userId), [userId])

@@ -11,7 +11,10 @@ interface PromptCardProps {
   children: ReactNode
 }
 
-/** A dialog that opens by itself: a card in the middle, which takes its turn with the others. */
+/**
+ * A dialog that opens by itself, as a card in the middle of the screen. If several want to open, they do so one after
+ * the other.
+ */
 export function PromptCard({ visible, onRequestClose, children }: PromptCardProps) {
   return (
     <Modal
@@ -26,7 +29,7 @@ export function PromptCard({ visible, onRequestClose, children }: PromptCardProp
   )
 }
 
-/** Drawn only while the dialog is open, as most never are. */
+/** A component of its own, so that it only renders while the dialog is open. Most never open. */
 function Card({ children }: { children: ReactNode }) {
   useThemeRepaint()
   return (

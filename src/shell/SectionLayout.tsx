@@ -21,7 +21,7 @@ function Page({ children }: { children: ReactNode }) {
   )
 }
 
-/** The stack of a game's section. */
+/** The stack of pages in a game's section. */
 export function SectionLayout() {
   const [section] = useSegments()
   return (
@@ -31,7 +31,7 @@ export function SectionLayout() {
   )
 }
 
-/** Memoised, so that it doesn't re-render for another address. */
+/** Memoised, so that it doesn't re-render when the address changes. */
 const Pages = memo(function Pages() {
   useThemeRepaint()
   return (

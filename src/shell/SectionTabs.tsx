@@ -72,7 +72,7 @@ function useTabAhead() {
   return { ahead, router }
 }
 
-/** The page that a tap has shown, until the router has been told. */
+/** The page that a tap has already shown, as long as the router doesn't know about it. */
 type Unheard = RefObject<{ key: string; callOff: () => void } | undefined>
 
 interface TabButtonProps extends ComponentProps<typeof PlatformPressable> {
@@ -86,7 +86,7 @@ interface TabButtonProps extends ComponentProps<typeof PlatformPressable> {
 
 function TabButton({ route, front, unheard, available, onPress, ...button }: TabButtonProps) {
   const wayTo = useWayTo()
-  // Otherwise the browser's library reports the press with a delay.
+  // Without this, a press is reported with a delay in browsers.
   const atOnce = { delayPressIn: 0 }
   const open: typeof onPress = (event) => {
     const last = unheard.current
@@ -117,7 +117,7 @@ export function SectionTabs({ tabs }: { tabs: readonly SectionTab[] }) {
       screenLayout={({ route, children }) => <TabPage id={route.key}>{children}</TabPage>}
       screenOptions={{
         headerShown: false,
-        // Transparent, so that the page in front shows through those that the router hasn't put beneath it yet.
+        // Transparent, so that the newly opened page shows through pages that the router hasn't put beneath it yet.
         sceneStyle: !DRAWS_COVERED_PAGES && { backgroundColor: 'transparent' },
         tabBarActiveTintColor: faction.accent,
         tabBarInactiveTintColor: Palette.textMuted,

@@ -27,7 +27,7 @@ interface StackedPageProps {
 export function StackedPage({ id, inFront, isAhead, children }: StackedPageProps) {
   const page = useRef<HTMLDivElement>(null)
   const pressed = useRef<Element>(null)
-  // The page that opens may take the focus before this one hears that it is covered.
+  // Remember the focused element at once: the next page may take the focus before this page knows that it is covered.
   const follow = ({ target, currentTarget }: FocusEvent) => {
     if (target.matches(PRESSABLE_SELECTOR) && currentTarget.contains(target)) pressed.current = target
   }

@@ -12,7 +12,7 @@ import { SheetHeader } from '@/ui/SheetHeader'
 import { Text } from '@/ui/Text'
 import { PromptCard } from './PromptCard'
 
-/** All pages, with a notice above them for as long as this device refuses to store what is done there. */
+/** All pages, with a notice above them while the player's changes can't be stored on this device. */
 export function PagesWithSaveNotice({ children }: { children: ReactNode }) {
   const isRefused = useStore(unsaved, (state) => state.isRefused)
   const insets = useSafeAreaInsets()

@@ -15,7 +15,7 @@ interface TabPageProps {
 
 /** The pages of the other tabs lie beneath the shown one: neither the keyboard nor a screen reader goes there. */
 export function TabPage({ id, children }: TabPageProps) {
-  // Stays true while a page lies over all tabs, so that this one is still in its place when that closes.
+  // Stays true while another page covers all tabs, so that this tab is still in its place when that page closes.
   const inFront = useNavigationState(({ index, routes }) => routes[index]?.key === id)
   const [wasInFront, setWasInFront] = useState(inFront)
   if (inFront && !wasInFront) setWasInFront(true)

@@ -9,7 +9,7 @@ import { redirectSystemPath } from './redirectSystemPath'
 /** Shown for a link that names no page of the app; its header leads home. */
 export function UnknownAddress() {
   const path = usePathname()
-  // On a phone, the router has already redirected the address; a browser opens every address as it is.
+  // Only needed in a browser, which opens every address as it is. On a phone, the router has already redirected it.
   const meant = redirectSystemPath({ path })
   if (meant !== path) return <Redirect href={meant} />
   return (

@@ -2,7 +2,10 @@ import { PRESENT_SYSTEM, rememberSystem } from '@/prefs/gameSystems'
 import { useEdition } from '@/w40k/data/edition'
 import { PRESENT_EDITION } from '@/w40k/data/editionIds'
 
-/** For a game system that has nothing to show: returns to the present edition, for the next start too. */
+/**
+ * Returns a function that switches to the present edition, also for the next start. For game systems that have nothing
+ * to show.
+ */
 export function useBackToPresentEdition(): () => void {
   const { setEdition } = useEdition()
   return () => {

@@ -19,16 +19,16 @@ import { readPagesAhead } from './pagesAhead'
 const ROOT_PATHS = ['', '/', '/index', '/(tabs)']
 const ARRIVAL_AT_MOST_MS = 1500
 
-/** Opens the home of the last game system, unless the app was opened on a page of its own. */
+/** Opens the home page of the last game system, unless the app was opened with the address of another page. */
 export function GameSystemGate() {
   const router = useRouter()
   const openedAt = useRef(usePathname() ?? '/')
-  // At a browser's step back to a page from before a reload, the app is mounted again, and its address follows a moment
-  // later.
+  // When the browser goes back to a page from before a reload, the app is mounted again, and only gets its address a
+  // moment later.
   const isStepBack = useLaunchDecided() && isWebApp
-  // Fetched here too, for a page that lies over the tabs.
+  // Also fetch the datasheets here, in case the app was opened with a page that covers the tabs.
   useDatasheetsOf(useEditionId())
-  // A battle keeps its own rules while the app shows another edition.
+  // The running battle may be of another edition than the one that the app shows.
   useDatasheetsOf(useBattles(({ session }) => session?.edition))
   // biome-ignore lint/correctness/useExhaustiveDependencies: a launch is decided once
   useEffect(() => {
@@ -41,7 +41,7 @@ export function GameSystemGate() {
     try {
       router.replace(home)
     } catch {
-      // The navigator may not be ready yet.
+      // The navigator may not be ready yet, so try again after this event.
       setTimeout(() => {
         try {
           router.replace(home)
@@ -53,7 +53,7 @@ export function GameSystemGate() {
   return null
 }
 
-/** Hides the splash screen once the lists are there and the page that the launch leads to is open. */
+/** Hides the splash screen once the lists are loaded and the first page is open. */
 export function SplashGate() {
   const loaded = useRosters((state) => state.loaded)
   const decided = useLaunchDecided()

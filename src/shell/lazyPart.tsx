@@ -27,7 +27,8 @@ type Frame = ComponentType<{ children: ReactNode }>
 /** Pages in a script of their own, which the start neither fetches nor runs. */
 export interface LazyPart<P extends Pages = Pages> {
   /**
-   * Fetches the script. Never rejects: its pages report a failure. Calling it again tries again, without showing that.
+   * Fetches the script; after a failure, calling it again retries in the background. Never rejects: the pages
+   * themselves report a failure.
    */
   fetch(): Promise<void>
   /** The names of its pages; empty until the script is there. */
@@ -38,7 +39,7 @@ export interface LazyPart<P extends Pages = Pages> {
   page<Name extends keyof P>(name: Name): ComponentType<ComponentProps<P[Name]>>
 }
 
-/** `Frame` wraps each of its pages. */
+/** Creates a part with the pages that `load` imports. `Frame` wraps each page. */
 export function lazyPart<P extends Pages>(load: () => Promise<P>, Frame: Frame = Fragment): LazyPart<P> {
   let pages: P | undefined
   let coming: Promise<void> | undefined
@@ -77,7 +78,7 @@ export function lazyPart<P extends Pages>(load: () => Promise<P>, Frame: Frame =
     names: () => Object.keys(pages ?? {}),
     read: (name) => void pages?.[name],
     page: (name) =>
-      // Not `lazy`: a part that is there has to open in the same step.
+      // Not React's `lazy`: once the script is loaded, its pages have to open in the same step.
       // biome-ignore lint/correctness/noComponentHookFactories: a route asks once, when its file is read
       function LatePage(props) {
         const now = useSyncExternalStore(changed.on, state, state)

@@ -8,8 +8,8 @@ import type { LazyPart } from './lazyPart'
 import { parts } from './parts'
 
 /**
- * The part to fetch first: the one with the page at which the app was opened, or else that of the game in which it
- * opens.
+ * The part to fetch first: the one with the page at which the app was opened, or else the one of the game that the
+ * player used last.
  */
 export function partAtStart([section]: readonly string[], system: GameSystemId | null) {
   const named = (name: string | null | undefined) =>
@@ -20,7 +20,10 @@ export function partAtStart([section]: readonly string[], system: GameSystemId |
   return named(section) ?? parts.w40k
 }
 
-/** Most screen tests open few pages. To read all others would take a fifth of their time. */
+/**
+ * Whether to load pages only when they are opened. Most screen tests do: loading all pages would take a fifth of their
+ * time.
+ */
 const onDemand = () => process.env.EXPO_PUBLIC_GALLERY === '1' && 'pagesOnDemand' in globalThis
 
 /**

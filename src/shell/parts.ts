@@ -6,11 +6,11 @@ import { lazyPart } from './lazyPart'
 /** The parts that routes take their pages from: one for each game, and those that belong to none. */
 export const parts = {
   shared: lazyPart(() => import('./pages')),
-  // Lives in the 40k folder, which passes in its lists and battles. The pages wait for none of its armies.
+  // These pages are in the 40k folder, which passes in its lists and battles. They don't wait for the data of any army.
   community: lazyPart(() => import('@/w40k/screens/community/CommunityPages')),
   events: lazyPart(() => import('@/w40k/screens/events/EventPages')),
   w40k: lazyPart(async () => {
-    // Its pages may read any army and show its rules, so they wait for all of them.
+    // 40k's pages may read any army and show its rules, so they wait for the data and rules of all armies.
     const [pages] = await withRules(Promise.all([import('@/w40k/pages'), fetchFactions()]))
     return pages
   }, EditionFrame),

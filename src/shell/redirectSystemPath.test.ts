@@ -12,6 +12,6 @@ test.each([
   ['/d/a--b/c', '/d/a--b/c'],
   ['/d/a_b/c', '/d/a_b/c'],
   ['https://example.org/x/d/a/b', 'https://example.org/x/d/a/b'],
-])('%s opens %s', (path, opens) => {
+])('the link %s opens %s', (path, opens) => {
   expect(redirectSystemPath({ path })).toBe(opens)
 })

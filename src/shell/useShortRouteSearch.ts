@@ -3,7 +3,8 @@ import { use, useEffect } from 'react'
 import { type Routes, routesLike } from './routesLike'
 
 /**
- * The router compiles the patterns of all its routes again for each page that it opens, so it only gets those it needs.
+ * Gives the router only the routes that an address can match: it compiles the patterns of all its routes again for each
+ * page that it opens.
  */
 export function useShortRouteSearch(): void {
   const { options } = use(LinkingContext)

@@ -118,7 +118,7 @@ export function createCloudTable<T extends SyncedItem>({
   const cloud: ItemCloud<T> = {
     async pull(userId, held) {
       try {
-        // A client whose clock is behind doesn't notice that its token has expired, so this retries with a fresh one.
+        // Retry with a fresh token if needed: a client whose clock is behind doesn't notice that its token has expired.
         const { data, error } = await withSessionRetry(backend, () =>
           held ? readNews(userId, held) : readWhole(userId),
         )

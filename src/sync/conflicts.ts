@@ -71,9 +71,8 @@ export function lostVersions<T extends SyncedItem>(
 }
 
 /**
- * Adds to each item whatever only its lost version has, with a new time so that the other devices notice. That is the
- * earliest time after the surviving version: nobody has edited the item now, and later edits on other devices have to
- * win.
+ * Adds to each item whatever only its lost version has. The item gets a new time, so that the other devices notice, but
+ * the earliest one after the surviving version, so that later edits on other devices still win.
  */
 export function withLostParts<T extends SyncedItem>(
   { withRest }: Pick<ItemKind<T, string>, 'withRest'>,
@@ -89,10 +88,7 @@ export function withLostParts<T extends SyncedItem>(
   })
 }
 
-/**
- * If the lost version of an item must stay as it is (`isHeld`) and the surviving one needn't, the lost one is kept
- * instead.
- */
+/** Swaps the lost and the surviving version of an item if only the lost one must stay as it is (`isHeld`). */
 export function withHeldVersions<T extends SyncedItem>(
   { isHeld = () => false }: Pick<ItemKind<T, string>, 'isHeld'>,
   items: T[],

@@ -1,9 +1,9 @@
 import { createStore } from 'zustand/vanilla'
 
-/** Who keeps a kind of item once the player is signed in: the account, or this device alone. */
+/** Where a kind of item is kept once the player is signed in: in the account, or only on this device. */
 export type DataKeeper = 'account' | 'device'
 
-/** For each kind of the player's own data, by name: who keeps what this device holds, or null if it holds nothing. */
+/** Where each kind of the player's own data is kept, by the kind's name; null if this device has none. */
 export const held = createStore<Readonly<Record<string, DataKeeper | null>>>(() => ({}))
 
 export function noteDataOnDevice(name: string, keeper: DataKeeper | null): void {

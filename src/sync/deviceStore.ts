@@ -46,7 +46,7 @@ interface WindowMessage<T> {
   changed: T[]
   deleted: PendingDelete[]
   /**
-   * Items that have left this window, with the time of their last version. A sync may have removed them, not the
+   * Items that are no longer in this window, with the time of their last version. A sync may have removed them, not the
    * player.
    */
   gone?: PendingDelete[]
@@ -121,12 +121,13 @@ export function createDeviceStore<T extends SyncedItem, Extra extends string>(
     change({ items: data.getState().items.map((item) => (item === before ? after : item)) })
   }
 
-  /** Deletes an item, and makes the changes in `along` with it. */
+  /** Deletes an item, and makes the changes in `along` at the same time. */
   function remove(item: T, along: Partial<Shelf<T, Extra>> = {}): void {
     const { identity, items, pending } = data.getState()
     const left = items.filter((other) => other !== item)
     const entry = deletionOf(item)
-    // The deletion is recorded even if signed out: another window may still report a change that it made just before.
+    // Record the deletion even if the player is signed out: another window may still report an earlier change of the
+    // item.
     change({ ...along, items: left, pending: addPending(pending, entry) })
     if (identity && identity !== ANON) emit({ type: 'deleted', identity, entry })
   }
@@ -208,7 +209,7 @@ export function createDeviceStore<T extends SyncedItem, Extra extends string>(
       const meanwhile = unreadKey ? { key: unreadKey, pending } : undefined
       const { shelf, changes, damaged } = await openShelf(kind, identity, { storage, queue, meanwhile })
       if (own !== loads) return
-      // The previous user's items may have been read for adoption just before their last edit, so read them again.
+      // Read again if the previous user's items have changed since they were read: this account may be taking them in.
       if (!same && data.getState().items !== before.items) return load(identity)
       unreadKey = null
       if (damaged) noteDamage()
@@ -230,7 +231,7 @@ export function createDeviceStore<T extends SyncedItem, Extra extends string>(
 
   function readAgain() {
     const { identity } = data.getState()
-    // If another user's items are being loaded, they come first.
+    // Do nothing while another user's items are being loaded.
     if (unreadKey && identity && identity === wanted) void load(identity)
   }
   const endForeground = onForeground(readAgain)
@@ -255,8 +256,8 @@ export function createDeviceStore<T extends SyncedItem, Extra extends string>(
       const { take, stay, declined } = answerAnon(yes, anon.items, declinedIds(declinedText))
       queue.put(declinedKey, storeDeclined(declined))
       if (!yes) return
-      // All of this is stored together, so that the items are never missing from both places. If the account already
-      // has one of them, the newer version wins.
+      // Store all these changes together, so that the items are never missing from both places. If the account already
+      // has one of the items, the newer version wins.
       const extras = adoptedExtras(
         kind,
         data.getState().extras,

@@ -16,8 +16,8 @@ export interface ShelfKeys<Extra extends string> {
 }
 
 /**
- * All storage keys of a new kind of item that follows the account. Their form matters: when an account is deleted, it
- * shows which data stay on the device.
+ * All storage keys of a new kind of item that syncs with the account. Keep their form: when an account is deleted, it
+ * decides which data stays on the device.
  */
 export const accountKeys =
   <Extra extends string = never>(name: string, ...extras: Extra[]) =>
@@ -61,8 +61,8 @@ export interface ItemKind<T extends SyncedItem, Extra extends string> {
    */
   setApart?(item: T, id: string): T
   /**
-   * Whether the item must stay as it is, such as a submitted list: a version made without knowing of that doesn't
-   * replace it.
+   * Whether the item must stay as it is, such as a submitted list. A version from a device that didn't know this
+   * doesn't replace it.
    */
   isHeld?(item: T): boolean
   /**

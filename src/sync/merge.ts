@@ -93,8 +93,8 @@ export function mergeItems<T extends SyncedItem>(
     ...kind,
     outlives(item, version) {
       if (!kind.outlives?.(item, version)) return false
-      // If this version exists as a separate copy, the device that deleted the item without having seen it has already
-      // saved it.
+      // The item needn't survive if this version exists as a separate copy: the device that deleted the item without
+      // having seen this version has already saved it.
       return !rows.some(({ id, deleted }) => !deleted && isConflictCopyId(id, item))
     },
   }

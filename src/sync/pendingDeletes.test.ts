@@ -10,7 +10,7 @@ const row = (id: string, time: string, deleted = false): PulledRow => ({
   deleted,
 })
 
-describe('a pending delete', () => {
+describe('pending deletions', () => {
   test.each<[string, Partial<PendingDelete>, object | undefined, boolean]>([
     ['at the time of the copy', { at: at('10:00') }, { updatedAt: at('10:00') }, true],
     ['before the copy was edited', { at: at('10:00') }, { updatedAt: at('10:01') }, false],
@@ -34,11 +34,14 @@ describe('a pending delete', () => {
       { locked: true, updatedAt: at('10:05') },
       false,
     ],
-  ])('wins or loses against the cloud’s copy: %s', (_, entry, copy, holds) => {
-    expect(pendingHolds({ id: 'a', at: '', ...entry }, copy)).toBe(holds)
-  })
+  ])(
+    'a deletion wins against the cloud’s copy, unless that was edited later or is a locked version that the deleting device hadn’t seen: %s',
+    (_, entry, copy, holds) => {
+      expect(pendingHolds({ id: 'a', at: '', ...entry }, copy)).toBe(holds)
+    },
+  )
 
-  test('is sent, dropped or outweighed after a pull', () => {
+  test('after a pull, a deletion is only sent if the cloud still has the item, and no newer version of it', () => {
     const pending = ['local', 'missing', 'deleted', 'older', 'newer'].map((id) => ({ id, at: at('10:00') }))
     const rows = [
       row('local', '09:00', true),
@@ -59,7 +62,7 @@ describe('a pending delete', () => {
     ])
   })
 
-  test('the list stays the same array if nothing is dropped', () => {
+  test('the list of deletions stays the same array if nothing is dropped', () => {
     const list = [
       { id: 'a', at: '1' },
       { id: 'b', at: '1' },

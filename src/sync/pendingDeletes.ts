@@ -58,11 +58,11 @@ export function heldBy(pending: readonly PendingDelete[], row: PulledRow): Pendi
 }
 
 interface FlushPlan {
-  /** Still to be sent. */
+  /** Deletions that still have to be sent. */
   tombstone: PendingDelete[]
-  /** The item has won: it exists again, or was edited later. */
+  /** Ids of items that exist again or were edited later: their deletion is dropped. */
   won: string[]
-  /** The cloud no longer has the item. */
+  /** Ids of items that the cloud no longer has. */
   gone: string[]
 }
 

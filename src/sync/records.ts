@@ -3,7 +3,7 @@ export interface SyncedItem {
   id: string
   /** The time of this version; the newest one wins. */
   updatedAt?: string
-  /** The time of its first version. */
+  /** The time of the item's first version. */
   createdAt?: string
   name?: string
   locked?: boolean

@@ -47,7 +47,7 @@ export function readSavedItems<T>(
   }
 }
 
-/** A free key for the copy of a text that couldn't be fully read. Earlier copies stay. */
+/** An unused key for a copy of a text that couldn't be fully read, so that earlier copies stay. */
 export async function sideKey(storage: Pick<TextStore, 'keys'>, key: string): Promise<string> {
   const first = `${key}.unreadable`
   const taken = await storage.keys(first)

@@ -3,7 +3,7 @@ import { conflictCopyId, isConflictCopyId, unsentItems } from './seen'
 
 const at = (time: string) => `2026-01-01T${time}:00.000Z`
 
-test('only what is newer than the version last seen is sent', () => {
+test('only items newer than the version last seen in the cloud are sent', () => {
   const seen = new Map([
     ['same', { version: at('10:00') }],
     ['older', { version: at('10:00') }],

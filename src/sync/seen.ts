@@ -30,8 +30,8 @@ export const conflictCopyId = (item: SyncedItem): string =>
   `${item.id}-${(instantOf(item.updatedAt) || 0).toString(36)}${(sumOf(item) >>> 0).toString(36)}`
 
 /**
- * Whether this is the id of that version's separate copy. Older apps made the id from the time alone, with which the
- * present id begins.
+ * Whether `id` is that of a separate copy of this version. Older apps made the id from the time alone, with which
+ * today's ids begin.
  */
 export const isConflictCopyId = (id: string, item: SyncedItem): boolean =>
   id.startsWith(`${item.id}-`) && conflictCopyId(item).startsWith(id)

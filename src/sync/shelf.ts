@@ -31,7 +31,7 @@ type Changes = (readonly [key: string, text: QueuedText])[]
 
 /** Changes that a store has made since it found that the stored items cannot be read. */
 interface Meanwhile {
-  /** The key under which it saves its items for now. */
+  /** The key under which the store saves its items for now. */
   key: string
   pending: PendingDelete[]
 }
@@ -61,12 +61,12 @@ export const emptyShelf = <T, Extra extends string>(keys: ShelfKeys<Extra>): She
 
 const lateKeys = (name: string) => `${name}.late.v1.`
 
-/** A new key for items made while the stored ones can't be read; each time gets its own. */
+/** A new, unique key for items made while the stored ones can't be read. */
 export const newLateKey = (name: string, identity: string): string =>
   `${lateKeys(name)}${genId()}:${identity}`
 
 const EXTRAS = '.extras'
-/** Key of the short texts that belong to the items under a late key. */
+/** Key of the short texts that belong to the items stored under `lateKey`. */
 export const lateExtrasKey = (lateKey: string): string => lateKey.replace(':', `${EXTRAS}:`)
 const isOfExtras = (lateKey: string) => lateKey.includes(`${EXTRAS}:`)
 
@@ -99,7 +99,7 @@ export function leftWithAnon<T extends SyncedItem>(keys: ShelfKeys<string>, stay
 
 /**
  * An account's short texts after it has taken in signed-out items. The signed-out texts are included only if no item
- * stays behind, since they may refer to one that does.
+ * stays behind, since they may refer to such an item.
  */
 export function adoptedExtras<Extra extends string>(
   { keys, joinExtras }: Pick<ItemKind<never, Extra>, 'keys' | 'joinExtras'>,
@@ -165,7 +165,7 @@ export async function openShelf<T extends SyncedItem, Extra extends string>(
     seen: readSeen(text(keys.seen)),
   }
 
-  /** Combines a user's stored short texts with the late ones, whose keys are removed. */
+  /** Adds the short texts that were saved while the user's stored ones couldn't be read, and removes their keys. */
   function withLateExtras(owner: string, stored: Extras<Extra>): Extras<Extra> {
     return late.reduce((extras, key) => {
       const found = text(key)
@@ -187,7 +187,10 @@ export async function openShelf<T extends SyncedItem, Extra extends string>(
     }
   }
 
-  /** Takes a user's late items, and removes their keys: from now on they are stored with the others. */
+  /**
+   * Returns the items that a user made while the stored ones couldn't be read, and removes their keys: from now on, all
+   * items are stored together.
+   */
   async function takeLate(owner: string): Promise<T[]> {
     const taken: T[] = []
     for (const key of late) {
@@ -218,8 +221,8 @@ export async function openShelf<T extends SyncedItem, Extra extends string>(
     const isUnasked = adoptsWithoutAsking(identity, shelf.items.length)
     const decision = anonDecision(isUnasked, anon.items, declinedIds(text(keys.declined)))
     if (saved.needsSideCopy || anon.needsSideCopy) {
-      // An account that looks empty only because its text is damaged takes nothing in. Both texts are repaired now, so
-      // the next launch decides.
+      // Take in nothing now: the account may look empty only because its text is damaged. Both texts are being
+      // repaired, so the next launch decides.
       if (anon.needsSideCopy) changes.push(...leftWithAnon(anonKeys, anon.items))
     } else if (decision.kind === 'offer') {
       const isAll = decision.offer.count === anon.items.length

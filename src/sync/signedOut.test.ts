@@ -4,7 +4,7 @@ import { anonDecision, answerAnon, declinedIds, storeDeclined } from './signedOu
 describe('items made while signed out', () => {
   const items = ['a', 'b', 'c', 'd', 'e', 'f'].map((id) => ({ id, name: id === 'b' ? undefined : id }))
 
-  test('are added to an empty account, and offered to any other', () => {
+  test('signed-out items are added to an empty account, and offered to any other', () => {
     const declined = new Set(['a'])
     expect(anonDecision(true, items, declined)).toEqual({
       kind: 'adopt',

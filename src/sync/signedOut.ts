@@ -7,9 +7,9 @@ export const ANON = 'anon'
 const LATE_MS = 2000
 
 /**
- * Whether this window heard of a signed-out change so late (the browser had suspended it) that an account may have
- * adopted the items by now. Changes that arrive on time are stored here too, since the other window may close before it
- * has saved them.
+ * Whether a change to signed-out items reached this window so late (the browser had suspended the window) that an
+ * account may have adopted the items by now. Changes that arrive on time are stored here too, since the other window
+ * may close before it has saved them.
  */
 export const isLateSignedOutChange = (identity: string | null, toldAt = Date.now()): boolean =>
   identity === ANON && Math.abs(Date.now() - toldAt) > LATE_MS
@@ -33,7 +33,7 @@ export interface AnonOffer {
   names: string[]
   /** True if the account had no items here when the offer was made. */
   isFirst?: boolean
-  /** The short texts that come along, if the offer includes all signed-out items. */
+  /** The short texts stored with the items, if the offer includes all signed-out items. */
   extras?: Readonly<Record<string, string | null>>
 }
 

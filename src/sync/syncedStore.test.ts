@@ -127,7 +127,7 @@ describe.each(ITEM_KINDS)('$title', ({ kind, make }) => {
         [ann.deleted!]: JSON.stringify([{ id: 'gone', at: '2026-02-01T00:00:00.000Z' }]),
       })
 
-    test('a store that cannot be read once loses nothing, not even items made in the meantime', async () => {
+    test('if the storage cannot be read once, no items are lost, not even those made in the meantime', async () => {
       const storage = stored()
       storage.fail = true
       const app = await start(storage, 'ann')
@@ -226,7 +226,7 @@ describe.each(ITEM_KINDS)('$title', ({ kind, make }) => {
       expect((await start(storage)).ids()).toEqual(['a', 'made'])
     })
 
-    test('a window that opens while another one is saving an item does not write over it', async () => {
+    test('a window that opens while another one is saving an item does not overwrite it', async () => {
       const storage = createMemoryStore({ [anonKey]: saved('a') })
       const first = await start(storage)
       first.add('made')
@@ -273,7 +273,7 @@ describe.each(ITEM_KINDS)('$title', ({ kind, make }) => {
       return storage
     }
 
-    test('an account without items takes them in, including a last-moment edit', async () => {
+    test('an account without items takes in the signed-out ones, including a last-moment edit', async () => {
       const { extras } = kind.keys('anon')
       const texts = { [anonKey]: saved('a', 'b', 'c'), [extras[extra]!]: 'c' }
       const storage = watched(texts, ['a', 'b', 'c'])
@@ -286,7 +286,7 @@ describe.each(ITEM_KINDS)('$title', ({ kind, make }) => {
       expect([...storage.texts.keys()].sort()).toEqual([ann.items, ann.extras[extra]].sort())
     })
 
-    test('an edit made while they are being read for the account is included', async () => {
+    test('an edit made while signed-out items are being read for an account is included', async () => {
       const storage = createMemoryStore({ [anonKey]: saved('a') })
       const app = await start(storage)
       const { getMany } = storage
@@ -301,7 +301,7 @@ describe.each(ITEM_KINDS)('$title', ({ kind, make }) => {
       expect([app.state().identity, app.get('a')?.name]).toEqual(['ann', 'renamed'])
     })
 
-    test('items made while the store could not be read are taken in too', async () => {
+    test('an account also takes in signed-out items made while the storage could not be read', async () => {
       const storage = createMemoryStore({ [anonKey]: saved('a') })
       storage.fail = true
       const app = await start(storage)
@@ -312,7 +312,7 @@ describe.each(ITEM_KINDS)('$title', ({ kind, make }) => {
       expect(app.ids()).toEqual(['a', 'made'])
     })
 
-    test('if the account already has an item, the newer version is kept', async () => {
+    test('if the account already has a signed-out item, the newer version is kept', async () => {
       const updatedAt = '2026-02-01T00:00:00.000Z'
       const storage = createMemoryStore({
         [anonKey]: text(make({ id: 'a', updatedAt, name: 'newer' }), make({ id: 'b', name: 'older' })),
@@ -378,7 +378,7 @@ test('after a pull, subscribers find what another device has changed', async () 
   expect(storage.writes).toBe(writes)
 })
 
-test('an item that another window sends while this one is reading the account counts as known here too', async () => {
+test('a window that is reading the account remembers that another window has sent an item to the cloud in the meantime', async () => {
   const { kind, make } = ITEM_KINDS[1]!
   let answer: (rows: []) => void = () => {}
   const slow = { ...offlineCloud, pull: () => new Promise<[]>((resolve) => (answer = resolve)) }

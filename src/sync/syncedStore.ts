@@ -37,8 +37,8 @@ export interface ItemCloud<T> {
   /** The time of the item's present version, or null when it is not known. */
   version(userId: string, id: string): Promise<string | null>
   /**
-   * Sends items, each only over the version that this device has seen. If they are refused, `accepted`, an item that
-   * the cloud has accepted before, is sent to find out whether their content is the reason.
+   * Sends items, each of which only replaces the version that this device has seen. If they are refused, `accepted`, an
+   * item that the cloud has accepted before, is sent to find out whether their content is the reason.
    */
   push(userId: string, items: readonly T[], seen?: SeenVersions, accepted?: T): Promise<PushAnswer>
   /**
@@ -122,7 +122,7 @@ export function followCloud<T extends SyncedItem, Extra extends string>(
     pushChanges,
   })
 
-  /** One push at a time: an older version never overtakes a newer one. */
+  /** Sends one push at a time, so that an older version never overtakes a newer one. */
   function inTurn(send: () => boolean | Promise<boolean>): Promise<boolean> {
     pushing = pushing.then(send)
     return pushing
@@ -165,7 +165,7 @@ export function followCloud<T extends SyncedItem, Extra extends string>(
       changed.filter(({ id }) => landed.has(id)),
       ({ updatedAt }) => ({ version: updatedAt ?? '' }),
     )
-    // In the meantime, a refused item may have been deleted, or its user may have signed out.
+    // Forget refused items that have been deleted in the meantime, or whose user has signed out.
     cloud.keepRefused(data.getState().items)
     return answer.settled
   }
@@ -188,11 +188,13 @@ export function followCloud<T extends SyncedItem, Extra extends string>(
   }
 
   async function sendDeletion(userId: string, entry: PendingDelete) {
-    // If the deletion overtook a new item's own push, it would find no row, and the item would come back.
+    // Wait for the latest push: a deletion that overtook a new item's own push would find no row, and the item would
+    // come back.
     await pushing
     const version = data.getState().seen.get(entry.id)?.version
     if (version && (await cloud.softDelete(userId, entry, version))) dropDeletion(userId, entry)
-    // The cloud may hold a version that this device hasn't seen: reading it decides which of the two wins.
+    // Sync again: the cloud may hold a version that this device hasn't seen, and reading it decides whether that or the
+    // deletion wins.
     else if (runner.isSynced(userId)) syncAnew()
   }
 
@@ -225,8 +227,8 @@ export function followCloud<T extends SyncedItem, Extra extends string>(
     /** Subscribes to pulls: called each time the items have been merged with the cloud's. */
     onPulled: pulled.on,
     /**
-     * Makes an automatic change after reading what other devices have done. Any earlier, it would turn an old version
-     * into the newest one, and their edits would lose to it.
+     * Makes an automatic change, but only after reading the edits of other devices: otherwise, it would turn an old
+     * version into the newest one, and those edits would lose to it.
      */
     changeAfterPull(next: (items: T[]) => T[]): void {
       const own = user

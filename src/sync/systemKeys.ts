@@ -30,7 +30,7 @@ export function systemKeys(system: ShelfSystem, name: string, identity: string):
   }
 }
 
-/** The signed-out user's key for the data that this key holds for a user. */
+/** Converts a key of this user into the signed-out user's key for the same data. */
 export function signedOutKey(key: string, userId: string): string {
   const isNameless = SYSTEMS.some((system) => key.startsWith(`quorvel.${system}.`))
   return key.replace(`:${userId}`, isNameless ? '' : `:${ANON}`)

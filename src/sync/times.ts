@@ -28,8 +28,8 @@ export function syncRetryDelay(attempt: number): number {
 }
 
 /**
- * Also true if the clock has been set back since the last pull; otherwise there would be no sync until it has caught
- * up.
+ * Whether it is time for another pull. Also true if the clock has been set back since the last one: otherwise, there
+ * would be no sync until it has caught up.
  */
 export const resyncDue = (lastPull: number, now: number): boolean =>
   now - lastPull >= RESYNC_AFTER_MS || now < lastPull

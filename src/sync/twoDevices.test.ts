@@ -282,7 +282,7 @@ describe.each(ITEM_KINDS)('$title', ({ kind, table, make }) => {
     expect(named(a)).toEqual(['by a (other version)', 'by b'])
   })
 
-  test('another phone’s edit of a new item counts as built on it, even if the answer to the first push was lost', async () => {
+  test('another phone’s edit of a new item replaces it without a conflict, even if the answer to the first push was lost', async () => {
     const [a, b] = [phone(), phone()]
     await a.restart()
     a.state.hears = false
@@ -297,7 +297,7 @@ describe.each(ITEM_KINDS)('$title', ({ kind, table, make }) => {
     expect([named(a), a.toldOf()]).toEqual([['by b'], []])
   })
 
-  test('a phone whose session has expired does not take the account for empty', async () => {
+  test('a phone whose session has expired does not mistake the account for an empty one', async () => {
     const [a, b] = await twoPhones('l')
     a.state.online = false
     a.delete('l')
@@ -431,7 +431,7 @@ describe.each(ITEM_KINDS)('$title', ({ kind, table, make }) => {
         const random = seededRandom(seed)
         const oneOf = <O>(options: readonly O[]) => options[Math.floor(random() * options.length)]!
         const phones = [phone(asksWhole), phone(asksWhole)]
-        // One at a time, so that both runs send their requests in the same order.
+        // Sync one phone at a time, so that both runs send their requests in the same order.
         const sync = async (one: (typeof phones)[number], unheard = '') => {
           one.state.online = true
           await one.restart()

@@ -10,7 +10,7 @@ const MODE_KEY = 'quorvel.prefs.mode'
 const LOOK_KEY = 'quorvel.prefs.look'
 const ART_KEY = 'quorvel.prefs.art'
 
-/** Loads new modules, as after an app start: each test is one. */
+/** Loads all modules again, so that each test begins like a new start of the app. */
 async function load() {
   vi.resetModules()
   const { storage } = await import('@/platform/storage')
@@ -90,12 +90,15 @@ test.each([
   ['an older black mode is the minimalist look', { [MODE_KEY]: 'black' }, 'minimalist', 'dark', 'minimalist'],
   ['unless a look was stored', { [MODE_KEY]: 'black', [LOOK_KEY]: 'default' }, 'default', 'dark', 'default'],
   ['the classic look is the default one', { [LOOK_KEY]: 'classic' }, 'default', undefined, 'classic'],
-])('stored appearance: %s', async (_, stored, look, storedMode, storedLook) => {
-  for (const [key, value] of Object.entries(stored)) storage.texts.set(key, value)
-  await open()
-  expect(theme.look).toBe(look)
-  expect([storage.texts.get(MODE_KEY), storage.texts.get(LOOK_KEY)]).toEqual([storedMode, storedLook])
-})
+])(
+  'an appearance stored by an earlier version is still understood: %s',
+  async (_, stored, look, storedMode, storedLook) => {
+    for (const [key, value] of Object.entries(stored)) storage.texts.set(key, value)
+    await open()
+    expect(theme.look).toBe(look)
+    expect([storage.texts.get(MODE_KEY), storage.texts.get(LOOK_KEY)]).toEqual([storedMode, storedLook])
+  },
+)
 
 test('no screen is drawn before the preferences are read, and a failed read still opens the app', async () => {
   let answer = () => {}
@@ -147,7 +150,7 @@ test('an edit that changes neither faction nor colour keeps the same theme objec
   expect(theme.contextFaction.accent).toBe('#654321')
 })
 
-test('a pinned theme wins over the list, and an unknown name does not', async () => {
+test('a pinned theme takes precedence over the list’s faction, unless its name is unknown', async () => {
   storage.texts.set(THEME_KEY, 'space-marines')
   await open('orks')
   expect([theme.faction.id, theme.contextFaction.id]).toEqual(['space-marines', 'orks'])
@@ -160,7 +163,7 @@ test('a pinned theme wins over the list, and an unknown name does not', async ()
   expect([storage.texts.get(THEME_KEY), storage.writes - writes]).toEqual(['auto', 1])
 })
 
-test('values taken from the account apply, but not over a choice made while they were read', async () => {
+test('appearance settings from the account apply, except those that the player changes while they are read', async () => {
   await open()
   storage.texts.set(ART_KEY, 'off')
   storage.texts.set(LOOK_KEY, 'minimalist')
@@ -218,7 +221,7 @@ test('a covered page re-renders after the one in front', async () => {
   expect(order).toEqual(['front light', 'covered light'])
 })
 
-test('a page that is rendered before it opens has its colours, and does not re-render for them', async () => {
+test('a page rendered in advance already has its own colours, and doesn’t re-render when it opens', async () => {
   const show = (covered: boolean) =>
     act(async () =>
       root.render(

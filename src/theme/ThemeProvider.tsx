@@ -51,7 +51,8 @@ export interface AppearanceState {
   density: Density
   artOn: boolean
   /**
-   * Counts the changes of texts that are already on screen. Nearly every component reads the theme, and so re-renders.
+   * Goes up when texts on the screen change, such as translations that arrive late. Nearly every component reads the
+   * theme, and so re-renders.
    */
   texts: number
 }
@@ -218,7 +219,9 @@ const setters = {
   setArtOn: (on: boolean) => choose(prefs.art, on ? 'on' : 'off'),
 }
 
-/** Lets a covered page set, for itself alone, the faction that it will set for the app once it is in front. */
+/**
+ * Lets a page that is still covered show the colours of the faction that it sets for the whole app once it is in front.
+ */
 const WearAhead = createContext((_faction: FactionTheme) => {})
 export const usePageThemeAhead = () => use(WearAhead)
 
@@ -226,8 +229,8 @@ const isSame = (one: ThemeState, other: ThemeState) =>
   shallow({ ...one, faction: null }, { ...other, faction: null }) && shallow(one.faction, other.faction)
 
 /**
- * A covered page re-renders a moment later, so that the player doesn't wait for it. One that is rendered before it
- * opens already has its own colours by then.
+ * Provides the theme to one page. A covered page re-renders a moment later than the page in front, so that the player
+ * doesn't wait for it. A page that is rendered in advance gets its own colours before it opens.
  */
 export function ThemeOfPage({ covered, children }: { covered: boolean; children: ReactNode }) {
   const appearance = useAppearance()
@@ -296,7 +299,10 @@ export function AccentScope({
   return <Theme value={state}>{children}</Theme>
 }
 
-/** Gives the subtree a theme that no army list of the 41st Millennium has; it is used as it is given. */
+/**
+ * Gives the subtree a theme that isn't one of 40k's factions, such as a Legion of the Horus Heresy. It is used as it is
+ * given.
+ */
 export function ThemeScope({ theme, children }: { theme: FactionTheme; children: ReactNode }) {
   const outer = themeIfAny()
   const state = useMemo(() => outer && { ...outer, faction: theme, contextFaction: theme }, [outer, theme])

@@ -21,7 +21,7 @@ test.each<[number, Density, boolean, number, number]>([
   },
 )
 
-test('a look choice can be read back from what it sets', () => {
+test('the chosen look can be recognised by the settings that it makes', () => {
   expect(lookChoiceSets('minimalist')).toEqual({ look: 'minimalist' })
   for (const choice of ['default', 'noart'] as const) {
     const { look, artOn = false } = lookChoiceSets(choice)
@@ -30,6 +30,6 @@ test('a look choice can be read back from what it sets', () => {
   expect(lookChoiceOf('minimalist', false)).toBe('minimalist')
 })
 
-test('a property that every object has is not a text scale', () => {
+test('names that every object has, such as “constructor”, are not text scales', () => {
   expect(['large', 'constructor', 'toString'].map(isTextScale)).toEqual([true, false, false])
 })

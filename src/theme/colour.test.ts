@@ -18,7 +18,7 @@ test('a grey stays grey when it is darkened', () => {
   expect(accentForBackground('#FFFFFF', '#EDF1F6', 6)).toMatch(/^#(..)\1\1$/)
 })
 
-test('the accents that read as red are those that would look like a loss', () => {
+test('accents that look red are recognised, as they would read as a loss', () => {
   expect(FactionList.filter((theme) => accentReadsAsRed(theme.accent)).map((theme) => theme.id)).toEqual([
     'adepta-sororitas',
     'adeptus-mechanicus',

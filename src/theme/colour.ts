@@ -27,7 +27,7 @@ export function hexToRgba(colour: string, alpha: number): string {
   return rgb ? `rgba(${rgb[0]}, ${rgb[1]}, ${rgb[2]}, ${alpha})` : colour
 }
 
-/** A colour between the two; `base` if either isn't a six-digit hex colour. */
+/** A colour between `base` and `over`; `base` if either isn't a six-digit hex colour. */
 export function mixOver(base: string, over: string, share: number): string {
   const [from, to] = [channelsOf(base), channelsOf(over)]
   if (!from || !to) return base

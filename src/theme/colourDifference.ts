@@ -25,12 +25,12 @@ export function hexToLab(colour: string): Lab | undefined {
 
 const radians = (degrees: number) => (degrees * Math.PI) / 180
 
-/** From 0 up to 360 degrees. */
+/** Hue in degrees, from 0 to under 360. */
 export const hueOf = (a: number, b: number): number => ((Math.atan2(b, a) * 180) / Math.PI + 360) % 360
 
 const chromaShare = (chroma: number) => Math.sqrt(chroma ** 7 / (chroma ** 7 + 25 ** 7))
 
-/** The letters are those of the published formula. */
+/** The difference between two colours. Its variables are named as in the published formula. */
 export function deltaE2000Lab([L1, a1, b1]: Lab, [L2, a2, b2]: Lab): number {
   const G = 0.5 * (1 - chromaShare((Math.hypot(a1, b1) + Math.hypot(a2, b2)) / 2))
   const [A1, A2] = [(1 + G) * a1, (1 + G) * a2]
@@ -63,7 +63,7 @@ export function deltaE2000Lab([L1, a1, b1]: Lab, [L2, a2, b2]: Lab): number {
   return Math.sqrt((dL / SL) ** 2 + (dC / SC) ** 2 + (dH / SH) ** 2 + RT * (dC / SC) * (dH / SH))
 }
 
-/** Infinite when one of them is no colour. */
+/** Infinite if one of the two isn't a colour. */
 export function deltaE2000(one: string, other: string): number {
   const [a, b] = [hexToLab(one), hexToLab(other)]
   return a && b ? deltaE2000Lab(a, b) : Number.POSITIVE_INFINITY

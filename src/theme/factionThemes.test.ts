@@ -12,7 +12,7 @@ import {
   themeForMode,
 } from './factionThemes'
 
-test('a list with a legion colour keeps its faction and takes the colours, always as the same object', () => {
+test('a list with a legion’s colours keeps its faction, and its theme is always the same object', () => {
   const theme = listTheme('space-marines', 'legion:imperial-fists')
   expect(theme).toMatchObject({
     id: 'space-marines',
@@ -51,7 +51,7 @@ test('a custom colour stays as picked, and black still gets a visible bright for
   expect(customTheme('#000000').accentBright).toBe('#141414')
 })
 
-test('light mode darkens the accents but leaves the one on art', () => {
+test('light mode darkens the accents, except the one that is used on art', () => {
   expect(themeForMode(DEFAULT_FACTION, 'dark')).toBe(DEFAULT_FACTION)
   expect(themeForMode(DEFAULT_FACTION, 'light')).toMatchObject({
     accent: '#00637D',

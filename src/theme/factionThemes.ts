@@ -48,7 +48,7 @@ const ROWS: readonly ThemeRow[] = [
 export const FactionList: readonly FactionTheme[] = ROWS.map(themeOf)
 export const Factions = lookupTable(FactionList.map((theme) => [theme.id, theme]))
 
-/** The theme where no faction applies. */
+/** The theme for everything without a faction. */
 export const DEFAULT_FACTION = themeOf(['default', 'Quorvel', 'QV', '#37C6E8', '#63E2FF'])
 
 export const customTheme = (colour: string): FactionTheme =>

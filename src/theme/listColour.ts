@@ -37,7 +37,7 @@ export const LEGION_COLOURS: readonly LegionColour[] = LEGION_COLOUR_IDS.flatMap
 
 export const isCustomColour = (value: string): boolean => /^#[0-9a-f]{6}$/i.test(value)
 
-/** The colours of a list's own colour: a custom colour, a legion's, or a faction's. */
+/** The accents for the colour that a list has been given: a custom colour, a legion's or a faction's. */
 export function listColourPair(
   colour: string | null | undefined,
   factionPair: (factionId: string) => AccentPair | undefined,

@@ -11,7 +11,7 @@ test.each<[Lab, Lab, number]>([
   [[50, 2.49, -0.001], [50, -2.49, 0.0011], 7.2195],
   [[50, 2.5, 0], [73, 25, -18], 27.1492],
   [[2.0776, 0.0795, -1.135], [0.9033, -0.0636, -0.5514], 0.9082],
-])('the difference of %j and %j agrees with the published one', (one, other, difference) => {
+])('the colour difference of %j and %j agrees with the published one', (one, other, difference) => {
   expect(deltaE2000Lab(one, other)).toBeCloseTo(difference, 4)
   expect(deltaE2000Lab(other, one)).toBeCloseTo(difference, 4)
 })
@@ -47,7 +47,7 @@ const apart = (mine: string, theirs: string, palette: string[]) => {
   return [accent, separated]
 }
 
-test('an opponent who looks like me gets the nearest accent that does not', () => {
+test('an opponent whose accent looks like mine gets the nearest accent that does not', () => {
   expect(apart('#20618A', '#B3362B', [])).toEqual(['#B3362B', false])
   expect(apart('#B3362B', '#C0392B', ['#FF7043', '#20618A', '#E0A52A'])).toEqual(['#E0A52A', true])
   expect(apart('#B3362B', '#C0392B', ['#B3362B', '#FF7043'])).toEqual(['#FF7043', true])

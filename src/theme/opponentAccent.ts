@@ -2,14 +2,17 @@ import { deriveBright } from './colour'
 import { deltaE2000, hexToLab, hueOf } from './colourDifference'
 import type { AccentPair } from './themeRecord'
 
-// The two sides of a battle are told apart by their accents.
+// Gives the two sides of a battle accents that are easy to tell apart.
 
 /** Below this difference two accents are too close, whatever their hues. */
 export const SIMILAR_BELOW = 20
-/** Below this one they are too close when they share a hue; an accent that replaces another keeps at least this. */
+/**
+ * Below this difference, two accents of the same hue are too close. An accent that replaces the opponent's differs at
+ * least this much from mine, if possible.
+ */
 export const CLEAR_OF = 35
 export const SAME_HUE_WITHIN = 15
-/** A paler colour has no hue to speak of. */
+/** A colour with less chroma than this is treated as having no hue. */
 export const CHROMATIC_ABOVE = 30
 
 /** In upper case; undefined unless the value is "#" and six hex digits. */
@@ -36,9 +39,9 @@ export function accentsTooClose(one: string, other: string): boolean {
 }
 
 interface Separation {
-  /** As shown on the page. */
+  /** My accent as the page shows it. */
   mine: string
-  /** As stored, like the palette. */
+  /** The opponent's accents as stored, like those of the palette. */
   theirs: AccentPair
   palette: readonly AccentPair[]
   /** The colour that the page shows for a stored accent. */

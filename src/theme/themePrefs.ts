@@ -42,10 +42,10 @@ export const textScale = pref({
   read: accepting(isTextScale),
   synced: false,
 })
-/** Whether the player has answered the question on the first start. */
+/** Whether the player has answered the question about the look, which comes with the first start. */
 export const lookChosen = pref({ key: 'lookChosen', first: false, read: onOrOff, synced: true })
 
-/** Older versions stored more modes than there are now. */
+/** Convert colour modes that only older versions had, such as the true-black one. */
 mode.on(() => {
   if (isModePref(mode.get())) return
   const chosen = lookFromLegacyMode(mode.get())

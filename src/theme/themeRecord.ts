@@ -6,9 +6,9 @@ export interface FactionTheme {
   /** In English; screens show it through `tg`. */
   readonly name: string
   readonly short: string
-  /** Fills, borders and selected marks. */
+  /** For fills, borders and selection marks. */
   readonly accent: string
-  /** Text on dark, and glows. */
+  /** For text on a dark background, and for glows. */
   readonly accentBright: string
   readonly accentSoft: string
   readonly glow: string
@@ -16,7 +16,7 @@ export interface FactionTheme {
   readonly bannerTint?: number
 }
 
-/** The colour part of a list's own colour. */
+/** The accent colours of a list, a legion or a faction, and how strongly they tint its banner. */
 export interface AccentPair {
   accent: string
   bright: string

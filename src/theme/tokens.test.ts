@@ -38,7 +38,7 @@ test('each read of the palette returns the colours of the current mode and look'
   expect(backgrounds).toEqual(['#0A0E14', '#EDF1F6', '#000000', '#FFFFFF'])
 })
 
-test('a style sheet is built once for each combination, and only when it is read', () => {
+test('a style sheet is built once for each combination of mode, density and look, and only when it is read', () => {
   const factory = vi.fn(() => ({ box: { backgroundColor: Palette.background, padding: Spacing.three } }))
   const styles = themedSheet(factory)
   expect(factory).not.toHaveBeenCalled()
@@ -86,7 +86,7 @@ test('accents and golds are darkened on the light page only', () => {
   expect([accentOnPage('#37C6E8'), relicGold('light')]).toEqual(['#00637D', '#725300'])
 })
 
-test('a gain is never shown in red', () => {
+test('an improved characteristic is never shown in red', () => {
   expect(buffColor('up', '#E23B3B')).toBe(Palette.success)
   expect(buffColor('up', '#2F6BD6')).toBe('#2F6BD6')
   expect(buffColor('down', '#2F6BD6')).toBe(Palette.danger)

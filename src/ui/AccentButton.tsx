@@ -16,7 +16,7 @@ interface AccentButtonProps extends Partial<PressHandlers> {
   left?: ReactNode
   fullWidth?: boolean
   disabled?: boolean
-  /** For a group of buttons of which one is chosen: whether it is this one. */
+  /** For a group in which one button is chosen: whether this button is the chosen one. */
   selected?: boolean
   accentColor?: string
   accessibilityLabel?: string
@@ -109,6 +109,6 @@ const styles = themedSheet(() => ({
   },
   content: { flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: Spacing.two },
   label: { textTransform: 'uppercase', textAlign: 'center', flexShrink: 1 },
-  /** Break a word that is wider than the button, or it would overlap the next one. */
+  /** Break words that are wider than the button, so that they don't overlap the next button. */
   within: { maxWidth: '100%', minWidth: 0 },
 }))

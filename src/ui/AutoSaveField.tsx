@@ -10,13 +10,13 @@ interface SavedFieldProps extends Omit<FieldProps, 'value' | 'onChangeText' | 'o
   onSave: (text: string) => void
 }
 
-/** A text field that saves what is typed by itself. */
+/** A text field that saves its text automatically. */
 export function AutoSaveField({ stored, longest, onSave, ...field }: SavedFieldProps) {
   const { typed, setTyped, latest, held } = useTypedText(stored)
   const save = (pausing = false) => {
     if (latest.current === held.current) return
     const text = latest.current.trim()
-    // Show the stored text again, which is whatever the caller makes of the new one.
+    // Go back to the stored text, so that the field then shows what the caller makes of the new one.
     if (!pausing) setTyped(held.current)
     if (text !== held.current) onSave(text)
   }

@@ -53,7 +53,7 @@ export function BackButton({ accent, ink = accent, ground, onPress }: BackButton
 }
 
 /**
- * Goes back. A page that was opened by a link has none below it: it goes to `above` then, or to the home of its
+ * Goes back. From a page that was opened by a link, with no page below it, it goes to `above`, or to the home of its
  * section.
  */
 export function useGoBack(above?: Href): () => void {

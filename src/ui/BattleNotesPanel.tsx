@@ -9,11 +9,11 @@ import { useSaveOnLeaving, useTypedText } from './typedText'
 const NAME_MAX = 60
 
 interface BattleNotesPanelProps extends GameNotes, Pick<PanelProps, 'accentColor' | 'style'> {
-  /** Called with the changed fields only; one without a value is to be removed. */
+  /** Called with the changed fields only; a field without a value is to be removed. */
   onSave: (patch: GameNotes) => void
 }
 
-/** The name and the notes of a logged game. They are saved when a field is left, and when the page or the app is. */
+/** The name and the notes of a logged game, saved when the player leaves a field, the page or the app. */
 export function BattleNotesPanel({ title, notes, onSave, ...panel }: BattleNotesPanelProps) {
   const name = useTypedText(title)
   const text = useTypedText(notes)

@@ -13,9 +13,9 @@ interface BottomSheetProps {
   /** Runs on a press on the darkened page and on a drag of the sheet. */
   onClose: () => void
   children?: ReactNode
-  /** Closes by drag and by a press beside it. */
+  /** Whether a drag closes the sheet, and also a press beside it unless `closesBeside` says otherwise. */
   dismissible?: boolean
-  /** Whether a press beside the sheet closes it too; off if an accidental tap must not dismiss the question. */
+  /** Whether a press beside the sheet closes it; off for a question that an accidental tap must not dismiss. */
   closesBeside?: boolean
   /** Scrolls the whole sheet if a low screen leaves no room for the list between head and buttons. */
   scrollsWhole?: boolean
@@ -27,8 +27,8 @@ interface BottomSheetProps {
 export function BottomSheet(props: BottomSheetProps) {
   const { onClose, children, dismissible = true, closesBeside = dismissible, style, testID } = props
   useThemeRepaint()
-  // Decided once, on opening: with the keyboard up every screen is low, and the field would be remounted and lose
-  // focus.
+  // Decide only when the sheet opens: the keyboard makes every screen low, and switching then would remount a text
+  // field and take its focus.
   const [isWhole] = useState(useShortScreen() && props.scrollsWhole)
   const { top, bottom } = useSafeAreaInsets()
   const below = { paddingBottom: Spacing.six + bottom }

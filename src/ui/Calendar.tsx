@@ -62,7 +62,7 @@ export const RangeCalendar = ({ value, onChange, accent }: CalendarProps<DateRan
 )
 
 interface MonthProps {
-  /** A day of the month that is shown first. */
+  /** Any day of the month that is shown first. */
   start: Parameters<typeof monthOf>[0]
   accent?: string
   future?: boolean

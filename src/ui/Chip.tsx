@@ -21,7 +21,7 @@ export interface ChipProps extends PressHandlers {
   sub?: string
   /** A short tag after the label that shows the kind of item. */
   tag?: string
-  /** Looks weaker than the others, but can be pressed. */
+  /** Looks weaker than the other chips, but can be pressed. */
   dim?: boolean
   onLongPress?: () => void
   disabled?: boolean
@@ -30,7 +30,7 @@ export interface ChipProps extends PressHandlers {
   small?: boolean
   icon?: IconName
   accent?: string
-  /** Colour of the label while the chip is off, for a chip that leads somewhere. */
+  /** Colour of the label while the chip is off, for a chip that opens a page. */
   ink?: string
   variant?: TypeVariant
   style?: StyleProp<ViewStyle>

@@ -8,13 +8,13 @@ import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 interface ChoiceBoxProps {
   role?: 'button' | 'radio' | 'checkbox' | 'switch'
   on: boolean
-  /** Replaces the accent while on. */
+  /** Colour while the box is on, instead of the accent. */
   colour?: string
   accessibilityLabel?: string
   disabled?: boolean
   /** For a choice that isn't available now. */
   dim?: boolean
-  /** Without it, the box is only a frame. */
+  /** Without `onPress`, the box is only a frame. */
   onPress?: () => void
   children: ReactNode
 }

@@ -14,7 +14,7 @@ interface CollapsibleGroupProps {
   open: boolean
   onToggle: () => void
   tint?: string
-  /** The word for the items in the spoken label. */
+  /** What screen readers call the items; "units" when absent. */
   noun?: string
   children?: ReactNode
 }

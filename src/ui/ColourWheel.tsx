@@ -13,7 +13,7 @@ import { ThemedGradient } from './ThemedGradient'
 
 const MARKER = 24
 const THUMB = 14
-/** In degrees. */
+/** Width of a wedge of the wheel, in degrees. */
 const WEDGE = 3
 
 interface ColorWheelProps {
@@ -36,7 +36,7 @@ export function ColorWheel({ color, onChange, size = 232, onDragStart, onDragEnd
 
   if (color !== given) {
     setGiven(color)
-    // A grey or black has no hue, so keep the wheel's own if this is the colour that it has just reported.
+    // Keep the wheel's hue if it has just reported this colour itself: greys and black have none.
     if (color.toUpperCase() !== last) {
       setLast(color.toUpperCase())
       setHsv(hexToHsv(color))
@@ -127,7 +127,7 @@ interface DragPoints {
   onEnd?: () => void
 }
 
-/** Reports the points of a touch, counted from the top left of the view as it lay when the touch began. */
+/** Reports the points of a touch, relative to where the view's top left corner was when the touch began. */
 function useDragPoints(handlers: DragPoints) {
   const ref = useRef<View>(null)
   const latest = useRef(handlers)
@@ -164,7 +164,7 @@ function useDragPoints(handlers: DragPoints) {
   return { ref, panHandlers: responder.panHandlers }
 }
 
-/** The wedges overlap by a degree, so that no seam shows between them. */
+/** SVG path of one wedge of the wheel. Wedges overlap by a degree, so that no seam shows between them. */
 function wedge(degrees: number): string {
   const point = (at: number) => {
     const angle = (at * Math.PI) / 180

@@ -25,7 +25,10 @@ interface CoverImageProps {
 const isOwn = (source: CoverSource): source is BandedImageSource =>
   typeof source === 'object' && 'onError' in source
 
-/** A picture that fills its box, moved to the band that the user chose, if any. */
+/**
+ * A picture that fills its box. If it is cropped, the part that the player chose (`band`) is visible, or else the
+ * middle.
+ */
 export function CoverImage({ source, style }: CoverImageProps) {
   if (isOwn(source)) return <OwnImage source={source} style={style} />
   return <Image source={source} style={[styles.boxSize, style as StyleProp<ImageStyle>]} resizeMode="cover" />
@@ -70,6 +73,6 @@ export function useMeasuredSize() {
 
 const styles = StyleSheet.create({
   clip: { overflow: 'hidden' },
-  // Otherwise a picture that comes with the app would keep its own size, whatever the box.
+  // Let the box decide the size: a picture that comes with the app would otherwise keep its own.
   boxSize: { width: 'auto', height: 'auto' },
 })

@@ -22,7 +22,7 @@ interface CrusadeSheetProps {
   caption?: string
   chip?: string
   children?: ReactNode
-  /** Key of the current page, for a sheet that leads from one list to another: each begins at its top. */
+  /** Key of the list that the sheet currently shows, if it leads from one list to another: each begins at its top. */
   page?: string
   /** The button that saves. Without it, the sheet only has a Close button. */
   primary?: { title: string; disabled?: boolean; onPress: () => void }
@@ -32,8 +32,8 @@ interface CrusadeSheetProps {
 }
 
 /**
- * The dialog in which campaigns, gangs, kill teams and events ask for something. Once a text or number has been
- * entered that its button saves, a press beside it no longer closes it.
+ * The dialog in which campaigns, gangs, kill teams and events ask for something. Once a text or number has been entered
+ * that its button saves, a press beside the dialog no longer closes it.
  */
 export function CrusadeSheet(props: CrusadeSheetProps) {
   const {

@@ -10,13 +10,13 @@ interface D6PickerProps {
   value?: number
   /** Also called when the chosen face is pressed again. */
   onChange: (face: number) => void
-  /** Which roll it is, for the spoken labels. */
+  /** Name of the roll, for screen readers. */
   label?: string
 }
 
 const FACES = [1, 2, 3, 4, 5, 6]
 
-/** Takes the result of one die, rolled on the table or here. */
+/** Asks for the result of one die. The player rolls it on the table, or lets the app roll. */
 export function D6Picker({ value, onChange, label }: D6PickerProps) {
   useThemeRepaint()
   return (

@@ -11,7 +11,7 @@ interface DataRowProps {
   value?: string
   /** Shown if there is no value, in place of "n/a". */
   none?: string
-  /** An army's accent, adjusted until it is readable. */
+  /** Colour of the value, such as an army's accent; adjusted until it is readable. */
   valueColor?: string
   /** At the right end. */
   right?: ReactNode

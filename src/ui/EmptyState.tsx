@@ -10,11 +10,11 @@ interface EmptyStateProps {
   text: string
   /** For an empty state that fills a whole page or pane. */
   accent?: boolean
-  /** The button for what the player can do about it. */
+  /** A button for what the text suggests. */
   children?: ReactNode
 }
 
-/** Says why there is nothing here, and what to do about it. */
+/** Shown in place of missing content: says why there is none, and what the player can do about it. */
 export function EmptyState({ title, text, accent, children }: EmptyStateProps) {
   useThemeRepaint()
   return (

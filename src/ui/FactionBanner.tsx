@@ -29,7 +29,7 @@ interface FactionBannerProps {
   right?: ReactNode
   showBack?: boolean
   onBack?: () => void
-  /** Forces or forbids the slim form; without it, banners with art are slim on tablets. */
+  /** Forces (true) or forbids (false) the slim form; when absent, banners with art are slim on tablets. */
   compact?: boolean
   theme?: FactionTheme
 }

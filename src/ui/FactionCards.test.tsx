@@ -24,7 +24,7 @@ beforeEach(() => {
 })
 afterEach(() => act(async () => root.unmount()))
 
-test('a dimmed card still answers a press, and its own picture needs no look-up', async () => {
+test('a dimmed card still responds to a press, and a card with a given image doesn’t look one up', async () => {
   await act(async () =>
     root.render(
       <OwnPicturesContext
@@ -54,7 +54,7 @@ test('a dimmed card still answers a press, and its own picture needs no look-up'
   await act(async () => card()?.click())
   expect(pressed).toHaveBeenCalledOnce()
 
-  // The plain row of a phone has no picture and fills the width.
+  // With art off, the card is a plain row without a picture, which fills the width on a phone.
   await act(async () => void theme.setArtOn(false))
   expect(document.body.innerHTML).not.toContain('own.png')
   expect(card() && getComputedStyle(card()!).width).toBe('100%')

@@ -57,7 +57,7 @@ function FactionRow(props: FactionCardProps) {
   )
 }
 
-/** Opacities of the bright accent and of the accent. */
+/** Opacities of the two colours that tint a card: the bright accent and the accent. */
 const TINTS = {
   art: { selected: [0.2, 0.09], plain: [0.12, 0.05] },
   noArt: { selected: [0.45, 0.2], plain: [0.32, 0.13] },

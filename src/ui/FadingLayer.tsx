@@ -14,7 +14,7 @@ export const OverlayLeavingContext = createContext(false)
 /** True if a child that fills its parent covers the whole page. */
 export const FillsPageContext = createContext(false)
 
-/** Called by a layer to report that it covers the page below; the returned function reports the end of that. */
+/** Called by a layer when it covers the page below; the layer calls the returned function when it no longer does. */
 export const CoverContext = createContext<() => () => void>(() => () => {})
 
 /** Whether layers cover the content below them, which screen readers then skip. */

@@ -12,7 +12,7 @@ export interface FieldProps {
   maxLength?: number
   numeric?: boolean
   selectTextOnFocus?: boolean
-  /** Called with the text when the field loses focus; the return key ends a field of one line. */
+  /** Called with the text when the field loses focus. In a field of one line, the return key has the same effect. */
   onCommit?: (text: string) => void
   style?: StyleProp<TextStyle>
 }

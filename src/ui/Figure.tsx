@@ -27,7 +27,7 @@ export const Figure = ({ label, value, tone, style }: FigureProps) => (
 /** One of the key numbers of a page, in a frame; several share a wrapping row. */
 export function FramedFigure({ label, value }: Pick<FigureProps, 'label' | 'value'>) {
   const { accent } = useFactionTheme().faction
-  // Fit fewer in a row if texts are larger: their names have long words.
+  // Fit fewer figures in a row if texts are larger, since their names have long words.
   const flexBasis = 90 * TextScales[useTextScale()]
   return (
     <View style={[styles.framed, { flexBasis, borderColor: hexToRgba(accent, 0.35) }]}>

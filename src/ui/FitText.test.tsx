@@ -44,7 +44,7 @@ const fitted = (words: string, more?: TextProps) => (
   </FitText>
 )
 
-test('one line on a phone shrinks to its box in one step, then shows', async () => {
+test('on a phone, a line of text shrinks to its box in one step before it is shown', async () => {
   await show(fitted('x'.repeat(30)))
   expect([drawn(), device.drawings]).toEqual(['13.3|1', 4])
   await show(fitted('short'))

@@ -16,10 +16,13 @@ export function FitText(props: TextProps) {
   return oneLine ? <PhoneFitText {...props} /> : <PlatformText {...props} />
 }
 
-/** Assumed width of a letter, in font sizes: more than most fonts need. */
+/** Assumed width of a letter, as a fraction of the font size; most fonts are narrower. */
 const LETTER = 0.7
 
-/** A text this much narrower than the window fits anywhere, so it is shown before it is measured. */
+/**
+ * Whether a text is narrower than a third of the window: it is assumed to fit anywhere, and shown before it is
+ * measured.
+ */
 const isShort = (words: string, { fontSize = 14, letterSpacing = 0 }: TextStyle, window: number) =>
   words.length * (fontSize * LETTER + letterSpacing) < window / 3
 
@@ -46,12 +49,12 @@ function PhoneFitText({
   const [, redraw] = useReducer((times: number) => times + 1, 0)
   const fit = fitRebase(held.fit, words, window)
   const key = fitKey(fit)
-  // Nested texts have fonts that the key doesn't include.
+  // Always measure nested texts: the key doesn't include their fonts.
   const isMeasured = fit.drawnKey === key && !hasTextsWithin(children)
   const read = (kind: WidthReading['kind'], width: number) => {
     const before = fitRebase(held.fit, words, window)
     held.fit = fitReading(before, { kind, width, key }, floor)
-    // Most measurements only confirm what is already shown.
+    // Redraw only if the measurement changes something: most only confirm what is already shown.
     if (held.fit.scale !== before.scale || held.fit.shown !== before.shown) redraw()
   }
 

@@ -25,7 +25,7 @@ function onResize(tell: () => void): () => void {
 }
 const windowWidth = () => Dimensions.get('window').width
 
-/** The fitting scale is found before the text is painted. */
+/** Finds the fitting scale before the text is painted. */
 function BrowserFitText({
   adjustsFontSizeToFit: _,
   minimumFontScale: floor = DEFAULT_FLOOR,

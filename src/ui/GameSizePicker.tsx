@@ -17,7 +17,7 @@ export interface SizedFormat<Type extends string> {
   icon: ComponentProps<typeof Chip>['icon']
   /** Shows its size beside its name. */
   showsPoints?: boolean
-  /** Shown below while it is chosen. */
+  /** Shown below the sizes while the format is chosen. */
   about?: ReactNode
 }
 
@@ -49,7 +49,7 @@ export function GameSizePicker<Type extends string = never>(props: GameSizePicke
   const chosen = useRef(value)
   useEffect(() => {
     if (unusual) setCustom(true)
-    // The owner has changed the value: a list was chosen, or the form was reset.
+    // Leave the custom size if the parent has changed the value, because a list was chosen or the form was reset.
     else if (value !== chosen.current) setCustom(false)
     chosen.current = value
   }, [unusual, value])

@@ -6,7 +6,7 @@ import { Icons } from './icons'
 
 export { ICON_CREDIT, type IconName, Icons } from './icons'
 
-/** Keeps the icon's size beside a text that wraps, as on a phone. */
+/** Keeps the icon from shrinking beside a long text; on phones, it doesn't shrink anyway. */
 const KEPT = { flexShrink: 0 }
 
 /** Inline SVG: the browser needs no parser for it. */

@@ -11,7 +11,7 @@ interface IconButtonProps extends PressHandlers {
   danger?: boolean
   /** Without a frame, for a button beside the one that most players want. */
   quiet?: boolean
-  /** Looks disabled, but explains itself when pressed. */
+  /** Looks disabled, but can be pressed, to explain why. */
   dim?: boolean
   disabled?: boolean
 }

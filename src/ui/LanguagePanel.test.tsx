@@ -57,7 +57,7 @@ afterEach(async () => {
   installCatalog('en', new Map())
 })
 
-test('a choice is stored, its pack fetched and the app restarted; a failed restart frees the panel', async () => {
+test('choosing a language stores it, fetches its pack and restarts the app; if the restart fails, the player can choose again', async () => {
   expect(page()).toContain('Match this device: English')
   expect(page()).not.toContain('Unit Names')
   await press('Automatic')
@@ -70,7 +70,7 @@ test('a choice is stored, its pack fetched and the app restarted; a failed resta
 
   await act(async () => restart.back())
   expect(page()).toContain('Changing the language restarts the app.')
-  // With English game data in a Polish app, the Polish pack shows which texts belong to the game.
+  // With English game data, a Polish app still needs the Polish pack, which shows which texts belong to the game.
   await press('English', 1)
   expect(prefetched).toEqual(['pl', 'pl'])
 })

@@ -18,7 +18,7 @@ export interface AttachOption {
   weapons?: readonly string[]
 }
 
-/** A unit that could take the attachment, but not now. */
+/** A suitable unit that can't take this attachment now, and why. */
 export interface AttachRefusal {
   uid: string
   name: string
@@ -35,11 +35,11 @@ interface AttachPickerProps {
   support?: boolean
   /** Advice for a player who has nothing to choose from. */
   advice?: string | null
-  /** Units that would fit but are full. */
+  /** Names of suitable units that can't take this attachment now. */
   fullNames?: readonly string[]
   fullWhy?: string | null
   refused?: readonly AttachRefusal[]
-  /** Called without a uid to stay unattached. */
+  /** Called without a uid to leave the unit unattached. */
   onChange: (uid: string | undefined) => void
 }
 

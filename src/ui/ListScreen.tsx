@@ -54,7 +54,10 @@ interface CellProps extends ViewProps {
   onLayout: (event: LayoutChangeEvent) => void
 }
 
-/** A row's height is reported with a delay. By then the row may be gone, and the list no longer knows its place. */
+/**
+ * A row of the list. Ignores a height that is reported after the row is gone: the list no longer knows where the row
+ * was.
+ */
 function Cell({ index, ref, onLayout, children, ...view }: CellProps) {
   const isBelowSight = use(BelowSight)
   // Off-screen rows re-render right after the frame that the player is waiting for.
@@ -81,9 +84,9 @@ function Cell({ index, ref, onLayout, children, ...view }: CellProps) {
 }
 
 /**
- * A list that renders only the visible ones of many rows. It counts and measures them while it renders, so a render
- * that React interrupts would leave it with rows that the page never got. New props therefore reach it only once they
- * are committed, and in a render that can't be interrupted.
+ * A list that renders only the visible ones of many rows. The list component counts and measures rows while it renders,
+ * so a render that React interrupts would leave it with rows that were never shown. New props therefore reach it only
+ * once they are committed, and in a render that can't be interrupted.
  */
 export function RowList<Row>(props: RowListProps<Row>) {
   const [settled, setSettled] = useState(props)
@@ -132,8 +135,8 @@ const SettledList = memo(function SettledList(props: RowListProps<unknown>) {
             </View>
           )
         }
-        // Keep the visible rows in place when others come or go, unless the head is visible too: what it sorts and
-        // filters begins right below it.
+        // Keep the visible rows in place when others come or go, unless the head is visible too: the rows that it sorts
+        // and filters have to begin right below it.
         maintainVisibleContentPosition={{ disabled: headSeen }}
         scrollEventThrottle={SCROLL_EVENTS_MS}
         onScroll={({ nativeEvent: { contentOffset } }) => {

@@ -62,8 +62,8 @@ export function Modal({ visible = false, ...props }: ModalProps) {
 function OpenModal(props: ModalProps & { visible: boolean }) {
   const { visible, children, onRequestClose, onDismiss, ...options } = props
   const navigation = use(NavigationContext)
-  // An external store, so that the tap that opens or covers the window is answered in one frame: plain state would need
-  // a second.
+  // Use an external store, so that a tap that opens or covers the window takes effect in one frame; plain state would
+  // need two.
   const [{ entry, changed }] = useState(() => {
     const changed = createSignal<boolean>()
     return { changed, entry: slots.entry(changed.emit) }
@@ -91,7 +91,7 @@ function OpenModal(props: ModalProps & { visible: boolean }) {
   const latest = useRef({ layer, onRequestClose, onDismiss })
   latest.current = { layer, onRequestClose, onDismiss }
 
-  // A layout effect, so that it runs before the effects of the window's content: a layer in it takes the back action
+  // Use a layout effect, to register for the back action before the window's content does: the last to register gets it
   // first.
   useLayoutEffect(() => {
     if (!showing) return
@@ -105,7 +105,7 @@ function OpenModal(props: ModalProps & { visible: boolean }) {
     }
   }, [showing])
 
-  // Android doesn't report that a window has closed, so it counts as gone when the next one may open.
+  // Android doesn't report when a window has closed, so call `onDismiss` as soon as the next one may open.
   useEffect(() => {
     if (!visible) return
     return () => void setTimeout(() => latest.current.onDismiss?.(), SETTLE_MS)
@@ -120,7 +120,8 @@ function OpenModal(props: ModalProps & { visible: boolean }) {
     >
       <View style={styles.fill}>
         {/*
-         * The focus starts here, or it would go to the window's first button, which is the backdrop behind a sheet.
+         * Takes the focus when the window opens: otherwise the window's first button would get it, which is the
+         * backdrop behind a sheet.
          */}
         <View ref={content} aria-hidden={covered} tabIndex={-1} style={[styles.fill, noFocusRing]}>
           {isOpen && <FocusHolder of={content} />}

@@ -76,7 +76,7 @@ test.each<[what: string, start: number, typed: string | undefined, told: number[
   },
 )
 
-test('the buttons bring a count back into its bounds, and count on from the typed number', async () => {
+test('the buttons bring a count back within its bounds, and continue from a typed number', async () => {
   await draw(<Counter start={1200} />)
   await press('Models owned: One more')
   await press('Models owned: One fewer')
@@ -86,7 +86,7 @@ test('the buttons bring a count back into its bounds, and count on from the type
   expect(told).toEqual([999, 13])
 })
 
-test('the first tap after returning from another app counts, and stays counted', async () => {
+test('the first tap after returning from another app changes the count, and the change is kept', async () => {
   await draw(<Counter start={0} />)
   const turnTo = (state: DocumentVisibilityState) =>
     act(async () => {

@@ -21,10 +21,10 @@ interface ModelStepperProps {
   accessibilityLabel?: string
 }
 
-/** Whether the steppers below only show their numbers. */
+/** Whether the steppers inside only show their numbers. */
 export const StepperLock = createContext(false)
 
-/** A whole number that is stepped or typed. */
+/** A field for a whole number, which the player types or changes with plus and minus buttons. */
 export function ModelStepper(props: ModelStepperProps) {
   const { value, accessibilityLabel = tr('Models owned') } = props
   useThemeRepaint()

@@ -48,7 +48,7 @@ test('what was typed for one unit stays with it when another one is chosen', asy
   expect([saved, field().value]).toEqual([[['captain', 'Took the relic.']], 'Lost two.'])
 })
 
-test('notes from another phone wait while the player types', async () => {
+test('notes from another phone don’t replace the text that is being typed', async () => {
   await show('captain', { notes: 'Old' })
   await type('Mine ')
   await show('captain', { notes: 'Theirs' })

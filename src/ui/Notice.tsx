@@ -15,5 +15,5 @@ export const Notice = ({ text, tone, variant = 'caption' }: NoticeProps) => (
   </Text>
 )
 
-// Adds no gap between its neighbours.
+// Keeps a notice without a text from adding a gap between its neighbours.
 const styles = StyleSheet.create({ waiting: { position: 'absolute' } })

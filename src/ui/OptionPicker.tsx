@@ -22,10 +22,10 @@ export interface PickOption {
   key: string
   /** In English, as in the game's data; translated when shown. */
   label: string
-  /** Shown as it is. */
+  /** Shown as it is, without translation. */
   sub?: string
   colour?: string
-  /** Can't be picked, unless it already is. */
+  /** Can't be pressed, unless it is already chosen. */
   locked?: boolean
 }
 

@@ -11,7 +11,7 @@ import { useStickyHead } from './StickyHeads'
 import { Text } from './Text'
 import type { PressHandlers } from './wayTo'
 
-/** Given by a reorderable list to its items. */
+/** Press handlers that lift an item of a reorderable list; the list passes them to the item. */
 export interface HoldHandlers {
   onLongPress?: (event: GestureResponderEvent) => void
   onPressOut?: () => void
@@ -21,11 +21,13 @@ export interface HoldHandlers {
 /** `onPress` makes the header of a titled panel a button, unless the panel is collapsible. */
 export interface PanelProps extends ViewProps, Partial<PressHandlers> {
   title?: string
-  /** A player's name in the title. If there isn't room for both, the name is cut off and not the rest. */
+  /**
+   * A player's name that is part of the title. If there isn't enough room, the name is cut off rather than the rest.
+   */
   titleName?: string
   titleIcon?: IconName
   headerRight?: ReactNode
-  /** The right end may take the room that the title leaves. */
+  /** Lets the content at the right end wrap, within the room that the title leaves. */
   headerRightWraps?: boolean
   /** An accent line, a tinted border and corner brackets. */
   accent?: boolean
@@ -181,7 +183,7 @@ export function Panel({
 interface PanelSliceProps {
   /** Draws the bottom edge of the card. */
   last?: boolean
-  /** The same as for the panel above. */
+  /** Has to match the panel above. */
   accent?: boolean
   children: ReactNode
 }
@@ -205,7 +207,7 @@ interface TitleProps {
   text: string
   name?: string
   icon?: IconName
-  /** The colour of the mark before it. */
+  /** Colour of the mark before the title. */
   tick?: string
   /** False if the whole header is a heading already. */
   heading: boolean

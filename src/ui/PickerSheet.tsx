@@ -23,7 +23,7 @@ interface PickerSheetProps extends SheetProps {
   eyebrow: string
   title: string
   accent?: string
-  /** Several rows can be chosen: a button closes the sheet. */
+  /** Several rows can be chosen, so the sheet has a button that closes it. */
   several?: boolean
   children: ReactNode
 }
@@ -54,7 +54,7 @@ interface PickerRowProps {
   colour?: string
   chosen?: boolean
   locked?: boolean
-  /** Before the mark at the right end. */
+  /** Shown before the tick at the right end. */
   right?: ReactNode
   /** For screen readers, if the row's texts don't distinguish it from another one. */
   accessibilityLabel?: string

@@ -28,7 +28,9 @@ interface PinchZoomProps {
   style?: StyleProp<ViewStyle>
 }
 
-/** Two fingers zoom, one or two move, a double tap shows the whole again. */
+/**
+ * Lets the player zoom the content with two fingers and move it with one or two; a double tap shows all of it again.
+ */
 export function PinchZoom({ children, style }: PinchZoomProps) {
   const [frame, setFrame] = useState<FrameSize>()
   const [renderScale, setRenderScale] = useState(1)
@@ -43,7 +45,7 @@ export function PinchZoom({ children, style }: PinchZoomProps) {
   const latest = useRef({ frame, renderScale })
   latest.current = { frame, renderScale }
 
-  // The content grows and its magnification shrinks in the same frame: the picture does not jump.
+  // Reduce the magnification in the same frame in which the content grows, so that the picture doesn't jump.
   useLayoutEffect(() => shown.scale.setValue(view.current.scale / renderScale), [shown, renderScale])
 
   const [{ responder, settle }] = useState(() => {
@@ -101,7 +103,7 @@ export function PinchZoom({ children, style }: PinchZoomProps) {
     return { responder, settle }
   })
 
-  // After a phone is turned, the visible part may lie outside the frame.
+  // Settle again if the frame's size changes: after a phone is turned, the visible part may lie outside the frame.
   useLayoutEffect(() => {
     if (frame && view.current !== FITTED_VIEW) settle()
   }, [frame, settle])

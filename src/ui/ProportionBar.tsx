@@ -3,7 +3,7 @@ import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Radius, themedSheet } from '@/theme/tokens'
 
 interface ShareBarProps {
-  /** How much of it is filled, from 0 to 1. */
+  /** How much of the bar is filled, from 0 to 1. */
   share: number
   colour: string
   height?: number

@@ -13,7 +13,7 @@ import { Text } from './Text'
 import { useLayout } from './windowLayout'
 
 const [SMALLEST, LARGEST] = [236, 320]
-/** Each module of a long code stays some pixels wide in the shared picture. */
+/** Width of the shared picture in pixels: enough for each module of a long code to be several pixels wide. */
 const PICTURE_SIZE = 1024
 
 /** As wide as a dialog allows, since a long code has small modules. */
@@ -23,7 +23,7 @@ export function useCodeSize(): number {
 }
 
 interface QrPictureProps {
-  /** Absent while it is being made. */
+  /** Text of the code; undefined while it is being prepared. */
   value: string | undefined
   /** `name`: what the code contains. `hint`: who can use it. */
   name: string

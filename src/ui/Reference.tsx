@@ -16,7 +16,7 @@ export interface ReferenceSection {
   body: () => ReactNode
 }
 
-/** Sections to be opened and folded; the first one begins open. */
+/** Collapsible sections, of which the first is open at the start. */
 export function ReferenceSections({ sections }: { sections: readonly ReferenceSection[] }) {
   const { isOpen, toggle } = useCollapsedGroups()
   return sections.map(({ key, title, body }, at) => {

@@ -80,7 +80,7 @@ export function SearchField(props: SearchFieldProps) {
 }
 
 type SearchBoxProps = Omit<SearchFieldProps, 'value' | 'onChangeText'> & {
-  /** What is searched for; the field itself may be ahead of it. */
+  /** The query that is being searched for; the text in the field may already be newer. */
   sought: string
   onSearch: (text: string) => void
 }

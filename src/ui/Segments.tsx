@@ -19,12 +19,14 @@ interface Segment<T extends string> {
 interface SegmentsProps<T extends string> {
   options: readonly Segment<T>[]
   value: T
-  /** Also called when the chosen one is pressed again. */
+  /** Also called when the chosen segment is pressed again. */
   onChange: (value: T) => void
   accent?: string
   /** The segments change what is shown below them. */
   tabs?: boolean
-  /** Wraps onto a second line rather than cut off the labels, for labels that only differ at their end. */
+  /**
+   * Wraps the segments onto a second line instead of cutting off their labels, for labels that only differ at the end.
+   */
   wraps?: boolean
   /** The choice can no longer be changed. */
   disabled?: boolean
@@ -99,7 +101,7 @@ const styles = themedSheet(() => ({
     borderColor: Palette.lineStrong,
     backgroundColor: Palette.surface,
   },
-  // As wide as its label needs, so that the longest is the last to shrink.
+  // As wide as its label needs, so that the longest label is the last to shrink.
   tab: { flexBasis: 'auto', paddingHorizontal: Spacing.two },
   // Smaller gaps, to leave more room for the labels.
   close: { gap: Spacing.one },

@@ -15,7 +15,7 @@ interface SheetEyebrowProps {
   trailing?: ReactNode
 }
 
-/** The small ticked line above a sheet's title. */
+/** The small line of text above a sheet's title, with a coloured mark before it. */
 export function SheetEyebrow({ label, accent, tone = 'accent', trailing }: SheetEyebrowProps) {
   const { faction, mode } = useFactionTheme()
   const tick = accent ?? (tone === 'danger' ? Palette.danger : faction.accent)

@@ -50,7 +50,7 @@ test('each opening mounts a new sheet, and a second tap before it shows changes 
   await act(async () => root.unmount())
 })
 
-test('a sheet is rendered out of sight while a finger rests on its button, and removed again unless that opens it', async () => {
+test('a sheet is rendered out of sight while a finger rests on its button, and removed again if the finger doesn’t open it', async () => {
   vi.useFakeTimers()
   const root = createRoot(document.body)
   await act(async () => root.render(<Page />))
@@ -64,7 +64,7 @@ test('a sheet is rendered out of sight while a finger rests on its button, and r
   await act(async () => void vi.advanceTimersByTime(BUILT_AHEAD_KEPT_MS))
   expect(seen()).toBeNull()
 
-  // If kept any longer, it would open with outdated content.
+  // A sheet that is kept any longer would open with outdated content.
   await act(async () => onPressIn!())
   finger.scrolls = true
   await act(async () => onPressIn!())

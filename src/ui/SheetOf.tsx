@@ -8,7 +8,7 @@ interface Shown<T> {
   isOpen: boolean
   /** Rendered out of sight in advance, while a finger rests on the button that opens it. */
   isAhead?: boolean
-  /** Number of the opening: each mounts a new sheet. */
+  /** Counts the openings: each one mounts a new sheet. */
   turn: number
 }
 
@@ -40,7 +40,7 @@ function createSheet<T>() {
         )
       },
       onPress() {
-        // A phone takes a while to show the sheet, and a second tap still hits the button.
+        // Ignore a second tap: a phone takes a while to show the sheet, and until then the tap still hits the button.
         if (shown.isOpen && shown.item === item) return
         const isBuilt = shown.isAhead && shown.item === item
         show({ item, isOpen: true, turn: isBuilt ? shown.turn : shown.turn + 1 })
@@ -56,7 +56,7 @@ export const useSheetOf = <T,>(): SheetOf<T> => useState(createSheet<T>)[0]
 
 interface SheetHostProps<T> {
   of: SheetOf<T>
-  /** Keeps getting the item while the sheet closes. */
+  /** Still gets the item while the sheet is closing. */
   children: (item: T, isOpen: boolean) => ReactNode
 }
 

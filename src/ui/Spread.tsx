@@ -16,11 +16,13 @@ interface SpreadProps {
   marked: number
   /** Shown above the highlighted column. */
   note?: string
-  /** The last column stands for its number and all above. */
+  /** The last column stands for its number and all higher ones. */
   open?: boolean
 }
 
-/** As high as a label: a browser gives a plain space no height, and the column would hang below the others. */
+/**
+ * Stands in for a missing label: a browser gives a plain space no height, and the column would hang below the others.
+ */
 const NO_NAME = '\u00a0'
 
 /** A chart of how likely each outcome is, with a column for each number. */

@@ -12,7 +12,7 @@ interface StepControlProps {
   /** Left out if the button could do nothing now. */
   onMinus?: () => void
   onPlus?: () => void
-  /** Bigger steps. */
+  /** Called on a long press, for bigger steps. */
   onLongMinus?: () => void
   onLongPlus?: () => void
   compact?: boolean

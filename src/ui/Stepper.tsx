@@ -5,7 +5,7 @@ interface StepperProps {
   value: number
   min: number
   max: number
-  /** What is counted, for the spoken labels. */
+  /** What is counted, for screen readers. */
   name: string
   small?: boolean
   onChange: (value: number) => void

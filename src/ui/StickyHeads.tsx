@@ -142,9 +142,9 @@ function createHost(options: () => HostOptions, setPinned: (next: PinnedHead | u
       heads.set(head.id, head)
       measure()
       return () => {
-        // A section with the same id may have replaced it.
+        // Remove the section only if no other one with the same id has replaced it.
         if (heads.get(head.id) === head) heads.delete(head.id)
-        // Its views may never report a position any more.
+        // Stop waiting for the section's position: its views may never report one any more.
         if (asked?.delete(head)) finishIfAnswered()
         measure()
       }

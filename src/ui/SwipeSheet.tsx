@@ -110,7 +110,10 @@ function useMeasuredHeight(initial: number) {
   return { height, onLayout }
 }
 
-/** The same drag for a sheet that lays itself out; each time `reset` turns true the sheet is back at rest. */
+/**
+ * The drag that closes a sheet, for sheets that don't use `SwipeSheet`. Each time `reset` turns true, the sheet is back
+ * at rest.
+ */
 export function useSwipeDismissHandlers(onClose: () => void, startHeight = ASSUMED_HEIGHT, reset = true) {
   const { height, onLayout } = useMeasuredHeight(startHeight)
   const { translateY, panHandlers } = useSwipeDismiss(onClose, height)
@@ -133,7 +136,7 @@ interface SwipeSheetProps {
   style?: StyleProp<ViewStyle>
   /** Draws the grip. */
   handle?: boolean
-  /** Closes by dragging. */
+  /** Whether dragging closes the sheet. */
   dismissible?: boolean
   testID?: string
 }
@@ -171,7 +174,7 @@ export function SwipeSheet(props: SwipeSheetProps) {
   )
 }
 
-/** Touches on a bare spot end here instead of reaching the backdrop behind. */
+/** Stops touches on an empty part of the sheet from reaching the backdrop behind it. */
 const KEEPS_TOUCHES = {
   onStartShouldSetResponder: () => true,
   onResponderTerminationRequest: () => true,

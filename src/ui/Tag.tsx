@@ -12,7 +12,7 @@ export interface TagProps {
   /** The faction's accent, when no colour is given. */
   accent?: boolean
   small?: boolean
-  /** The tag explains itself when tapped. */
+  /** Underlines the label, for a tag that explains itself when tapped. */
   info?: boolean
   onArt?: boolean
   lines?: number

@@ -39,7 +39,7 @@ beforeEach(() => {
 })
 afterEach(() => act(async () => root.unmount()))
 
-test('tones follow the theme, an explicit colour wins, and the text scale enlarges', async () => {
+test('tones follow the theme, an explicit colour wins, and the text scale enlarges texts', async () => {
   const texts = (
     <>
       <Text testID="accent" tone="accent">

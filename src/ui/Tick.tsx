@@ -11,7 +11,7 @@ interface TickProps {
   colour?: string
   /** Colour of the frame while off. */
   offColour?: string
-  /** For an option that can't be chosen here. */
+  /** For an option that can't be chosen. */
   dashed?: boolean
 }
 

@@ -10,7 +10,7 @@ interface ToggleBoxProps {
   label: string
   on?: boolean
   disabled?: boolean
-  /** Replaces the accent while on. */
+  /** Colour while the switch is on, instead of the accent. */
   colour?: string
   onPress: () => void
 }

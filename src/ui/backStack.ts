@@ -6,8 +6,8 @@ interface Taker {
 }
 
 /**
- * The handlers of the back action, the last one first: the page at the bottom, above it its layers in the order they
- * opened.
+ * Handlers of the back action: first those of the pages, then those of the layers in the order in which they opened.
+ * Only the last handler in the list runs.
  */
 const takers: Taker[] = []
 let stopListening: (() => void) | undefined
@@ -17,7 +17,7 @@ export function runBackAction(): void {
   takers.at(-1)?.goBack()
 }
 
-/** A layer asks for the back action while it shows; the returned function ends that. */
+/** Gives the system's back action to a layer, until the returned function is called. */
 export function onBackAction(action: () => void): () => void {
   const layer = { goBack: action }
   takers.push(layer)

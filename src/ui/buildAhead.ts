@@ -6,7 +6,7 @@ export const BUILT_AHEAD_KEPT_MS = 1500
 
 /**
  * Call when a finger comes down on a button: renders what the button opens while the finger rests, and drops it later.
- * `build` and `drop` may both run when it is already open, and must then leave it as it is.
+ * `build` and `drop` may both run when the content is already open, and must then leave it as it is.
  */
 export function buildAhead(build: () => void, drop: () => void): void {
   whileFingerRests(() => {

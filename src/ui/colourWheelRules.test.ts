@@ -1,13 +1,13 @@
 import { expect, test } from 'vitest'
 import { barStep, barValue, wheelColour, wheelStep } from './colourWheelRules'
 
-test('the centre is white, and beyond the rim the colour is full', () => {
+test('the centre of the wheel is white, and points beyond its rim have full saturation', () => {
   expect(wheelColour(116, 116, 232)).toEqual({ h: 0, s: 0 })
   expect(wheelColour(232, 232, 232)).toEqual({ h: 45, s: 1 })
   expect(wheelColour(116, 12, 232)).toEqual({ h: 270, s: 104 / 116 })
 })
 
-test('the bar goes from a quarter of the brightness to all of it', () => {
+test('the brightness bar goes from a quarter to full brightness', () => {
   expect([-20, 50, 130].map((x) => barValue(x, 100))).toEqual([0.25, 0.625, 1])
 })
 

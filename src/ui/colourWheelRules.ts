@@ -3,7 +3,7 @@ import type { Hsv } from '@/theme/colour'
 /** The bar offers no colour darker than this. */
 export const LEAST_BRIGHTNESS = 0.25
 
-/** Hue and saturation at a point of the wheel, the point counted from the wheel's top left. */
+/** Hue and saturation at a point of the wheel; `x` and `y` are counted from the wheel's top left corner. */
 export function wheelColour(x: number, y: number, size: number): Pick<Hsv, 'h' | 's'> {
   const radius = size / 2
   const degrees = (Math.atan2(y - radius, x - radius) * 180) / Math.PI

@@ -91,7 +91,7 @@ test.each([
       root.render(null)
     },
   ],
-])('%s answers with Cancel, once', async (_, putAway) => {
+])('%s answers a question with Cancel, once', async (_, putAway) => {
   await ask()
   await act(async () => putAway())
   await act(async () => page.cover())
@@ -114,7 +114,7 @@ test('if a question is replaced, none of its actions run, but its caller is told
   expect(heard).toEqual(['first end', 'second cancel', 'second end'])
 })
 
-test('if a question is dragged away, its Cancel can ask the next one', async () => {
+test('if a question is dragged away, its Cancel action can ask another question', async () => {
   const next = () => confirm({ title: 'How does it end?' })
   await act(async () =>
     confirm({
@@ -137,7 +137,7 @@ test('if a question is dragged away, its Cancel can ask the next one', async () 
   expect(sheet().style.transform).toBe('translateY(0px)')
 })
 
-test('a window that closes leaves its question to the page below', async () => {
+test('if a window closes, the question in it moves to the page below', async () => {
   await draw(2)
   await ask()
   await draw(1)

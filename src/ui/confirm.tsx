@@ -18,7 +18,7 @@ import { useSheetHead } from './useSheetHead'
 
 export interface ConfirmButton {
   text: string
-  /** The "cancel" button also answers for a player who closes the dialog. */
+  /** The action of the "cancel" button also runs if the player closes the dialog. */
   style?: 'cancel' | 'destructive'
   onPress?: () => void
 }
@@ -153,7 +153,8 @@ function Question({ request: { eyebrow, title = '', message, buttons }, onAnswer
   const answers = buttons?.length ? buttons : [{ text: 'OK' }]
   const isCancel = ({ style }: ConfirmButton) => style === 'cancel'
   const ordered = [...answers.filter((button) => !isCancel(button)), ...answers.filter(isCancel)]
-  // In landscape with large texts, a full head and stacked answers would leave no line for the message.
+  // Shorten the head and put the answers side by side if the message would otherwise have no line left, as in landscape
+  // with large texts.
   const isTight = useShortScreen(300)
   const head = isTight ? (
     <Text variant="heading" accessibilityRole="header">
@@ -183,7 +184,7 @@ function Question({ request: { eyebrow, title = '', message, buttons }, onAnswer
             style={isTight && styles.answer}
             variant={VARIANTS[button.style ?? 'answer']}
             accentColor={button.style === 'destructive' ? Palette.danger : undefined}
-            // The next question may take its place: ignore a second tap.
+            // Ignore a second tap, which could hit a button of the next question.
             onPress={singleTap(() => onAnswer(button))}
           />
         ))}

@@ -15,7 +15,7 @@ test.each([
   expect(coverFit(width, height, boxWidth, boxHeight, band)).toMatchObject(expected)
 })
 
-test('only pictures that a banner crops noticeably need a band', () => {
+test('the player only has to choose the visible part of pictures that a banner crops noticeably', () => {
   const sizes = [
     [3000, 1100],
     [3000, 1000],

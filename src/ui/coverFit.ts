@@ -1,15 +1,15 @@
-// How a picture fills a box, and which part of it shows: the band, from 0 (left or top) to 1.
+// How a picture fills a box, and which part of it is visible if it is cropped: the `band`, from 0 (left or top) to 1.
 
 /** Width to height of every banner picture. */
 export const BANNER_ASPECT = [30, 11] as const
 
-/** A picture of the player's own, with its size in pixels and the band that they chose. */
+/** A player's own picture, with its size in pixels and the part (`band`) that they chose to show. */
 export interface BandedImageSource {
   uri: string
   width: number
   height: number
   band?: number
-  /** Call it if the picture can't be drawn: it is no longer offered then. */
+  /** Has to be called if the picture can't be drawn, so that it is no longer offered. */
   onError: () => void
 }
 
@@ -23,7 +23,7 @@ export interface CoverFit {
   axis: 'x' | 'y' | 'none'
 }
 
-/** A picture that loses no more than this share on a banner needs no band. */
+/** If a banner cuts off no more than this share of a picture, the player needn't choose the visible part. */
 const UNSEEN_SHARE = 0.03
 
 export const clampBand = (value: unknown): number =>
@@ -49,7 +49,7 @@ export function coverFit(
   return drawn
 }
 
-/** The style that draws a picture there. */
+/** The style that draws a picture at the position and size from `coverFit`. */
 export const coverStyleOf = ({ left, top, width, height }: CoverFit) =>
   ({ position: 'absolute', left, top, width, height }) as const
 

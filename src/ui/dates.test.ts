@@ -16,12 +16,12 @@ import {
 
 beforeEach(() => {
   vi.useFakeTimers()
-  // Half past midnight, local time: the day before in many a time zone.
+  // Half past midnight, local time: in many other time zones, it is still the day before.
   vi.setSystemTime(new Date(2026, 2, 15, 0, 30))
 })
 afterEach(() => vi.useRealTimers())
 
-test('days ago are counted by the local calendar', () => {
+test('today and earlier days are counted by the local calendar', () => {
   expect([todayIso(), isoDaysAgo(0), isoDaysAgo(30)]).toEqual(['2026-03-15', '2026-03-15', '2026-02-13'])
 })
 
@@ -32,7 +32,7 @@ test.each([
   ['2026-2-8', false],
   ['yesterday', false],
   ['', false],
-])('%s names a day: %s', (text, valid) => {
+])('%s is a valid date: %s', (text, valid) => {
   expect(isValidIso(text)).toBe(valid)
   if (!valid) expect(prettyDate(text)).toBe(text)
 })
@@ -40,12 +40,12 @@ test.each([
 test.each([
   ['begins on a Sunday', 2026, 1, '2026-02-01', '2026-03-14'],
   ['begins on a Saturday', 2026, 7, '2026-07-26', '2026-09-05'],
-])('a month that %s fills six weeks', (_, year, month, first, last) => {
+])('the calendar of a month that %s shows six weeks', (_, year, month, first, last) => {
   const days = monthGrid(year, month).flat()
   expect([days.length, days[0]?.iso, days.at(-1)?.iso]).toEqual([42, first, last])
 })
 
-test('months run on into the next and the previous year', () => {
+test('the month after December is in the next year, and the month before January in the previous one', () => {
   expect(addMonths({ year: 2026, month: 0 }, -1)).toEqual({ year: 2025, month: 11 })
   expect(addMonths({ year: 2026, month: 11 }, 1)).toEqual({ year: 2027, month: 0 })
   expect(monthOf('no date')).toEqual({ year: 2026, month: 2 })
@@ -74,7 +74,7 @@ test.each([
   expect(rangeLabel(range)).toBe(label)
 })
 
-test('a preset is recognised only on its own day', () => {
+test('a range is recognised as a preset only on the day it was chosen', () => {
   const range = presetRange(90)
   expect(detectPreset(range)).toBe(90)
   vi.setSystemTime(new Date(2026, 2, 16, 12))

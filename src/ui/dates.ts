@@ -59,12 +59,12 @@ export function dayOfTime(time: string): string {
 export const isoDaysAgo = (days: number): string => shiftDate(todayIso(), -days)
 
 /**
- * A local day, as its noon. Where summer time begins at midnight, as in Chile or Lebanon, that day has no midnight, and
- * the phone's JavaScript engine would take the evening before.
+ * Noon of a local day. Where summer time begins at midnight, as in Chile or Lebanon, that day has no midnight, and the
+ * phone's JavaScript engine would take the evening before.
  */
 const noonOf = (year: number, month: number, day: number): Date => new Date(year, month, day, 12)
 
-/** Undefined for a text that names no day, such as one in a thirteenth month. */
+/** Undefined if the text isn't a valid date, such as a day in a thirteenth month. */
 export function dateOf(iso: string | undefined): Date | undefined {
   const [, year, month, day] = DATE_RE.exec(iso ?? '') ?? []
   const date = noonOf(Number(year), Number(month) - 1, Number(day))
@@ -138,7 +138,7 @@ export function addMonths({ year, month }: MonthCursor, months: number): MonthCu
   return { year: Math.floor(total / 12), month: ((total % 12) + 12) % 12 }
 }
 
-/** The current month for a text that is no date. */
+/** The month of a date, or the current month if the text isn't a date. */
 export function monthOf(iso: string | undefined): MonthCursor {
   const date = dateOf(iso) ?? new Date()
   return { year: date.getFullYear(), month: date.getMonth() }
@@ -162,14 +162,14 @@ export const inRange = (iso: string, { from, to }: DateRange): boolean =>
 
 export const isEndpoint = (iso: string, { from, to }: DateRange): boolean => iso === from || iso === to
 
-/** The range after a tap on a day: a first end, then the second, then a new range. */
+/** The range after a tap on a day: the first two taps choose its ends, the next one begins a new range. */
 export function toggleRangeDate({ from, to }: DateRange, tapped: string): DateRange {
   if (!from || to) return { from: tapped }
   if (tapped === from) return {}
   return tapped < from ? { from: tapped, to: from } : { from, to: tapped }
 }
 
-/** The day of a date or of a point in time: "5 Mar", never broken across lines. */
+/** Short form of a date or timestamp, such as "5 Mar", which never breaks across lines. */
 export function sharedListDate(text: string): string {
   const date = dateOf(text) ?? new Date(text)
   if (Number.isNaN(date.getTime())) return ''

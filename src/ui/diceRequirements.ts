@@ -1,6 +1,6 @@
 import { tr } from '@/i18n/tr'
 
-/** One way to pay: so many dice of one face, or of any face. */
+/** One way to pay a cost: `count` dice that show the same face, which is `value` if that is set. */
 export interface DiceRequirement {
   count: 2 | 3 | 4
   value?: number
@@ -24,7 +24,10 @@ const COUNTS = [
   [4, /\bquad(s|ruples?)?\b/i],
 ] as const
 
-/** Reads a cost such as "double 4+ or any triple"; nothing when the text names no dice. */
+/**
+ * Reads a cost such as "double 4+ or any triple"; null if there is none, or if one of its alternatives can't be read as
+ * dice.
+ */
 export function parseDiceCost(cost: string | null | undefined): DiceRequirement[] | null {
   const alternatives = (cost ?? '')
     .split(/\bor\b/i)

@@ -32,7 +32,7 @@ export const OwnPicturesContext = createContext<OwnPictures>({
   ArtButton: () => null,
 })
 
-/** Undefined without a key. */
+/** The player's own picture for this key, if there is one. */
 export function useOwnPicture(key: string | null | undefined): BandedImageSource | undefined {
   const { usePicture } = use(OwnPicturesContext)
   return usePicture(key)

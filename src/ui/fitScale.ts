@@ -1,10 +1,10 @@
-// Fitting one line of text into its width. The text is measured at a scale, and from its natural width and the width of
-// its box follows the next scale, until it settles.
+// Finds the scale at which one line of text fits its box. The text is drawn at a scale, and its natural width and the
+// width of its box determine the next scale, until the scale no longer changes.
 
-/** The smallest scale of a fitted text whose caller names none. */
+/** Smallest scale of a fitted text, unless the caller sets another one. */
 export const DEFAULT_FLOOR = 0.5
 const SHRINK_STEP = 0.01
-/** A shrunk text grows back only when it gains at least this much. */
+/** A shrunk text grows back only if its scale rises by at least this much. */
 const GROW_ROOM = 0.05
 /** Points by which a text may exceed its box and still count as fitting. */
 const FIT_TOLERANCE = 0.05
@@ -41,7 +41,7 @@ export interface AndroidFit {
   /** Width that the layout gave the visible text, and the drawing that it was read from. */
   box: number
   boxKey: string
-  /** It has settled once, and is no longer hidden. */
+  /** Whether the text is visible: if it may not fit, it is hidden until its first scale has been found. */
   shown: boolean
 }
 
@@ -52,7 +52,9 @@ export interface WidthReading {
   key: string
 }
 
-/** Natural widths of texts that fitted, by their fit key: they will fit again, and need neither be hidden nor measured. */
+/**
+ * Natural widths of texts that fitted at full size, by their fit key: next time, they are shown without being measured.
+ */
 const fitted = new Map<string, number>()
 const REMEMBERED = 2000
 

@@ -1,7 +1,7 @@
 import { createContext, isValidElement, type ReactNode, use } from 'react'
 import { type StyleProp, StyleSheet, type TextStyle } from 'react-native'
 
-/** The scale of the nearest fitted text around, for the texts nested in it. */
+/** Scale of the fitted text that surrounds a nested one; 1 if there is none. */
 export const FitScaleContext = createContext(1)
 export const useFitScale = (): number => use(FitScaleContext)
 

@@ -1,4 +1,4 @@
-/** The groups that were toggled away from their default, with that default. */
+/** Groups that were toggled away from their default state, each with that default (true: open). */
 export type Folds = ReadonlyMap<string, boolean>
 
 export const isFoldOpen = (folds: Folds, key: string, openByDefault = true): boolean =>

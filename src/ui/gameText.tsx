@@ -11,7 +11,10 @@ const GameTextContext = createContext<Translate>(tg)
  */
 export const useGameText = () => use(GameTextContext)
 
-/** Re-renders rules that are shown in English, for want of a network, once they can be translated. */
+/**
+ * Provides the function for `useGameText`. Rules that are shown in English, for lack of a network, re-render once they
+ * can be translated.
+ */
 export function GameTextProvider({ by: translate, children }: { by: Translate; children: ReactNode }) {
   const [present, setPresent] = useState(() => translate)
   useLayoutEffect(

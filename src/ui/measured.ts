@@ -2,7 +2,8 @@ import { useCallback, useRef } from 'react'
 import type { LayoutChangeEvent, Text } from 'react-native'
 
 /**
- * Returns props for an element whose height `tell` gets: before it is first painted, and whenever its layout changes.
+ * Returns props that make an element report its height to `tell`: before it is first painted, and whenever its layout
+ * changes.
  */
 export function useHeightProps(tell: (height: number) => void) {
   const latest = useRef(tell)

@@ -14,7 +14,7 @@ function measureSoon(measure: Measure): () => void {
   return () => void due.delete(measure)
 }
 
-/** If a text was scaled, it is measured again before the browser paints. */
+/** Runs all waiting measurements. If that scales a text, it is measured again before the browser paints. */
 function measureDue(): void {
   for (let round = 0; round < ROUNDS && due.size; round++) {
     const measures = [...due]
@@ -57,7 +57,8 @@ export function useMeasured(element: RefObject<HTMLElement | null>, measure: Mea
 }
 
 /**
- * Returns props for an element whose height `tell` gets: before it is first painted, and whenever its layout changes.
+ * Returns props that make an element report its height to `tell`: before it is first painted, and whenever its layout
+ * changes.
  */
 export function useHeightProps(tell: (height: number) => void) {
   const latest = useRef(tell)

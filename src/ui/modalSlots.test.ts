@@ -17,7 +17,7 @@ const entry = () => {
   return Object.assign(slots.entry(hold), { hold })
 }
 
-/** How long after now the entry gets the window. */
+/** Milliseconds until the window may open. */
 function waitFor(modal: { readonly holding: boolean }): number {
   let waited = 0
   for (; !modal.holding && waited < 2000; waited++) vi.advanceTimersByTime(1)
@@ -49,7 +49,7 @@ test('a window hidden while it waits never opens', () => {
   expect(slots.open()).toBe(0)
 })
 
-test('the window that has waited longest is next, whichever retries in between', () => {
+test('the window that has waited longest opens next, whichever of them retries in between', () => {
   const [first, second, third] = [entry(), entry(), entry()]
   first.setVisible(true)
   second.setVisible(true)

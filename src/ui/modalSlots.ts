@@ -38,8 +38,8 @@ export function createModalSlots(clock: ModalClock) {
     let visible = false
     let front = true
     let holding = false
-    // If no other window is open, the first render already shows this one; otherwise the player would wait for a
-    // second.
+    // If no other window is open, show this one in the first render already, so that the player needn't wait for a
+    // second render.
     let isExpected = isFree()
     let cancelRetry: (() => void) | undefined
 
@@ -98,7 +98,9 @@ export function createModalSlots(clock: ModalClock) {
   return { open: () => held, entry }
 }
 
-/** Connects an entry to its page's focus; returns the function that disconnects it. */
+/**
+ * Tells `setFront` whether the page is in front, now and whenever that changes; returns the function that stops this.
+ */
 export function followFront(
   navigation: PageNavigation | undefined,
   setFront: (front: boolean) => void,

@@ -4,7 +4,7 @@ export interface GameNotes {
   notes?: string
 }
 
-/** The changed fields; one without a value is to be removed. Undefined if nothing has changed. */
+/** The changed fields; a field without a value is to be removed. Undefined if nothing has changed. */
 export function gameNotesPatch(typed: Required<GameNotes>, current: GameNotes): GameNotes | undefined {
   const patch: GameNotes = {}
   for (const field of ['title', 'notes'] as const) {

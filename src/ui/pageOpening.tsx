@@ -11,15 +11,15 @@ import { useStore } from 'zustand'
 import { createStore } from 'zustand/vanilla'
 
 /**
- * A browser renders a page in advance while a finger rests on the link to it, though the player may only want to
- * scroll. This tells whether the surrounding page has been opened yet.
+ * Whether the surrounding page has been opened yet: a browser renders it in advance while a finger rests on the link to
+ * it, though the player may only want to scroll.
  */
 const createOpening = (opened: boolean) => createStore(() => ({ opened }))
 const PageOpening = createContext(createOpening(true))
 
 export const usePageOpened = (): boolean => useStore(use(PageOpening), ({ opened }) => opened)
 
-/** A page, or a tab of one. */
+/** Tells the components of a page, or of one of its tabs, whether it has been opened. */
 export function PageOpeningProvider({ inFront, children }: { inFront: boolean; children: ReactNode }) {
   const opened = usePageOpened() && inFront
   const [opening] = useState(() => createOpening(opened))

@@ -8,14 +8,17 @@ test.each([
   ['spreading', 100, 200, 2, 2],
   ['spreading far', 10, 300, 7.5, 6],
   ['closing', 200, 100, 0.8, 1],
-])('%s two fingers zooms within bounds and settles within narrower ones', (_, from, to, live, settled) => {
-  const grip = gripOf(fingers(150 - from / 2, 150 + from / 2), FITTED_VIEW)
-  const view = moveView(grip, fingers(150 - to / 2, 150 + to / 2), FITTED_VIEW)
-  expect(view.scale).toBeCloseTo(live)
-  expect(settleView(view, frame).scale).toBeCloseTo(settled)
-})
+])(
+  '%s two fingers zooms within bounds, and letting go settles within narrower ones',
+  (_, from, to, live, settled) => {
+    const grip = gripOf(fingers(150 - from / 2, 150 + from / 2), FITTED_VIEW)
+    const view = moveView(grip, fingers(150 - to / 2, 150 + to / 2), FITTED_VIEW)
+    expect(view.scale).toBeCloseTo(live)
+    expect(settleView(view, frame).scale).toBeCloseTo(settled)
+  },
+)
 
-test('one finger moves only what is zoomed in, and no edge comes inside the frame', () => {
+test('one finger moves the content only if it is zoomed in, and its edges never come inside the frame', () => {
   const moved = (scale: number) => {
     const view = { scale, x: 0, y: 0 }
     return settleView(moveView(gripOf(fingers(0), view), fingers(900), view), frame)

@@ -16,7 +16,7 @@ test.each([
   ['barely', { dx: 0, dy: 4, vy: 0 }, false],
   ['more sideways than down', { dx: 9, dy: 8, vy: 0 }, false],
   ['upward', { dx: 0, dy: -20, vy: 0 }, false],
-])('a touch that moves %s starts a drag of the sheet only if it clearly goes down', (_, drag, taken) => {
+])('a drag of the sheet starts only if the touch clearly moves down: %s', (_, drag, taken) => {
   expect(startsDrag(drag)).toBe(taken)
 })
 
@@ -26,7 +26,7 @@ test('the sheet slides out at the speed of the finger, within bounds', () => {
   expect(closeDuration(400, { dx: 0, dy: 200, vy: 1 })).toBe(200)
 })
 
-test('a list that was scrolled by more than 2 keeps its sheet open', () => {
+test('a list that was scrolled by more than 2 points keeps its sheet open', () => {
   expect([0, 2, 2.5].map(isScrolled)).toEqual([false, false, true])
 })
 

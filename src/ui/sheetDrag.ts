@@ -17,7 +17,7 @@ export interface SheetDrag {
   vy: number
 }
 
-/** Whether a moving touch is taken over from the control that it began on. */
+/** Whether a moving touch becomes a drag of the sheet, even if it began on a control. */
 export const startsDrag = ({ dx, dy }: SheetDrag): boolean =>
   dy > START_DISTANCE && Math.abs(dy) > Math.abs(dx)
 
@@ -29,7 +29,7 @@ export function closeDuration(height: number, { dy, vy }: SheetDrag): number {
   return Math.min(Math.max(time, CLOSE_TIME.least), CLOSE_TIME.most)
 }
 
-/** A list that is not at its top scrolls instead of closing its sheet. */
+/** Whether a list is not at its top: a drag then scrolls it instead of closing its sheet. */
 export const isScrolled = (offset: number): boolean => offset > SCROLLED_OFFSET
 
 export function onceCloser(action: () => void): () => void {

@@ -22,7 +22,7 @@ test.each([
   },
 )
 
-test('a collapsed section scrolls its head back to the line, never above the top', () => {
+test('collapsing a section scrolls its head back to the line where heads pin, never above the top of the page', () => {
   expect(collapseTarget(800, -300, 50)).toBe(450)
   expect(collapseTarget(100, -300, 50)).toBe(0)
 })

@@ -1,4 +1,7 @@
-/** Height of the pinned bar, and the room that a section must still fill below the line to be pinned. */
+/**
+ * Height of the pinned bar. A head is pinned only while its section fills more than this height below the line where
+ * heads pin.
+ */
 export const STICKY_HEAD_HEIGHT = 44
 
 /** Places of a section and of its head in the window. */

@@ -1,4 +1,4 @@
-// The ladder by which the title of a slim banner shrinks and wraps until it fits.
+// The steps in which the title of a slim banner shrinks and wraps until it fits.
 
 export interface TitleStep {
   scale: number
@@ -19,8 +19,8 @@ export const TITLE_STEPS: readonly TitleStep[] = [
 export const TITLE_SCALES: readonly number[] = [...new Set(TITLE_STEPS.map((step) => step.scale))]
 
 /**
- * The index of the step to draw, from the line counts measured at each of `TITLE_SCALES`; none while a count
- * that matters is missing.
+ * Index of the step to draw, from the line counts measured at each of `TITLE_SCALES`; undefined while a count that it
+ * depends on is missing.
  */
 export function settleStep(
   lineCounts: readonly (number | undefined)[],

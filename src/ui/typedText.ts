@@ -25,15 +25,15 @@ export function useTypedText(stored = '') {
     setTyped(next: string): void {
       if (next !== latest.current) show(next)
     },
-    /** For saving: the last letter may arrive together with the end of the typing. */
+    /** The text to save: it includes a last letter that a slow phone reports only when the field loses focus. */
     latest,
     held,
   }
 }
 
 /**
- * The fields of a sheet that save when they lose focus: on a phone, pressing the sheet's button doesn't take it from
- * them.
+ * Functions that save the fields of a sheet. The sheet's button runs them, since on a phone, pressing it doesn't take
+ * the focus from a field.
  */
 export const FieldsToSaveContext = createContext<Set<() => void> | undefined>(undefined)
 
@@ -59,8 +59,8 @@ const PAUSE_MS = 1000
 
 /**
  * Saves when the player leaves the page, or the app, which the system may then end. A long text (`typed`) is also saved
- * whenever the player pauses, since neither a dead battery nor a link followed in Safari leaves the time for it.
- * `pausing`: the player may type on, so the field has to keep what it shows.
+ * whenever the player pauses, since an empty battery or a link followed in Safari leaves no time to save. `pausing`:
+ * the player may go on typing, so the field has to keep what it shows.
  */
 export function useSaveOnLeaving(save: (pausing: boolean) => void, typed?: string): void {
   const latest = useRef(save)

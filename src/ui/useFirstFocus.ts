@@ -5,8 +5,8 @@ import { focusWithinTap } from '@/platform/keyboardFocus'
 import { usePageEffect } from './pageOpening'
 
 /**
- * Focuses the first field of a page or sheet once that is in view. Sooner, it would make the browser lay out the whole
- * page twice.
+ * Focuses the first field of a page or sheet once the page or sheet is in view. Sooner, it would make the browser lay
+ * out the whole page twice.
  */
 export function useFirstFocus(wanted = false): RefObject<TextInput | null> {
   const field = useRef<TextInput>(null)

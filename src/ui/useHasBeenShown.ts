@@ -1,8 +1,8 @@
 import { startTransition, useEffect, useState } from 'react'
 
 /**
- * False in the first render, then true in a low-priority one. A long sheet begins with what fills the screen, or it
- * wouldn't be ready when the finger leaves its button.
+ * False in the first render, then true in a low-priority one. A long sheet first renders only what fills the screen, to
+ * be ready when the finger leaves its button.
  */
 export function useHasBeenShown(): boolean {
   const [isInView, setInView] = useState(false)

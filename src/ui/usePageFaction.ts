@@ -3,7 +3,9 @@ import { listTheme } from '@/theme/factionThemes'
 import { useFactionTheme, usePageThemeAhead } from '@/theme/ThemeProvider'
 import { useFocusEffect } from '@/ui/useFocusEffect'
 
-/** While the page is in front, the app wears the colours of this faction, or of a list that has its own. */
+/**
+ * Shows the app in the colours of this faction while the page is in front, or in `listColour` if the list has its own.
+ */
 export function usePageFaction(factionId: string | undefined, listColour?: string): void {
   const { setFaction } = useFactionTheme()
   const wearAhead = usePageThemeAhead()

@@ -2,8 +2,8 @@ import { useIsFocused } from 'expo-router'
 import { useState } from 'react'
 
 /**
- * Whether a notice may be shown. One that is only wanted once the page is in view waits until the player comes back to
- * it, so that nothing moves under their finger.
+ * Whether a notice may be shown. If it is only needed after the page has come into view, it waits until the player
+ * returns to the page, so that nothing moves under their finger.
  */
 export function useShownWithoutJump(wanted: boolean): boolean {
   const inFront = useIsFocused()

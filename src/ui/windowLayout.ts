@@ -33,7 +33,7 @@ export function layoutOf(width: number, height: number): WindowLayout {
   }
 }
 
-/** What every screen knows about the window. */
+/** Size of the window, and the breakpoints and column widths that follow from it. */
 export function useLayout(): WindowLayout {
   const { width, height } = useWindowDimensions()
   const margin = Spacing.three

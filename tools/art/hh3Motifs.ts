@@ -16,7 +16,7 @@ import {
   wave,
 } from './shapes'
 
-// The motifs of the Horus Heresy. A faction that is also in the other game keeps its symbol, in its older colours.
+// Banner motifs of the Horus Heresy. A faction that 40k also has keeps its symbol from there, in its older colours.
 
 const eye: Point = [750, 198]
 

@@ -12,7 +12,8 @@ const ticks = Array.from({ length: 48 }, (_, index) => {
   return `<line x1="512" y1="${long ? 172 : 180}" x2="512" y2="192" stroke="#37C6E8" stroke-opacity="${long ? 0.7 : 0.35}" stroke-width="5" transform="rotate(${index * 7.5} 512 512)"/>`
 }).join('')
 
-// The ground is the splash screen's, so that the picture has no edge there. The mark stays within the middle two thirds, since phones cut icons to their own shapes.
+// The background has the splash screen's colour, so that the icon has no visible edge there. The symbol stays within
+// the middle two thirds, since phones cut icons to their own shapes.
 const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="1024" height="1024" viewBox="0 0 1024 1024">
 <defs>
   <linearGradient id="ring" x1="0" y1="0" x2="1" y2="1"><stop offset="0" stop-color="#9BF0FF"/><stop offset="0.5" stop-color="#37C6E8"/><stop offset="1" stop-color="#1B7FB0"/></linearGradient>

@@ -1,5 +1,6 @@
-// `npx tsx tools/benchmarks/addScreen.ts`: the catalog of the largest faction for a list of 25 units, on a processor
-// that is 4 times slower. Run it on the built app (`node tools/workshop/buildWeb.mjs --test`).
+// `npx tsx tools/benchmarks/addScreen.ts`: measures opening the catalogue of the largest faction for a list of 25
+// units, adding units and searching, on a processor that is 4 times slower. Run it on the built app (`node
+// tools/workshop/buildWeb.mjs --test`).
 import type { Page } from 'playwright-core'
 import { IS_VISIBLE, measureList, storedList, timeEffect, timeTap } from './taps'
 

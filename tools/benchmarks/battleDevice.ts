@@ -15,7 +15,7 @@ export const list = storedList((units) => ids.map((wanted) => units.find(({ id }
 
 const side = { primary: 0, secondary: 0, cp: 10 }
 
-/** The texts that a device stores for a battle between two such lists. */
+/** The texts that a device stores for a battle between two lists of 30 units. */
 export const storedBattleTexts = (fields: object) => ({
   'quorvel.battleSession.v1:anon': JSON.stringify({
     startedAt: list.createdAt,

@@ -10,7 +10,7 @@ import { timeEach } from './time'
 
 declare const print: (text: string) => void
 
-// Two linked phones in round 5, each with 300 rows of its own.
+// Measures exchanging the state between two linked phones in round 5, each with 300 ledger rows of its own.
 
 const row = (side: Side, at: number): CpLogEntry => ({
   id: `cp-mb2x${at}-a-1234`,

@@ -1,5 +1,5 @@
-// `npx tsx tools/benchmarks/battleLog.ts`: a log of 500 games, one of them with 1,000 moves, on a processor that is
-// 4 times slower. Run it on the built app (`node tools/workshop/buildWeb.mjs --test`).
+// `npx tsx tools/benchmarks/battleLog.ts`: measures opening a log of 500 games, and the report of one with 1,000 moves,
+// on a processor that is 4 times slower. Run it on the built app (`node tools/workshop/buildWeb.mjs --test`).
 import { measureList, storedList, timeTap } from './taps'
 
 const GAMES = 500

@@ -1,5 +1,6 @@
-// `npx tsx tools/benchmarks/battleSheets.ts`: army sheets and datasheets in a battle of two lists of 30 units, on a
-// processor that is 4 times slower. Run it on the built app (`node tools/workshop/buildWeb.mjs --test`).
+// `npx tsx tools/benchmarks/battleSheets.ts`: measures opening and using army sheets and datasheets in a battle of two
+// lists of 30 units, on a processor that is 4 times slower. Run it on the built app (`node tools/workshop/buildWeb.mjs
+// --test`).
 import { button, list, showsText, storedBattleTexts } from './battleDevice'
 import { measureList, timeTap } from './taps'
 

@@ -8,7 +8,10 @@ import { bigForce } from './bigForce'
 const LINES = 500
 const STEPS = 80
 
-/** A Horus Heresy battle late in its last turn: two forces of 30 units, with the battles before each of its last steps. */
+/**
+ * A Horus Heresy battle between two forces of 30 units, late in its last turn, with its state before each of the last
+ * steps.
+ */
 export function bigHeresyBattle(data: HH3Data): { session: HH3BattleSession; steps: HH3BattleSession[] } {
   const force = { ...bigForce(data, 30), pointsLimit: 3500 }
   let session = newSession(

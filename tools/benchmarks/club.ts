@@ -1,5 +1,6 @@
-// `npx tsx --tsconfig tools/tsconfig.json tools/benchmarks/club.ts`: a club with 300 members and 60 house armies, opened
-// from the hub, on a processor that is 4 times slower. Run it on the built app (`node tools/workshop/buildWeb.mjs --test`).
+// `npx tsx --tsconfig tools/tsconfig.json tools/benchmarks/club.ts`: measures opening a club with 300 members and 60
+// house armies from the hub, on a processor that is 4 times slower. Run it on the built app (`node
+// tools/workshop/buildWeb.mjs --test`).
 import { archiveRoster } from '../../src/w40k/lists/archive'
 import { measureList, storedList, timeTap } from './taps'
 

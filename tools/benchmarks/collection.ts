@@ -1,5 +1,6 @@
-// `npx tsx tools/benchmarks/collection.ts`: taps where models are put on a shelf, with 300 entries in the collection,
-// on a processor that is 4 times slower. Run it on the built app (`node tools/workshop/buildWeb.mjs --test`).
+// `npx tsx tools/benchmarks/collection.ts`: measures taps on the page that adds models to a shelf, with 300 entries in
+// the collection, on a processor that is 4 times slower. Run it on the built app (`node tools/workshop/buildWeb.mjs
+// --test`).
 import { collectionOf, owned } from '../../src/collection/testing'
 import { getFactionData } from '../../src/w40k/data/registry'
 import { measureList, storedList, timeTap } from './taps'

@@ -1,4 +1,4 @@
-// A tap in the character creator: the build is evaluated, and its datasheet made.
+// Measures a tap in the character creator, which evaluates the build and creates its datasheet.
 
 import { getEditionFactions, getFactionData } from '@/w40k/data/registry'
 import {
@@ -20,7 +20,7 @@ const [largest] = all.sort((a, b) => sizeOf(b.archetype) - sizeOf(a.archetype))
 const { id: factionId, archetype } = largest!
 const faction = getFactionData('11e', factionId)!
 
-/** The name is part of the id, so that no datasheet comes from the cache. */
+/** Name each character differently: the name is part of the id, so no datasheet comes from the cache. */
 timeEach(`a tap in the largest tree (${archetype.name}, ${sizeOf(archetype)} nodes)`, 20, (turn) => {
   const build = evaluateCrucibleBuild(factionId, { archetype: archetype.key, picks: {} })!
   return crucibleUnit(faction, crucibleIdFor(archetype.key, build, `Name ${turn}`), factions)

@@ -1,5 +1,6 @@
-// `npx tsx tools/benchmarks/crusade.ts`: a Crusade force of 40 units beside 300 logged battles, and its list in the
-// editor, on a processor that is 4 times slower. Run it on the built app (`node tools/workshop/buildWeb.mjs --test`).
+// `npx tsx tools/benchmarks/crusade.ts`: measures opening a Crusade force of 40 units beside 300 logged battles, and
+// its list in the editor, on a processor that is 4 times slower. Run it on the built app (`node
+// tools/workshop/buildWeb.mjs --test`).
 import { crusadeCard, crusadeForce } from '../../src/w40k/lists/testing'
 import { measureList, storedList, timeTap } from './taps'
 

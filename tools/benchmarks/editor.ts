@@ -1,5 +1,5 @@
-// `npx tsx tools/benchmarks/editor.ts`: taps in the editor of a list of 25 units, on a processor that is 4 times
-// slower. Run it on the built app (`node tools/workshop/buildWeb.mjs --test`).
+// `npx tsx tools/benchmarks/editor.ts`: measures taps in the editor of a list of 25 units, on a processor that is 4
+// times slower. Run it on the built app (`node tools/workshop/buildWeb.mjs --test`).
 import type { Page } from 'playwright-core'
 import { IS_VISIBLE, measureList, storedList, timeTap } from './taps'
 
@@ -37,7 +37,7 @@ void measureList(list, captain, async ({ page, note }) => {
   const squad = captain(page).getByText('Intercessor Squad', { exact: true }).first()
   const attached = inUnit('u0', '[@aria-pressed="true"][starts-with(., "Intercessor Squad")]')
   await tap('attach', attached, squad)
-  // The panel is collapsed once a detachment is chosen.
+  // Unfold the panel, which is collapsed once a detachment is chosen.
   await page.getByRole('button', { name: 'Detachments', exact: true }).click()
   const box = page.getByRole('checkbox', { name: /^Ceramite/ })
   await tap('tick a detachment', 'count(//*[@role="checkbox" and @aria-checked="true"]) > 1', box)

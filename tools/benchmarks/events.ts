@@ -1,4 +1,4 @@
-// The next round of a tournament where nobody can avoid a rematch, and the table of a large one.
+// Measures pairing a round in which one player has already met everybody, and the standings of a large tournament.
 import { seededRandom } from '@/basics/seededRandom'
 import type { Pairing } from '@/events/records'
 import { computeStandings, pairSwissRound } from '@/events/swiss'

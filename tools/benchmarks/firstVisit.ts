@@ -1,6 +1,6 @@
-// `npx tsx --tsconfig tools/tsconfig.json tools/benchmarks/firstVisit.ts`: what is downloaded over a slow connection
-// when somebody without the app opens a link, until its page is shown. Run it on the built app (`npm run build:web`),
-// or name a folder in dist.
+// `npx tsx --tsconfig tools/tsconfig.json tools/benchmarks/firstVisit.ts`: measures what is downloaded over a slow
+// connection when somebody without the app opens a link, until its page is shown. Run it on the built app (`npm run
+// build:web`), or name a folder in dist.
 import { fileURLToPath } from 'node:url'
 import { type Browser, chromium } from 'playwright-core'
 import { startServer } from '../../server/server'

@@ -1,5 +1,6 @@
-// `npx tsx --tsconfig tools/tsconfig.json tools/benchmarks/heresy.ts`: taps in a late Horus Heresy battle with two forces
-// of 30 units, on a processor that is 4 times slower. Run it on the built app (`node tools/workshop/buildWeb.mjs --test`).
+// `npx tsx --tsconfig tools/tsconfig.json tools/benchmarks/heresy.ts`: measures taps in a late Horus Heresy battle with
+// two forces of 30 units, on a processor that is 4 times slower. Run it on the built app (`node
+// tools/workshop/buildWeb.mjs --test`).
 import { readFileSync } from 'node:fs'
 import { saveUndo, sessionHead } from '@/battle/undoHistory'
 import { readHH3Session } from '@/hh3/battle/readSession'

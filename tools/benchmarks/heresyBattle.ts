@@ -1,4 +1,5 @@
-// A late Horus Heresy battle with two forces of 30 units: a change, the text of it, and a battle that another phone sends.
+// Measures a late Horus Heresy battle with two forces of 30 units: making and storing a change, and reading a battle
+// from another phone.
 
 import { saveUndo, sessionHead } from '@/battle/undoHistory'
 import { readHH3Session } from '@/hh3/battle/readSession'
@@ -12,7 +13,7 @@ import { timeEach } from './time'
 
 declare const print: (text: string) => void
 
-// Not an import, since the type check would read all of it.
+// Use `require`: with an `import`, the type check would read the whole file.
 const data: HH3Data = require('../../server/files/data/hh3.json')
 
 const battle = bigHeresyBattle(data)

@@ -5,7 +5,7 @@ import type { HH3Data } from '@/hh3/data/records'
 import { hh3KeywordSource } from '@/hh3/datasheets/keywordSource'
 import { time } from './time'
 
-// Not an import, since the type check would read all of it.
+// Use `require`: with an `import`, the type check would read the whole file.
 const text = JSON.stringify(require('../../server/files/data/hh3.json'))
 const data: HH3Data = time('parsing', () => JSON.parse(text))
 time('keywords of the rules texts', () => hh3KeywordSource(data).lookup('Breaching'))

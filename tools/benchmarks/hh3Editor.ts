@@ -1,5 +1,5 @@
-// `npx tsx tools/benchmarks/hh3Editor.ts`: taps in a Horus Heresy force of 25 units, on a processor that is 4 times
-// slower. Run it on the built app (`node tools/workshop/buildWeb.mjs --test`).
+// `npx tsx tools/benchmarks/hh3Editor.ts`: measures taps in a Horus Heresy force of 25 units, on a processor that is 4
+// times slower. Run it on the built app (`node tools/workshop/buildWeb.mjs --test`).
 import { readFileSync } from 'node:fs'
 import type { Page } from 'playwright-core'
 import type { HH3Data } from '@/hh3/data/records'

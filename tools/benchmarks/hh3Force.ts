@@ -1,4 +1,5 @@
-// A Horus Heresy force of 25 units: its candidates, its totals, and what a Praetor is offered.
+// Measures calculations for a Horus Heresy force: the candidates for its slots, the totals of 25 units, and the options
+// of a Praetor.
 
 import type { HH3Data } from '@/hh3/data/records'
 import { addDetachment } from '@/hh3/lists/detachments'
@@ -13,7 +14,7 @@ import { time, timeEach } from './time'
 
 declare const print: (text: string) => void
 
-// Not an import, since the type check would read all of it.
+// Use `require`: with an `import`, the type check would read the whole file.
 const data: HH3Data = require('../../server/files/data/hh3.json')
 
 let force = newHH3Roster(data, { name: 'F', legion: LEGION, allegiance: 'traitor', pointsLimit: 3000 })

@@ -1,4 +1,5 @@
-// A Horus Heresy battle log of 500 games, 12 of them with two armies of 30 units and 200 lines.
+// Measures opening and saving a Horus Heresy battle log of 500 games, 12 of them with two armies of 30 units and 200
+// lines.
 
 import { readRecord } from '@/hh3/battle/log/records'
 import type { HH3BattleRecord } from '@/hh3/battle/records'

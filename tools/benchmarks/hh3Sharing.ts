@@ -1,4 +1,5 @@
-// A Horus Heresy force of 25 units as text and as code, and back. Lists with outdated points take the most work.
+// Measures writing a Horus Heresy force of 25 units as text and as code, and reading it back. Lists with outdated
+// points take the most work.
 
 import type { HH3Data } from '@/hh3/data/records'
 import { hh3RosterToText } from '@/hh3/sharing/listText'
@@ -9,7 +10,7 @@ import { time, timeEach } from './time'
 
 declare const print: (text: string) => void
 
-// Not an import, since the type check would read all of it.
+// Use `require`: with an `import`, the type check would read the whole file.
 const data: HH3Data = require('../../server/files/data/hh3.json')
 
 const force = bigForce(data)

@@ -1,5 +1,5 @@
-// `npx tsx tools/benchmarks/hh3Sheets.ts`: datasheets of the Horus Heresy, on a processor that is 4 times slower. Run it
-// on the built app (`node tools/workshop/buildWeb.mjs --test`).
+// `npx tsx tools/benchmarks/hh3Sheets.ts`: measures searching for and opening datasheets of the Horus Heresy, on a
+// processor that is 4 times slower. Run it on the built app (`node tools/workshop/buildWeb.mjs --test`).
 import { readFileSync } from 'node:fs'
 import type { HH3Data } from '@/hh3/data/records'
 import { bigForce } from './bigForce'

@@ -1,4 +1,4 @@
-// Reading a pasted list of 25 units, ten of which name a weapon once too often.
+// Measures reading a pasted list of 25 units, in which the numbers of ten weapons are too high by one.
 
 import { getEditionFactions, getFactionData } from '@/w40k/data/registry'
 import { unitAsAdded } from '@/w40k/lists/loadout/asItComes'

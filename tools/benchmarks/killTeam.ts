@@ -1,5 +1,5 @@
-// `npx tsx tools/benchmarks/killTeam.ts`: the first opening of the Kill Team section and its search, on a processor
-// that is 4 times slower. Run it on the built app (`node tools/workshop/buildWeb.mjs --test`).
+// `npx tsx tools/benchmarks/killTeam.ts`: measures the first opening of the Kill Team section and its search, on a
+// processor that is 4 times slower. Run it on the built app (`node tools/workshop/buildWeb.mjs --test`).
 import type { Page } from 'playwright-core'
 import { measureList, storedList, timeEffect, timeTap } from './taps'
 

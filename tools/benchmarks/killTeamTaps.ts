@@ -1,6 +1,6 @@
-// `npx tsx --tsconfig tools/tsconfig.json tools/benchmarks/killTeamTaps.ts`: taps in the editor of a roster of 13
-// operatives and in its battle, beside 40 rosters with 30 games each, on a processor that is 4 times slower. Run it on
-// the built app (`node tools/workshop/buildWeb.mjs --test`).
+// `npx tsx --tsconfig tools/tsconfig.json tools/benchmarks/killTeamTaps.ts`: measures taps in the editor of a roster of
+// 13 operatives and in its battle, beside 40 rosters with 30 games each, on a processor that is 4 times slower. Run it
+// on the built app (`node tools/workshop/buildWeb.mjs --test`).
 import type { Locator } from 'playwright-core'
 import { startBattle } from '@/killteam/battle/startBattle'
 import { ktTeamRules } from '@/killteam/data/rules'

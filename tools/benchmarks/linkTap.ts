@@ -1,5 +1,6 @@
-// `npx tsx tools/benchmarks/linkTap.ts`: from a tap to the screen of the other phone, in round 5 of a linked battle with
-// 300 ledger rows a player. Run it on the built app (`node tools/workshop/buildWeb.mjs --test`).
+// `npx tsx tools/benchmarks/linkTap.ts`: measures the time from a tap until the other phone shows its effect, in round
+// 5 of a linked battle with 300 ledger rows a player. Run it on the built app (`node tools/workshop/buildWeb.mjs
+// --test`).
 import { fileURLToPath } from 'node:url'
 import { type Browser, chromium } from 'playwright-core'
 import { SETTLED, writeStoredTexts } from '../../e2e/deviceTexts'

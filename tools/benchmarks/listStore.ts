@@ -1,6 +1,6 @@
-// What the list store does on the main thread, in the phone's engine on a desktop (a cheap phone takes about eight
-// times as long): loading 300 lists 21 ms; writing them after the first edit 17 ms, after each further one 0.4 ms,
-// since only the changed list is serialized again. One edit sends 6 of the 1,716 kB.
+// Measures what the list store does on the main thread. Results in the phone's engine on a desktop (a cheap phone takes
+// about eight times as long): loading 300 lists 21 ms; writing them after the first edit 17 ms, after each further one
+// 0.4 ms, since only the changed list is serialized again. One edit sends 6 of the 1,716 kB.
 
 import { readSavedItems, serializeItems } from '@/sync/savedItems'
 import { readRoster } from '@/w40k/lists/savedLists'

@@ -1,5 +1,5 @@
-// `npx tsx tools/benchmarks/paper.ts`: the picture and the printed reference of a list of 30 units, on a processor that
-// is 4 times slower. Run it on the built app (`node tools/workshop/buildWeb.mjs --test`).
+// `npx tsx tools/benchmarks/paper.ts`: measures creating the picture and the printed reference of a list of 30 units,
+// on a processor that is 4 times slower. Run it on the built app (`node tools/workshop/buildWeb.mjs --test`).
 import type { Page } from 'playwright-core'
 import { measureList, storedList, timeTap } from './taps'
 

@@ -12,7 +12,7 @@ import type { Roster } from '@/w40k/lists/records'
 import { rosterToShared } from '@/w40k/sharing/sharedArmy'
 import { time } from './time'
 
-// The rules of both sides: 30 units each, then two pairs with 60 a side.
+// Measures listing the rules for a phase: first with 30 units a side, then in doubles with 60 a side.
 
 declare const print: (text: string) => void
 

@@ -1,4 +1,4 @@
-// The work that a phone does for each piece of a photo that is sent between a player's devices.
+// Measures the work that a phone does for each piece of a photo that is sent between a player's devices.
 
 import { PIECE_BYTES } from '@/photos/sync/messages'
 import { frame, seal, unframe, unseal } from '@/photos/sync/seal'

@@ -1,6 +1,6 @@
-// `npx tsx tools/benchmarks/photos.ts`: the Lists tab, the editor and the battle sheets with 30 pictures of the
-// player's own, each of 3000 × 3000 pixels, and without, on a processor that is 4 times slower. Run it on the built
-// app (`node tools/workshop/buildWeb.mjs --test`).
+// `npx tsx tools/benchmarks/photos.ts`: measures opening the Lists tab, the editor and the battle sheets with the
+// player's own pictures of 30 units and 30 lists, each of 3000 × 3000 pixels, and without, on a processor that is 4
+// times slower. Run it on the built app (`node tools/workshop/buildWeb.mjs --test`).
 import type { Locator, Page } from 'playwright-core'
 import { copyPhotoKey, listCoverKey } from '../../src/basics/photoKeys'
 import { PHOTO_INDEX_KEY } from '../../src/photos/photoStore'

@@ -1,7 +1,7 @@
-// `npx tsx --tsconfig tools/tsconfig.json tools/benchmarks/presses.ts`: how long buttons take to open something, the
-// first time on a page and the second, on a processor that is 4 times slower. Add names of pages to measure only these.
-// Run it on the built app (`node tools/workshop/buildWeb.mjs --test`); with AGAINST=name it compares the times to those
-// of another test build.
+// `npx tsx --tsconfig tools/tsconfig.json tools/benchmarks/presses.ts`: measures how long buttons take to open
+// something, the first time on a page and the second, on a processor that is 4 times slower. Add names of pages to
+// measure only these. Run it on the built app (`node tools/workshop/buildWeb.mjs --test`); with AGAINST=name it
+// compares the times to those of another test build.
 import { readFileSync } from 'node:fs'
 import type { Locator, Page } from 'playwright-core'
 import type { HH3Data } from '@/hh3/data/records'
@@ -57,7 +57,7 @@ type Opening = [target: (page: Page) => Locator, done: string]
 interface Place {
   path: string
   texts?: Record<string, string>
-  /** Everything that can be opened here, with what to press, and how to tell that it is open. */
+  /** Everything that can be opened on this page: what to press, and an XPath condition that tells when it is open. */
   opens: Record<string, Opening>
 }
 

@@ -1,6 +1,6 @@
-// `npx tsx --tsconfig tools/tsconfig.json tools/benchmarks/room.ts`: from a room's typed code until both armies are
-// there, each of 30 units with its loadouts, on a processor that is 4 times slower. Run it on the built app
-// (`node tools/workshop/buildWeb.mjs --test`).
+// `npx tsx --tsconfig tools/tsconfig.json tools/benchmarks/room.ts`: measures the time from joining a room by its code
+// until both armies are there, each of 30 units with its loadouts, on a processor that is 4 times slower. Run it on the
+// built app (`node tools/workshop/buildWeb.mjs --test`).
 import type { Page } from 'playwright-core'
 import { SETTLED, writeStoredTexts } from '../../e2e/deviceTexts'
 import type { Datasheet } from '../../src/w40k/data/records'

@@ -24,7 +24,7 @@ const empty: Roster = {
   updatedAt: '',
 }
 
-/** 30 units, every third of them a character that is attached where it may be. */
+/** A list of 30 units. Every third is a character, attached to another unit if possible. */
 function largeList(): Roster {
   let list = empty
   const current = faction.units.filter((sheet) => !sheet.legends)

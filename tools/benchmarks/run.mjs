@@ -41,7 +41,7 @@ const lowered = transformSync(outputFiles[0].text, {
 const folder = mkdtempSync(join(tmpdir(), 'benchmark-'))
 try {
   const script = join(folder, 'benchmark.js')
-  // Nor does it have `Intl`, text encoders or newer array methods.
+  // Add what the command line build of the engine lacks: `Intl`, text encoders and newer array methods.
   const missing = `var print = typeof print === 'function' ? print : console.log;
     globalThis.Intl ??= { Collator: function () { this.compare = (a, b) => (a < b ? -1 : a > b ? 1 : 0) } };
     globalThis.TextEncoder ??= function () {

@@ -1,5 +1,5 @@
-// `npx tsx tools/benchmarks/search.ts`: the search over all armies, on a processor that is 4 times slower. Run it on
-// the built app (`node tools/workshop/buildWeb.mjs --test`).
+// `npx tsx tools/benchmarks/search.ts`: measures the search over all armies, on a processor that is 4 times slower. Run
+// it on the built app (`node tools/workshop/buildWeb.mjs --test`).
 import type { Page } from 'playwright-core'
 import { type BenchmarkRun, measureList, storedList, timeEffect, timeTap } from './taps'
 

@@ -1,5 +1,5 @@
-// `npx tsx tools/benchmarks/settings.ts`: settings that re-render the open pages, on a processor that is 4 times
-// slower. Run it on the built app (`node tools/workshop/buildWeb.mjs --test`).
+// `npx tsx tools/benchmarks/settings.ts`: measures changing settings that re-render the open pages, on a processor that
+// is 4 times slower. Run it on the built app (`node tools/workshop/buildWeb.mjs --test`).
 import type { Page } from 'playwright-core'
 import { type BenchmarkRun, measureList, storedList, timeTap } from './taps'
 

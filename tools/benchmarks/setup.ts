@@ -1,5 +1,6 @@
-// `npx tsx --tsconfig tools/tsconfig.json tools/benchmarks/setup.ts`: the way through the battle setup, with 20 lists of 30
-// units, on a processor that is 4 times slower. Run it on the built app (`node tools/workshop/buildWeb.mjs --test`).
+// `npx tsx --tsconfig tools/tsconfig.json tools/benchmarks/setup.ts`: measures the way through the battle setup, with
+// 20 lists of 30 units, on a processor that is 4 times slower. Run it on the built app (`node
+// tools/workshop/buildWeb.mjs --test`).
 import type { Page } from 'playwright-core'
 import { button, list } from './battleDevice'
 import { type BenchmarkRun, IS_VISIBLE, measureList, timeTap } from './taps'

@@ -1,4 +1,4 @@
-// What the shelves of a collection field, and a Horus Heresy force made of 60 units.
+// Measures finding the units that a collection of 60 can field, and creating a Horus Heresy force from them.
 
 import { collectionOf, owned } from '@/collection/testing'
 import type { HH3Data } from '@/hh3/data/records'
@@ -8,7 +8,7 @@ import { time, timeEach } from './time'
 
 declare const print: (text: string) => void
 
-// Not an import, since the type check would read all of it.
+// Use `require`: with an `import`, the type check would read the whole file.
 const data: HH3Data = require('../../server/files/data/hh3.json')
 
 const shared = data.factions.find(({ id }) => id === 'legiones-astartes')!

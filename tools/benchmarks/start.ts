@@ -1,6 +1,7 @@
-// `npx tsx tools/benchmarks/start.ts`: time to the first tab on a slow processor, the size of what the start loads, and
-// the cost of a theme change. Run it on the built app (`npm run build:web`). Add a folder name to measure the build in
-// dist/NAME instead; with two names, the builds take turns, and the ratio of their fastest starts is printed.
+// `npx tsx tools/benchmarks/start.ts`: measures the time to the first tab on a slow processor, the size of what the
+// start loads, and the cost of a theme change. Run it on the built app (`npm run build:web`). Add a folder name to
+// measure the build in dist/NAME instead; with two names, the builds take turns, and the ratio of their fastest starts
+// is printed.
 import { setTimeout as wait } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
 import { chromium } from 'playwright-core'
@@ -62,7 +63,7 @@ async function untilFirstTab(page: BarePage, url: string): Promise<FirstTab> {
 
 type Browser = Awaited<ReturnType<typeof startBareBrowser>>
 
-/** The first visit of a player, and the next one. */
+/** Measures a player's first visit, and the next one, which uses the cache. */
 async function visit(browser: Browser, url: string, mbit?: number): Promise<[FirstTab, FirstTab]> {
   const page = await browser.page()
   await page.send('Page.enable')

@@ -1,6 +1,6 @@
-// `npx tsx --tsconfig tools/tsconfig.json tools/benchmarks/storeRound.ts`: how long an organizer waits until a round of
-// 64 games is stored, with a room for each, while two phones watch the event. Run it on the built app
-// (`node tools/workshop/buildWeb.mjs --test`).
+// `npx tsx --tsconfig tools/tsconfig.json tools/benchmarks/storeRound.ts`: measures how long an organiser waits until a
+// round of 64 games is stored, with a room for each, while two phones watch the event. Run it on the built app (`node
+// tools/workshop/buildWeb.mjs --test`).
 import { fileURLToPath } from 'node:url'
 import { chromium } from 'playwright-core'
 import { SETTLED, writeStoredTexts } from '../../e2e/deviceTexts'

@@ -66,7 +66,7 @@ export async function timeEffect(
   done: string,
   act: () => Promise<void>,
 ): Promise<number> {
-  // The promise isn't returned here: the call has to end before the event is sent.
+  // Keep the promise in the page: this call has to end before the event is sent.
   await page.evaluate(
     ([event, sign]) => {
       const watched = window as unknown as Watched
@@ -186,7 +186,7 @@ export async function timeTap(
 export const IS_VISIBLE =
   'not(ancestor::*[contains(@style, "visibility: hidden") or contains(@style, "display: none")])'
 
-/** On the target, from its upper left corner. */
+/** Where to tap, in pixels from the target's upper left corner. */
 export interface TapPosition {
   x: number
   y: number
@@ -283,7 +283,7 @@ export async function measureList(
       'quorvel.rosters.v1:anon': JSON.stringify([list]),
       ...texts,
     })
-    // The runner wraps named functions in a helper of its own, which the page lacks.
+    // Define `__name` in the page: the runner wraps named functions in this helper.
     await page.evaluate('globalThis.__name = (named) => named')
     await page.addInitScript('globalThis.__name = (named) => named')
     await prepare?.(page)

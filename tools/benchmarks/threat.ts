@@ -1,4 +1,5 @@
-// A led unit of ten against another, from two lists of 25 units, as the player taps switches.
+// Measures the simulator's calculation after the player has tapped a switch: a led unit of ten against another, from
+// two lists of 25 units.
 
 import { CUSTOM_FX } from '@/w40k/threat/customFx'
 import { runThreat } from '@/w40k/threat/run'

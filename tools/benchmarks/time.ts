@@ -8,7 +8,7 @@ export function time<T>(title: string, work: () => T): T {
   return result
 }
 
-/** Does the work so many times, and prints how long one takes. */
+/** Repeats the work, and prints the average time. */
 export function timeEach(title: string, times: number, work: (turn: number) => unknown): void {
   const before = Date.now()
   for (let turn = 0; turn < times; turn++) work(turn)

@@ -1,6 +1,6 @@
-// `npx tsx tools/benchmarks/tracker.ts`: taps in both trackers, in the last round of a long battle between two lists of
-// 30 units, on a processor that is 4 times slower. Run it on the built app
-// (`node tools/workshop/buildWeb.mjs --test`).
+// `npx tsx tools/benchmarks/tracker.ts`: measures taps in both trackers, in the last round of a long battle between two
+// lists of 30 units, on a processor that is 4 times slower. Run it on the built app (`node tools/workshop/buildWeb.mjs
+// --test`).
 import type { Locator } from 'playwright-core'
 import { button, list, showsText, storedBattleTexts } from './battleDevice'
 import { type BenchmarkRun, IS_VISIBLE, measureList, timeTap } from './taps'
@@ -67,7 +67,7 @@ async function automatic(run: BenchmarkRun) {
   await tap('another round', showsText('Round Complete'), 'View round 4')
   await tap('the round again', `not(${showsText('Round Complete')})`, 'View round 5')
   await tap('the army', isOpen('army-sheet'), page.getByRole('button', { name: /^Anna/ }).last())
-  // Not the topmost unit, whose datasheet has been built ahead by now.
+  // Don't open the topmost unit: its datasheet has already been rendered ahead.
   await tap('a datasheet', DATASHEET, page.getByTestId('army-sheet').getByText('Intercessor').first())
 }
 

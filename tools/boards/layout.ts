@@ -113,7 +113,7 @@ export function layoutOf(printed: PrintedLayout, setting: LayoutContext): Terrai
 
 const EDGES = { left: 'N', right: 'S', top: 'E', bottom: 'W' } as const
 
-/** "T01" and so on; plates with one objective are one feature. */
+/** Labels the terrain feature of each plate: "T01" and so on. Plates that share an objective are one feature. */
 function featureLabels({ plates, objectives }: PrintedLayout): string[] {
   const firstOf = plates.map((_, index) => {
     const shared = objectives.find((objective) => objective.plates.includes(index))
@@ -127,7 +127,7 @@ const isCentreLine = (points: readonly Point[], [long, short]: readonly [number,
   points.every(([x]) => x === long / 2) || points.every(([, y]) => y === short / 2)
 
 const TOUCHING = 0.5
-/** Offsets from a point where two plates touch at which its mark may be placed. */
+/** Where the mark of two touching plates may be placed, as offsets from the point where they touch. */
 const AROUND: readonly Point[] = [
   [0, 0],
   ...[0.8, 1.4, 2].flatMap((reach) =>

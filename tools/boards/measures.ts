@@ -27,7 +27,7 @@ export function measuresOf(layout: TerrainLayout, printed: readonly ToEdge[]): M
   return withNumbers([...zones, ...pieces], layout)
 }
 
-/** How deep a zone is at each of its steps. */
+/** The depth of a deployment zone, at each step of its inner border. */
 function depthsOf({ w, p, edge }: Zone, board: Board): Line[] {
   const [long, short] = board
   const sides = p.map((from, index) => [from, p[(index + 1) % p.length]!] as const)
@@ -53,7 +53,7 @@ function depthsOf({ w, p, edge }: Zone, board: Board): Line[] {
   return sides
     .filter((side) => !alongBoard(side) && side[0][down ? 0 : 1] === side[1][down ? 0 : 1])
     .map(([from, to]) => {
-      // An inch from the board's edge, where little terrain stands.
+      // Measure an inch from the board's edge, where little terrain stands.
       const along = down ? 1 : 0
       const reach = down ? short : long
       const [low, high] = [Math.min(from[along], to[along]), Math.max(from[along], to[along])]
@@ -64,7 +64,7 @@ function depthsOf({ w, p, edge }: Zone, board: Board): Line[] {
     })
 }
 
-/** Zones that leave a circle free in the middle. */
+/** The gap between two deployment zones that leave a circle free in the middle. */
 function gapBetweenZones([one, other]: readonly Zone[]): Line[] {
   if (!one || !other || one.p.length <= 8) return []
   const arc = one.p.filter(([x, y]) => Math.abs(Math.hypot(x - 30, y - 22) - 9) < 0.1)
@@ -98,7 +98,7 @@ function onceForEachPair(lines: readonly ToEdge[], [long, short]: Board): ToEdge
   return chosen
 }
 
-/** From the outer corner of a plate to its two nearest edges. */
+/** Measures from the outer corner of each plate to the two nearest edges of the board. */
 function fromPlates(layout: TerrainLayout, count: number): ToEdge[] {
   const board = boardOf(layout)
   const lines = layout.areas.map((plate): ToEdge[] => {

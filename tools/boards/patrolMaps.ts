@@ -1,6 +1,6 @@
 import type { Deployment, PartKind, Placement, PrintedLayout, PrintedObjective, PrintedPlate } from './source'
 
-/** A broken wall on a plate of its own. */
+/** Terrain that only the Combat Patrol maps have: a broken wall on a plate of its own. */
 export const PATROL_PARTS: Record<string, PartKind> = {
   'L-wall': {
     size: [4.5, 2.5],
@@ -73,14 +73,16 @@ function zones(defender: Deployment['defender'], edges: readonly ['N' | 'E', 'S'
 const at = (x: number, y: number, rotation = 0): Placement => ({ x, y, rotation })
 
 interface Half {
-  /** Large plates with the ruins, a home and an expansion plate, two narrow ones. */
+  /**
+   * The large plate with ruins. It is followed by the plates of the home and expansion objectives, and two narrow ones.
+   */
   ruin: Placement
   home: Placement
   light: Placement
   narrow: readonly [Placement, Placement]
 }
 
-/** A point of a plate, from the plate's centre along its own axes. */
+/** A position on a plate, given from the plate's centre along its own axes. */
 function on({ x, y, rotation }: Placement, dx: number, dy: number, turn = 0): Placement {
   const angle = (rotation * Math.PI) / 180
   return {

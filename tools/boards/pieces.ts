@@ -49,7 +49,10 @@ function broken(ring: Ring, seed: string, depth: number): Ring {
   })
 }
 
-/** A wall of half an inch along a centre line with right angles, within its box. */
+/**
+ * The outline of a wall along a centre line with right angles. The wall is half an inch thick, and stays within its
+ * box.
+ */
 function wallAlong(line: readonly Point[], [width, height]: readonly [number, number]): Ring {
   const inset = (value: number, size: number) => (value * (size - WALL)) / size
   const points = line.map(([x, y]): Point => [inset(x, width), inset(y, height)])
@@ -87,7 +90,7 @@ export function platePiece(plateClass: PlateClass, { size, outline }: PieceShape
 
 /** Shapes that are more than a wall along a line; some consist of several pieces. */
 const SPECIAL: Record<string, readonly Ring[]> = {
-  // With a doorway.
+  // The tower has a doorway.
   tower: [
     wallAlong(
       [

@@ -1,8 +1,8 @@
 import type { PlateClass } from '@/w40k/boards/records'
 import type { Point } from '@/w40k/boards/rings'
 
-// Printed layouts as the source writes them: inches on a board that lies flat, from its top left, y downwards;
-// clockwise degrees; positions are centres.
+// How the source describes printed layouts. Positions are centres, in inches from the top left of a landscape board,
+// with y downwards; rotations are in degrees clockwise.
 
 export interface PieceShape {
   size: readonly [width: number, height: number]
@@ -11,7 +11,7 @@ export interface PieceShape {
 
 export interface PartKind extends PieceShape {
   terrain: 'dense' | 'light'
-  /** Centre lines of its walls. */
+  /** Centre line of the piece's walls. */
   walls?: readonly Point[]
 }
 
@@ -51,7 +51,7 @@ export interface PrintedLayout {
   deployment: string
   objectives: readonly PrintedObjective[]
   plates: readonly PrintedPlate[]
-  /** From a plate's corner to an edge. */
+  /** Distances from a plate's corner to an edge of the board. */
   measures: readonly (readonly [
     x: number,
     y: number,

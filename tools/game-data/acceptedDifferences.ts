@@ -190,7 +190,7 @@ export function openDifferences(
   const needed = new Set<Accepted>()
   const open = new Map<string, CardDifference[]>()
   for (const id of cards.keys()) {
-    // Some books belong to armies that aren't in the data.
+    // If the data lacks the army of a book, everything in the book counts as missing.
     const ours = factions.find((faction) => faction.id === id) ?? { units: [] }
     const left = cardDifferences(ours, printedBooksFor(id, cards)).filter((difference) => {
       const reasons = ACCEPTED.filter((row) => accepts(row, id, difference))
@@ -199,7 +199,8 @@ export function openDifferences(
     })
     open.set(id, left)
   }
-  // Some rows are about the cards of codexes, which a copy of the public collection may lack.
+  // If the cards of a codex are missing, don't report unused rows: some are about these cards. A copy of the public
+  // collection may lack them.
   const lacksCodex = factions.some(
     ({ id, units }) => units.every(({ codexOf }) => codexOf) && !cards.get(id)?.codex,
   )

@@ -6,7 +6,8 @@ import { defaultComp, seedPicks } from '@/w40k/lists/loadout/defaults'
 import { compositionAtTier } from '@/w40k/lists/loadout/edit'
 import { fold, wordsOf } from './source/names'
 
-// Checks everything that the app relies on in its game data. Returns the breaches; needs no sources.
+// Checks that the game data keeps every rule that the app relies on, and returns the breaches. Works without the data's
+// sources.
 
 export const FACTION_IDS = [
   'adepta-sororitas',
@@ -154,7 +155,7 @@ export function checkShape(sheet: Datasheet, composition: Composition): string[]
       }
       for (const name of option.clearsGroups ?? [])
         if (!groups.includes(name)) out.push(`${model.name}: no group "${name}"`)
-      // An option that gives nothing would still be listed as something that the model carries.
+      // Report options that give nothing: the app would still list them as something that the model carries.
       const { weapons, text, grantsAbility, addWounds } = option
       if (!weapons.length && !text && !grantsAbility && !addWounds && !abilities.has(fold(option.name)))
         out.push(`${model.name}: "${option.name}" is neither a weapon nor anything with a rule`)

@@ -25,7 +25,7 @@ const book = (sheet: Partial<PrintedSheet>, more: Partial<PrintedFaction> = {}):
 })
 const orks = { name: 'Orks', units: [{ id: 'nobs', name: 'Nobs' }] } as Faction
 
-test('a new card is described by what changed, not by wording or spelling', () => {
+test('changes on a new card are listed, but not mere differences in wording or spelling', () => {
   const was = book({
     weapons: [
       weapon('Choppa'),

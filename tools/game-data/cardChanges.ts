@@ -40,7 +40,10 @@ function pairs<T extends { name: string }>(was: readonly T[], now: readonly T[])
   return [...kept, ...left.map((old) => ({ was: old }))]
 }
 
-/** Compares rules by name. One that kept its name only counts as changed if it surely does something else. */
+/**
+ * Lists new, changed and removed rules, compared by name. A rule that kept its name only counts as changed if it
+ * clearly does something else.
+ */
 function rulesApart<T extends { name: string }>(
   sort: Sort,
   was: readonly T[],
@@ -70,7 +73,7 @@ const doOther = (old: PrintedRule, rule: PrintedRule) => areOtherRules(old.text,
 
 // ---- Datasheets ----
 
-/** Abilities that follow from the points document, the unit's size or its wounds. */
+/** Abilities that aren't compared, since they follow from the points document, the unit's size or its wounds. */
 const FOLLOWS = /^(?:Attached Unit|Transport|Damaged: .*)$/i
 
 const STATS = [
@@ -101,7 +104,7 @@ function statlines(was: PrintedSheet, now: PrintedSheet): ChangeLine[] {
   return isOnly || !saves.length ? lines : [...lines, { figures: saves }]
 }
 
-/** Older cards have other names for some weapon abilities. */
+/** A weapon's abilities as one text, in which names from older cards are replaced by their newer ones. */
 const abilitiesOf = ({ keywords }: WeaponProfile) =>
   keywords
     .map((word) => word.toLowerCase().replace(/^pistol$/, 'close-quarters'))
@@ -139,7 +142,7 @@ function weapons(was: PrintedSheet, now: PrintedSheet): ChangeLine[] {
   ]
 }
 
-/** Leaves out army rules, which are listed once for the whole army. */
+/** The abilities to compare. Army rules are left out, since they are listed once for the whole army. */
 const abilities = ({ abilities: rules }: PrintedSheet) =>
   rules.filter(
     ({ name, text }) =>
@@ -166,12 +169,12 @@ function detachmentLines(was: PrintedDetachment, now: PrintedDetachment): Change
 
 // ---- All changes of a faction ----
 
-/** Army rules that are about the same things as before but work differently. */
+/** Army rules that now work differently, although they are about the same topics as before. */
 const REWORKED = new Set(['Waaagh!', "Martial Ka'tah"])
 
 /**
- * `was` and `now` are the books that the faction uses, its own first. Names and ids are those of the faction's own
- * records.
+ * Lists what has changed in a faction's rules and cards. `was` and `now` are the books that the faction uses, its own
+ * first. A datasheet's name and id are those in the app's data.
  */
 export function cardChanges(faction: Faction, was: PrintedFaction[], now: PrintedFaction[]): RuleChange[] {
   const units = new Map(faction.units.map((unit) => [foldPlural(unit.name), unit]))

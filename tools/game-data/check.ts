@@ -1,9 +1,8 @@
 /**
- * Checks the data set that the app carries.
- *
- *     npm run data:check                          whether it keeps what the app relies on
- *     npm run data:check -- SOURCES               also how much differs from the printed cards, by faction
- *     npm run data:check -- SOURCES necrons       what differs
+ * Checks the app's game data.
+ * - `npm run data:check` checks whether the data keeps every rule that the app relies on.
+ * - `npm run data:check -- SOURCES` also counts the differences from the printed cards, by faction.
+ * - `npm run data:check -- SOURCES necrons` lists the differences of one faction.
  */
 import { join } from 'node:path'
 import { ktRulesData } from '@/killteam/data/rules'
@@ -24,7 +23,7 @@ import { printedTexts } from './printedTexts'
 import { checkTables, commandPointsWithoutRow } from './ruleTables'
 import { type WantedText, wantedTexts } from './textSources'
 
-// The reader of the output may close the pipe early, as `head` does.
+// Exit quietly if the reader of the output closes the pipe early, as `head` does.
 process.stdout.on('error', () => process.exit())
 
 const { factions } = builtinEdition(() => {})

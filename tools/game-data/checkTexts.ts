@@ -1,6 +1,6 @@
 /**
- * Checks the rules texts: `npx tsx tools/game-data/checkTexts.ts [SOURCES] [FOLDER[,FOLDER]]`. Without SOURCES, only
- * the checks that need none are run. Prints findings; exits with 1 if there are any.
+ * Checks the rules texts: `npx tsx tools/game-data/checkTexts.ts [SOURCES] [FOLDER[,FOLDER]]`. Without SOURCES, the
+ * texts aren't compared with their sources. Prints findings; exits with 1 if there are any.
  */
 import fs from 'node:fs'
 import path from 'node:path'
@@ -71,8 +71,8 @@ export function formFaults(entry: TextEntry): string[] {
 // ---- Comparison with the text's source ----
 
 /**
- * The fixed phrases that the app's rules code parses. Anybody who writes such rules uses them, so they may match a
- * source.
+ * The fixed phrases that the app's rules code parses. They don't count as copied from a source, since everybody who
+ * writes such rules uses them.
  */
 const FORMS = [
   /\bthe Feel No Pain \d\+ ability against [^.]+/g,
@@ -198,7 +198,10 @@ export function valuesInText(text: string): Set<string> {
   return values
 }
 
-/** Digits in the source that our text doesn't have in any form. Number words don't count: they are often just style. */
+/**
+ * Numbers that the source writes in digits and our text doesn't have in any form. The source's number words are
+ * ignored: they are often just style.
+ */
 export function lostValues(source: string, text: string): string[] {
   const ours = valuesInText(text)
   const bare = new Set([...ours].flatMap((value) => value.match(/\d+/g) ?? []))
@@ -228,7 +231,8 @@ export function checkAgainst(
   const findings: TextFinding[] = []
   const known = sourceWordRuns([...sources, ...printed].map(({ wording }) => wording))
   for (const entry of texts.entries) {
-    // A transport's capacity is a list of keywords and numbers, so it can't differ from the source.
+    // Don't look for copied words in a transport's capacity: a list of keywords and numbers can't be worded
+    // differently.
     const run = entry.names[0] === 'Transport' ? undefined : copiedRun(entry.text, known)
     if (run) findings.push({ where: place(entry), fault: `shares a run of words with a source: "${run}"` })
   }
@@ -287,8 +291,8 @@ export function checkTextForms(texts: Texts): TextFinding[] {
       for (const owner of entry.owners.length ? entry.owners : ['']) {
         const key = `${entry.file}|${name}|${owner}`.toLowerCase()
         const twin = keys.get(key)
-        // Every name is combined with every owner, so a repeated key is surely a duplicate only if one of the entries
-        // has a single name.
+        // Every name is combined with every owner, so two entries may share a key by chance. They are surely duplicates
+        // if one of them has a single name.
         if (twin && twin !== entry && (twin.names.length === 1 || entry.names.length === 1))
           findings.push({ where: place(entry), fault: `stands already at line ${twin.line}` })
         keys.set(key, entry)

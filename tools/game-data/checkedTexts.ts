@@ -15,8 +15,8 @@ const markOf = ({ wording, places }: WantedText): string => `${wordingHash(fold(
 export const folderOf = ({ file }: WantedText): string => file.split('/')[0]!
 
 /**
- * Splits a list of folders such as "necrons,orks". Throws for unknown ones: a mistyped folder would seem to lack
- * nothing.
+ * Splits a list of folders such as "necrons,orks". Throws if one doesn't exist: otherwise, a mistyped folder would seem
+ * to lack no texts.
  */
 export function parseFolderNames(names: string, dir: string): string[] {
   const [folders, known] = [names.split(','), readdirSync(dir)]

@@ -1,12 +1,10 @@
 /**
- * Prints, for a writer of texts, what the cards say beside what we say: every text that is missing, and every one whose
- * card reads otherwise than when the text was last held against it.
- *
- *     npx tsx tools/game-data/compare.ts SOURCES FOLDER[,FOLDER] [WORDS] [--kind stratagem] [--checked]
- *
- * FOLDER is one of `texts/`: a faction, or what several share ("astartes", "chaos", "all"). WORDS narrow it to a
- * datasheet, a detachment or a rule. With --checked, the texts that it prints are noted as right for today's cards.
- * Without a folder it prints how many texts wait in each.
+ * Helps to write texts: prints each text that is missing or whose card has been reworded since it was last checked,
+ * with the card's words beside ours.
+ * Usage: `npx tsx tools/game-data/compare.ts SOURCES FOLDER[,FOLDER] [WORDS] [--kind stratagem] [--checked]`
+ * FOLDER is one in `texts/`: a faction's, or one that several factions share ("astartes", "chaos", "all"). WORDS limit
+ * the output to a datasheet, a detachment or a rule. With `--checked`, the reworded texts in the output are then marked
+ * as checked against today's cards. Without FOLDER, it prints for each folder how many texts need work.
  */
 import { join } from 'node:path'
 import { parseArgs } from 'node:util'
@@ -18,7 +16,7 @@ import { fold } from './source/names'
 import { type WantedText, wantedTexts } from './textSources'
 import { readTexts } from './texts'
 
-// The reader of the output may close the pipe early, as `head` does.
+// Exit quietly if the reader of the output closes the pipe early, as `head` does.
 process.stdout.on('error', () => process.exit())
 
 const { values, positionals } = parseArgs({

@@ -4,7 +4,7 @@ import { unresolvedPicks } from '@/w40k/lists/loadout/migrate'
 import { CORRECTIONS } from './corrections'
 import type { SheetFacts } from './source/factions'
 
-test('the gun chosen for a saved Rhino is the one that a havoc launcher can now replace', () => {
+test('a saved Rhino keeps its combi-bolter and havoc launcher, although one can now replace the other', () => {
   const name = 'Chaos Rhino'
   const guns = ['Combi-bolter', 'Havoc launcher']
   const second = option('Combi-bolter', { key: 'Pintle weapon: Combi-bolter' })

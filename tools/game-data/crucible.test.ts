@@ -50,7 +50,7 @@ function faultsOf(faction: Faction, archetype: CrucibleArchetype): string[] {
   return faults.flatMap((fault) => (fault ? [`${faction.id}, ${archetype.name}: ${fault}`] : []))
 }
 
-test('a plain character of every archetype serves in a list and survives sharing', () => {
+test('the cheapest character of every archetype is legal in a list, and is kept when the list is shared', () => {
   const faults = getEditionFactions('11e').flatMap((faction) =>
     crucibleArchetypes(faction.id).flatMap((archetype) => faultsOf(faction, archetype)),
   )

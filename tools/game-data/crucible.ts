@@ -112,7 +112,7 @@ export const readCrucibles = (): CrucibleSources => ({
 
 // ---- Texts ----
 
-/** The heading for the characters' texts in the text files. They also use the texts of datasheets. */
+/** The heading in the text files for texts that only these characters have. They share other texts with datasheets. */
 const OWNER = 'Crucible of Champions'
 
 export interface CrucibleData {
@@ -167,7 +167,10 @@ export function joinCrucibleTexts({ books }: CrucibleSources, texts: Texts): Cru
   return { books: new Map(joined), untold }
 }
 
-/** Texts by index into the list of nodes. They are read before choosing and aren't repeated on a datasheet. */
+/**
+ * Descriptions of specialisms, by index into the list of nodes. Players read them when choosing one; datasheets don't
+ * repeat them.
+ */
 function specialismTexts(book: PackedBook): Map<number, string> {
   const found = new Map<number, string>()
   const { archetypes: every, texts } = unpackBook({ ...book, archetypes: [...book.nodes.keys()] })
@@ -182,7 +185,7 @@ function specialismTexts(book: PackedBook): Map<number, string> {
   return found
 }
 
-/** Rules of weapons that an option only explains. */
+/** Weapon abilities, which an option lists only to explain a weapon. */
 const OF_WEAPONS =
   /^(?:lethal hits|sustained hits|devastating wounds|anti|precision|hazardous|pistol|rapid fire|ignores cover|lance)$/i
 
@@ -200,7 +203,7 @@ const changesTheCharacter = ({ modifiers = [], rules, profiles = [] }: PackedNod
   profiles.some(({ name }) => /^(?:Leader|Invulnerable Save)/.test(name)) ||
   modifiers.some(({ field }) => field === 'category' || field.startsWith('char:'))
 
-/** The data that the app carries. */
+/** The option trees in the app's data, by faction. */
 export function builtinCrucibles(): Map<string, PackedBook> {
   const [ids = '[]', ...books] = packedDataFile('crucible')
   return new Map((JSON.parse(ids) as string[]).map((id, place) => [id, JSON.parse(books[place]!)]))
@@ -296,7 +299,7 @@ export function checkCrucibles(books: ReadonlyMap<string, PackedBook>, factions:
   return out
 }
 
-/** Keywords that a list of units may refer to, although they come with a later choice. */
+/** Keywords that a list of units to lead may refer to, although the character only gets them from a later choice. */
 const GODS = ['Khorne', 'Nurgle', 'Slaanesh', 'Tzeentch']
 
 const leaderTexts = (order: readonly CrucibleNode[]): string[] =>

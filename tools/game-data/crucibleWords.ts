@@ -23,7 +23,7 @@ export function specialismText(
   const abilities = profiles
     .filter(({ modifiers: conditions }) => !conditions)
     .flatMap(({ text = '' }) => texts.get(text) ?? [])
-  // An ability's text may already state the save.
+  // Leave out a save that an ability's text already states.
   const saves = profiles.filter(
     ({ invuln }) => invuln && !abilities.some((text) => text.includes(`a ${invuln} invulnerable save`)),
   )

@@ -75,11 +75,11 @@ test.each<[string, Partial<Datasheet>, string[]]>([
     ['ability "Mob [Aura]" is always active as printed'],
   ],
   ['a size', { pricing: [{ models: 5, points: 40 }] }, ['size 5 models, printed 10 to 20']],
-])('a difference between a datasheet and its card is found: %s', (_, more, found) => {
+])('a datasheet is compared with its card, which differs in %s', (_, more, found) => {
   expect(told(boyz(more))).toEqual(found)
 })
 
-test('a stratagem with another cost or time than its card', () => {
+test('a stratagem’s cost and timing are compared with its card', () => {
   expect(told(boyz(), { cost: 2, when: 'Fight phase.' })).toEqual([
     'stratagem Go: 1CP, printed 2CP',
     'stratagem Go: your shooting, printed your fight',

@@ -30,12 +30,15 @@ export const DIFFERENCE_KINDS = [
 
 export interface CardDifference {
   kind: (typeof DIFFERENCE_KINDS)[number]
-  /** The datasheet or the detachment. */
+  /** Name of the datasheet or detachment. */
   owner: string
   text: string
 }
 
-/** Records of a shared book are only compared for the faction to which it belongs. */
+/**
+ * Compares a faction's data with the printed books that it uses, its own first. Records of a shared book are only
+ * compared for the faction to which the book belongs.
+ */
 export function cardDifferences(
   faction: Pick<Faction, 'units' | 'detachments'>,
   books: PrintedFaction[],
@@ -90,7 +93,7 @@ function sheetDifferences(unit: Datasheet, sheet: PrintedSheet): CardDifference[
   const ofModels = new Set((unit.modelKeywords ?? []).map(({ keyword }) => foldPlural(keyword)))
   const printedKeywords = [...sheet.keywords, ...sheet.factionKeywords]
   const isAbility = (name: string) => !INVULNERABLE_SAVE.test(name) && !LEADER_ABILITY.test(name)
-  // A core ability given by wargear is printed in the item's text, not on its own.
+  // Skip core abilities given by wargear: cards print them in the item's text, not on their own.
   const abilities = unit.abilities
     .filter(({ name, wargearConditional }) => !wargearConditional || !CORE_RULES_PATTERN.test(name))
     .map(({ name }) => name)
@@ -118,7 +121,7 @@ function sheetDifferences(unit: Datasheet, sheet: PrintedSheet): CardDifference[
   )
 }
 
-/** Abilities that are a choice in one of the two, but not in the other. */
+/** Abilities that are a choice in our data but not on the card, or the other way round. */
 function choicesApart(unit: Datasheet, { abilities }: PrintedSheet): string[] {
   const chosen = new Set(abilities.filter(({ section }) => section).map(({ name }) => ruleKey(name)))
   return unit.abilities
@@ -147,7 +150,7 @@ function saveApart({ abilities, statlines }: Datasheet, { invulnerable = 'none' 
   const row = abilities.find(
     ({ name, wargearConditional }) => INVULNERABLE_SAVE.test(name) && !wargearConditional,
   )
-  // For a save such as "5+*", the ability says which attacks it applies to.
+  // Don't take a save such as "5+*" from here: its ability also says which attacks it applies to.
   const line = statlines.find(({ InvSv }) => InvSv && !InvSv.endsWith('*'))
   const ours = (line?.InvSv ?? row?.description ?? 'none').replace(/\.$/, '')
   return ours === invulnerable ? [] : [`invulnerable save: ${ours}, printed ${invulnerable}`]
@@ -218,7 +221,7 @@ function wargearApart({ composition, abilities, weapons }: Datasheet, sheet: Pri
 
 // ---- Detachments ----
 
-/** Some cards print a rule within another one, or on the page of keywords, while we have it on its own. */
+/** Whether the card doesn't print the rule on its own, but within another one or on the page of keywords. */
 const isPart = (name: string, rules: PrintedDetachment['rules']): boolean =>
   !rules.some((rule) => ruleKey(rule.name) === ruleKey(name)) &&
   rules.some((rule) => fold(rule.text).includes(ruleKey(name)))
@@ -236,7 +239,7 @@ function detachmentDifferences(ours: Detachment, printed: PrintedDetachment): Ca
       rules.filter(({ name }) => !isPart(name, printed.rules)),
       printed.rules,
     ),
-    // Three detachments have no stratagems in the source.
+    // Skip the three detachments whose stratagems the source lacks.
     stratagem: printed.stratagems.length
       ? [...apart(stratagems, printed.stratagems), ...stratagemsApart(stratagems, printed.stratagems)]
       : [],
@@ -247,7 +250,7 @@ function detachmentDifferences(ours: Detachment, printed: PrintedDetachment): Ca
   )
 }
 
-/** Cost, phase and turn. */
+/** Stratagems whose cost, phase or turn differs from their card's. */
 function stratagemsApart(
   ours: Detachment['stratagems'] = [],
   printed: PrintedDetachment['stratagems'],

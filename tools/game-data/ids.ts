@@ -4,8 +4,8 @@ import type { Faction } from '@/w40k/data/records'
 import { fold } from './source/names'
 
 /**
- * Every datasheet id that was ever given out, by faction. Saved lists hold them, so an id that is gone must be
- * among the `legacyIds` of the datasheet that took its place, or in `gone.txt`.
+ * Every datasheet id ever used, by faction. Saved lists contain these ids, so a removed one must be in `gone.txt`, or
+ * among the `legacyIds` of the datasheet that replaced it.
  */
 const file = join(import.meta.dirname, 'ids.txt')
 

@@ -64,6 +64,6 @@ test.each<[string, Faction, number]>([
     }),
     1,
   ],
-])('mistakes that come with a new book are found: %s', (_, faction, count) => {
+])('a new book is checked for common mistakes: %s', (_, faction, count) => {
   expect(inconsistencies([faction], [rage])).toHaveLength(count)
 })

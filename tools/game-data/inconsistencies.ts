@@ -13,7 +13,7 @@ export function inconsistencies(factions: Faction[], rows: typeof STAT_MOD_ROWS 
       ...savesUntold(faction),
       ...withoutText(faction),
       ...unexplained(faction),
-      // The 10th edition has other rows.
+      // Skip this for the 10th edition, which has other rows.
       ...(rows.length ? figuresUntold(faction, rows) : []),
       ...figuresApart(faction, rows),
     ].map((slip) => `${faction.id}: ${slip}`),
@@ -72,10 +72,7 @@ function withoutText({ units, armyRules = [] }: Faction): string[] {
   )
 }
 
-/**
- * Weapon keywords without an explanation. Those of only some weapons are explained on the datasheet, where a tap on the
- * keyword finds them.
- */
+/** Weapon keywords that neither the glossary nor an ability on the datasheet explains. */
 const unexplained = ({ units }: Faction): string[] =>
   units.flatMap(({ name, weapons, abilities }) =>
     [...new Set(weapons.flatMap(({ keywords }) => keywords))]
@@ -110,8 +107,8 @@ const wordsFor = ({ statSet, statDelta, weaponDelta, weaponKeywords = [] }: Stat
 const PASSING = /\b(?:when|whenever|if|while|until|after|once per|each time)\b/i
 
 /**
- * The sentences that hold permanently. Lists show the characteristics of a unit that isn't Battle-shocked and has its
- * leader, so these conditions are ignored.
+ * The sentences that always apply. Conditions about Battle-shock and the unit's leader are ignored: lists show the
+ * characteristics of a unit that isn't Battle-shocked and has its leader.
  */
 const lasting = (text: string): string[] =>
   sentencesIn(text.replace(/,? while [^.]* (?:not Battle-shocked|leads it)/g, '')).filter(

@@ -8,7 +8,7 @@ import { readFacts } from './facts'
 import { latestUpdateFrom, priceChanges, priceListOf, readUpdate, updateBreaches } from './latestUpdate'
 import { pointsOf } from './source/points'
 
-test('the new prices of the latest update are those in force', () => {
+test('the latest update lists the prices that are in force', () => {
   const factions = getEditionFactions('11e')
   expect(updateBreaches(readUpdate(), factions)).toEqual([])
   const orks = {
@@ -19,7 +19,7 @@ test('the new prices of the latest update are those in force', () => {
   ])
 })
 
-test('a later correction belongs to the same update, a change by a newer document to the next', () => {
+test('a corrected price stays in the same update, but a newer points document begins the next one', () => {
   const [factions, facts] = [getEditionFactions('11e'), readFacts()]
   const withBoyzAt = (points: number, version?: string) =>
     facts.map((faction) => ({
@@ -66,7 +66,7 @@ const document = (units: string, detachments: string) =>
 const unit = (name: string, ...pricing: string[]) => `{ name: ${name}, pricing: [${pricing.join()}] }`
 const costs = (points: number, more = '') => `{ costs: [{ models: 11, points: ${points} ${more} }] }`
 
-test('two versions of the points document are compared by the names of the app', () => {
+test('changes between two points documents are listed under the names that the app uses', () => {
   const sizes = ['{ models: 10, points: 85 }', '{ models: 20, points: 170 }']
   const was = document(
     [

@@ -112,7 +112,7 @@ function listBefore({ units, detachments }: PriceList, changes: PriceChanges): P
 }
 
 const same = (a: unknown, b: unknown) => JSON.stringify(a) === JSON.stringify(b)
-/** A newer document may put the same sizes in another order. */
+/** Sorts the rows, since a newer document may list the same sizes in another order. */
 const inAnyOrder = (rows: readonly PriceRow[]) => rows.map((row) => JSON.stringify(row)).sort()
 const known = <T>(rows: (T | undefined)[]): T[] => rows.filter((row) => row !== undefined)
 
@@ -132,7 +132,7 @@ function paired<T extends { name: string }>(
   return [...pairs, ...was.filter(({ name }) => !kept.has(key(name))).map((item) => ({ was: item }))]
 }
 
-/** The result has the names and ids of the faction's own records. */
+/** The differences between two price lists, with the names and ids in the app's data. */
 export function priceChanges(was: PriceList, now: PriceList, faction: Faction): PriceChanges {
   const sheets = new Map(faction.units.map((unit) => [foldPlural(unit.name), unit]))
   const sheetOf = (name: string) =>
@@ -189,7 +189,7 @@ export function priceChanges(was: PriceList, now: PriceList, faction: Faction): 
         if (!item.was || !item.now || item.was.points === item.now.points) return []
         const key = fold(item.now.name)
         const card = cards.find((each) => fold(each.name) === key)
-        // The document also lists cards that aren't this faction's.
+        // Skip cards that aren't this faction's, which the document also lists.
         if (record && !card) return []
         const points: [number, number] = [item.was.points, item.now.points]
         return [{ detachment, name: card?.name ?? item.now.name, points }]

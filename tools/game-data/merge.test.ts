@@ -172,7 +172,7 @@ test.each([
   )
 })
 
-test('a missing text is an empty description, and is reported; a scope takes the spelling of the keywords', () => {
+test('a missing text is reported and left empty, and a scope uses the keywords as printed', () => {
   const none = mergeEdition(facts(sheet('Vypers')), texts('detachment', ''), {})
   expect(none.factions[0]?.detachments?.[0]?.rules?.[0]?.description).toBe('')
   expect(none.untold.get('orks')).toEqual(['War Horde: Waaagh'])

@@ -27,7 +27,7 @@ export function readNewCards(dir: string, former: FactionFacts[]): NewPoints {
   const cards = readCards(dir)
   const printed = [...cards.values()].flatMap(({ sheets }) => sheets.map(({ name }) => name))
   const { facts, changed, left: unsettled } = readNewPoints(join(dir, 'mfm'), former, printed)
-  // Whether a unit is new or gone is settled by the cards.
+  // Count new and removed units as changes that are settled, since the cards confirm them.
   const isSettled = (line: string) => /" is (?:new|gone)$/.test(line)
   changed.push(...unsettled.filter(isSettled))
   const left = unsettled.filter((line) => !isSettled(line) && !cards.get(line.split(':')[0]!)?.codex)
@@ -53,7 +53,7 @@ export function readNewCards(dir: string, former: FactionFacts[]): NewPoints {
     pointsFor: (id) => readPoints(join(dir, 'mfm'), id)!,
     known: (id, unit) => known.get(`${id} ${unitKey(unit)}`),
   }
-  // Saved lists use the names that the app has had until now.
+  // The app's data until now, whose names saved lists use.
   const carried = new Map(builtinEdition(() => {}).factions.map(({ id, units }) => [id, units]))
   const refused = new Set<string>()
   const laid = facts.map((faction): FactionFacts => {

@@ -18,8 +18,8 @@ export interface NewPoints {
 }
 
 /**
- * `dir` is a copy of the public repository, or its folder with a document for each faction. `coming` are units that the
- * facts get from elsewhere.
+ * `dir` is a copy of the repository with the points documents, or the folder in it that has one for each faction.
+ * `coming` names units that are added from another source.
  */
 export function readNewPoints(dir: string, facts: FactionFacts[], coming?: string[]): NewPoints {
   if (!facts.some(({ id }) => readPoints(dir, id))) throw new Error(`no points documents in ${dir}`)
@@ -69,7 +69,7 @@ export function applyPoints(
 export const isOlderDocument = (points: PointsDocument, { version = '' }: FactionFacts): boolean =>
   newest([points.version, version]) !== points.version
 
-/** "1.10" comes after "1.9". */
+/** The newest version: "1.10" comes after "1.9". */
 export const newest = (versions: string[]): string | undefined =>
   [...versions].sort((a, b) => a.localeCompare(b, 'en', { numeric: true })).at(-1)
 
@@ -82,7 +82,9 @@ const same = (a: unknown, b: unknown) => JSON.stringify(a) === JSON.stringify(b)
 
 const unitKey = (name: string) => foldPlural(NAMED_OTHERWISE[name] ?? name)
 
-/** Pairs records by name. Those that only one side has stay as they are. */
+/**
+ * Updates our records from those with the same name in the document. Records that only one side has are just reported.
+ */
 function matched<T extends { name: string }, P extends { name: string }>(
   ours: T[],
   theirs: P[],
@@ -137,7 +139,7 @@ function sheetAt(was: SheetFacts, priced: PricedUnit, leadable: Set<string>, tel
     now.attachTo = leads
     now.support = priced.support || undefined
   } else if (was.attachTo) {
-    // The document has no list for some Legends, although their cards do.
+    // Keep our list: the document has none for some Legends, although their cards do.
     tell.left(`${was.name} leads nobody there: ours are still ${was.attachTo.join(', ')}`)
   }
   if (priced.legends !== Boolean(was.legends)) markLegends(now, priced.legends)
@@ -160,7 +162,7 @@ function sheetAt(was: SheetFacts, priced: PricedUnit, leadable: Set<string>, tel
   return now
 }
 
-/** Adds or removes the mark that Legends have in their names. */
+/** Marks a datasheet as Legends or not, also by "[Legends]" after the names of its statlines. */
 function markLegends(sheet: SheetFacts, legends: boolean): void {
   const marked = (label: string) => `${withoutLegends(label)}${legends ? ' [Legends]' : ''}`
   for (const line of sheet.statlines) line.label = marked(line.label)

@@ -129,7 +129,7 @@ export function writePack<T extends { id: string }>(dir: string, edition: T, sch
   writeFileSync(join(dir, `${edition.id}-manifest.json`), `${JSON.stringify(manifest, null, 2)}\n`)
 }
 
-/** The index of the core rules, a chapter a line. */
+/** Writes the index of the core rules, with a line for each chapter. */
 export function writeCoreRules(chapters: CoreRulesChapter[]): void {
   const file = join(import.meta.dirname, '../../src/w40k/data/coreRules.json')
   if (chapters.length)

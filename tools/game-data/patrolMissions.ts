@@ -19,7 +19,7 @@ type Line = [vp: number, text: string, how?: 'per' | 'cumulative' | 'includesAbo
 const linesOf = (lines: Line[]): PrimaryLine[] =>
   lines.map(([vp, text, how]) => ({ text, vp, ...(how && { [how]: true }) }))
 
-/** A line that requires more than the one above it, and includes it. */
+/** A stricter form of the line above: whoever fulfils it also fulfils that line. */
 const more = ([vp, text]: Line): Line => [vp, text, 'includesAbove']
 
 const turn = (round: string, ...lines: Line[]): PrimaryBlock => ({

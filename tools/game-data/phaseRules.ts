@@ -8,7 +8,10 @@ import { getEditionFactions } from '@/w40k/data/registry'
 
 const SPEAKS = /\b(?:phase|Battle-shock step|Reinforcements step)\b/
 
-/** The first match counts. A rule without a reason may have a wording that the app doesn't recognise yet. */
+/**
+ * Why a rule isn't shown in any phase: the first reason that matches. A rule without one may have a wording that the
+ * app doesn't recognise yet.
+ */
 const REASONS: readonly [string, RegExp][] = [
   ['only ends an effect', /\buntil [^.]*\bphase\b/i],
   ['happens in a later phase', /\bnext \w+ phase\b/i],

@@ -5,7 +5,7 @@ import { type PrintedFaction, type PrintedRule, type PrintedStratagem, printedBo
 import { fold, foldPlural } from './source/names'
 import type { SourceText, TextPlace } from './textSources'
 
-/** A stratagem in the lines of our text files. */
+/** A stratagem's card in the format of our text files. */
 const stratagemText = (card: PrintedStratagem): string =>
   (['cost', 'type', 'turn', 'when', 'target', 'effect', 'restrictions'] as const)
     .flatMap((field) => (card[field] === undefined ? [] : [`${field}: ${card[field]}`]))
@@ -14,7 +14,7 @@ const stratagemText = (card: PrintedStratagem): string =>
 /** Abilities that only list units or sizes: the build writes their texts from the records. */
 const FROM_RECORDS = /^(?:Leader|Support|Attached Unit)$/i
 
-/** Printed among the army rules, but an ability of some datasheets. */
+/** Rules that the cards print as army rules, although they are abilities of some datasheets. */
 const ON_SHEETS = /^(?:Super-heavy Walker|Curse of the Wulfen)$/i
 
 export function printedTexts(

@@ -28,6 +28,6 @@ test.each([
   ['worded otherwise', 'Reworded', undefined],
   ['with a text of its own', 'Rewritten', 'Of this edition.'],
   ['spelled otherwise and listed as alike', 'Spelled', 'Of the other.'],
-])('a rule %s', (_, name, text) => {
+])('another edition’s text is only used if it fits the rule: a rule %s', (_, name, text) => {
   expect(texts.textFor({ faction: 'orks', kind: 'ability', owner: 'Nobz', name })?.text).toBe(text)
 })

@@ -39,8 +39,8 @@ export function readSameMeaningRules(file: string): (ask: Pick<TextQuery, 'name'
 }
 
 /**
- * The texts of an edition: its own, and those from `told` for every rule that both editions word alike, even if it
- * belongs to something else there. A rule that is worded differently and has no text of its own gets none.
+ * The texts of an edition: its own, and another edition's for each rule that both word alike or that means the same,
+ * even if it belongs to something else there. Other rules without a text of their own get none.
  */
 export function textsWordedAlike(
   own: Texts,
@@ -73,7 +73,7 @@ export function textsWordedAlike(
         .addedRulesFor({ faction, detachment: owner })
         .filter(({ name }) => !own.textFor({ kind: 'detachment', faction, owner, name })?.fields.omit),
     armyRulesFor(faction) {
-      // A codex has army rules of its own that the older edition never had.
+      // Don't take over the army rules of a codex: the older edition never had them.
       const hasCodex = toldFacts.find(({ id }) => id === faction)?.units.every((unit) => unit.codexOf)
       if (hasCodex) return own.armyRulesFor(faction)
       const written = new Map(own.armyRulesFor(faction).map((rule) => [rule.name, rule.description]))

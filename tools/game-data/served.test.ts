@@ -34,7 +34,7 @@ test('the 10th edition’s data on the server passes all checks, and matches its
   )
   expect(takers.map(({ id }) => id)).toEqual(['dark-angels'])
   const sheet = (name: string) => factions.flatMap(({ units }) => units).find((unit) => unit.name === name)
-  // Its catalogue calls it an upgrade.
+  // X-101 is a unit with its own price, although its catalogue calls it an upgrade.
   expect(sheet('X-101')?.pricing).toEqual([{ models: 1, points: 40 }])
   expect(sheet('Valkyrie')?.statlines[0]?.M).toBe('20+"')
   expect(sheet('Ghazghkull Thraka')?.statlines.map(({ InvSv }) => InvSv)).toEqual([undefined, '2+'])
@@ -85,7 +85,7 @@ test('Legends that no newer codex prints have the weapons of their last printed 
       .filter(({ legends, codexOf }) => legends && !codexOf)
       .flatMap((unit) => {
         const same = older.find((other) => other.id === unit.id)
-        // Units that have become Legends since have their last card in the newer edition.
+        // Units that became Legends later have their last card in the newer edition, so they aren't compared.
         return same?.legends && `${weaponsOf(same)}` !== `${weaponsOf(unit)}` ? `${id}: ${unit.name}` : []
       })
   })

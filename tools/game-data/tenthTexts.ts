@@ -1,8 +1,7 @@
 /**
- * For writers of the 10th edition's texts: prints every rule that has none yet with the words of its source, and what
- * is wrong with those in `texts10e`. Ends with 1 when there is anything.
- *
- *     npx tsx --tsconfig tools/tsconfig.json tools/game-data/tenthTexts.ts SOURCES
+ * Helps to write the 10th edition's texts: prints the source's wording for every rule without a text, and the faults of
+ * the texts in `texts10e`. Exits with 1 if there are any.
+ * Usage: `npx tsx --tsconfig tools/tsconfig.json tools/game-data/tenthTexts.ts SOURCES`
  */
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'

@@ -1,10 +1,10 @@
 /**
- * If enemies move or arrive, the 10th edition measures 9" and the 11th 8". The catalogues have the same distance for
- * both.
+ * Matches distances between enemies when one of them moves or arrives: 9" in the 10th edition, 8" in the 11th. The
+ * catalogues have the same distance for both.
  */
 const NEAR_ENEMIES = /(\bmove (?:\([^)]*\) )?within |set up within |more than |enemy models, not )8"/g
 
-/** The core rules of the 10th edition know no surge: its cards tell each time what the unit does. */
+/** The 10th edition's core rules have no surge moves, so each card describes what the unit does. */
 const SURGE = /\bcan surge up to (D6(?:\+\d)?")\./gi
 const SURGES =
   'can move up to $1 towards the closest enemy unit (excluding AIRCRAFT). It must end as close to that unit as it can, also within Engagement Range. It cannot do so while it is Battle-shocked or an enemy unit is within Engagement Range of it.'

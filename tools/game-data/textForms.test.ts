@@ -92,7 +92,7 @@ test.each(examples.filter(({ kind }) => kind !== 'stratagem'))(
   },
 )
 
-test('the stratagem in the documentation is read correctly', () => {
+test('the target and the phases of the stratagem in the documentation are read', () => {
   const text = examples.find(({ kind }) => kind === 'stratagem')?.lines.join('\n') ?? ''
   const [card] = textsOf(entries('stratagem', text)).stratagemsFor({ faction: 'orks', detachment: 'Host' })
   expect(card?.appliesTo).toEqual({ keywords: ['Infantry'], excludeKeywords: ['Destroyer Cult'] })

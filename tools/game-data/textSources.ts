@@ -189,7 +189,7 @@ export interface WantedText {
   places: TextPlace[]
 }
 
-/** The build writes a Leader's list of units. Only rules beyond the list need a text. */
+/** Whether a text is just a Leader's list of units, which the build writes. Only rules beyond the list need a text. */
 const isLeaderList = (source: SourceText) =>
   source.places[0]?.name === 'Leader' && !/\b(?:even if|You must|cannot)\b/.test(source.wording)
 

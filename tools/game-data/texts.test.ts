@@ -24,7 +24,7 @@ describe('looking up a text', () => {
     ['a named owner comes before a nearer file', 'Trukk', 'Transport', 'For Trukks.'],
     ['without one the nearer file comes first', 'Wagon', 'Transport', 'For any.'],
     ['what all factions share', 'Wagon', 'Hover', 'Shared.'],
-  ])('%s', (_, owner, name, text) => {
+  ])('a text is looked up by name, owner and folder: %s', (_, owner, name, text) => {
     expect(texts.textFor({ faction: 'orks', kind: 'ability', owner, name })?.text).toBe(text)
   })
 })
@@ -102,7 +102,7 @@ test.each([
   expect(only('orks', 'detachment', text)).toEqual(fields)
 })
 
-test("a Chapter's name leaves out the common units of its army", () => {
+test('a rule for a Chapter’s own units doesn’t apply to the common units of its army', () => {
   const text = 'Attacks made by friendly SPACE WOLVES units have [LANCE].'
   expect(only('space-wolves', 'detachment', text)).toEqual({ appliesTo: { keywords: ['Space Wolves'] } })
 })
@@ -117,7 +117,7 @@ test('a stratagem for units that were aboard a TRANSPORT doesn’t apply to the 
   expect(stratagem?.appliesTo).toEqual({ excludeKeywords: ['Transport'] })
 })
 
-test('a stratagem is read with its target as scope, its lines kept', () => {
+test('a stratagem’s target becomes its scope, and its line breaks are kept', () => {
   const entries = file(
     'orks',
     'stratagem',
@@ -155,7 +155,7 @@ test('a copied sentence is found, but not a fixed phrase', () => {
   expect(copiedRun('Add 1 to the Toughness characteristic of models in that unit.', known)).toBeUndefined()
 })
 
-test('a value that the text has lost from its source is found', () => {
+test('values of the source that the text lacks are found', () => {
   expect(
     lostValues(
       'Within 12", on a 4+, it suffers D3+3 mortal wounds.',

@@ -1,15 +1,12 @@
 /**
- * Reads the rules texts of `texts/`: our own wording, in files by faction and kind.
- *
- *     # War Horde                    the owner of what follows: a detachment, a datasheet
- *     ## Name; Other Name            one text, for every ability of these names
- *     @ Boyz; Nobz                   only for these owners, in place of the heading's
- *     {"restrictedTo":["captain"]}   record fields that stand beside the text
- *     The text. Several lines stand as lines.
- *
- * `{"omit":true}` in place of a text takes a record out of the data: a part that another text tells whole.
- *
- * A faction's own folder comes first, then that of its family (`astartes`, `chaos`), then `all`.
+ * Reads the rules texts in `texts/`: our own wording, in files by faction and kind.
+ * - `# War Horde` names the owner of the texts that follow: a detachment or a datasheet.
+ * - `## Name; Other Name` begins a text for all rules with these names.
+ * - `@ Boyz; Nobz` limits the text to these owners, in place of the one in the heading.
+ * - `{"restrictedTo":["captain"]}` adds fields to the record.
+ * - The other lines are the text itself.
+ * - `{"omit":true}` in place of a text removes a record, since the text of another one covers it.
+ * A faction's own folder comes first, then its family's (`astartes`, `chaos`), then `all`.
  */
 import fs from 'node:fs'
 import path from 'node:path'

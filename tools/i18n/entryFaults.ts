@@ -23,7 +23,7 @@ export function frenchSpacing(text: string): string {
 export const withLocalSpacing = (language: Lang, text: string): string =>
   language === 'fr' ? frenchSpacing(text) : text
 
-/** Faults that would show in the app. An empty entry is none: it still has to be translated. */
+/** Finds faults that players would see. An empty entry isn't a fault, but a text that is yet to be translated. */
 export function entryFaults(language: Lang, key: string, entry: TranslationEntry): string[] {
   const isPlural = key.startsWith(PLURAL_PREFIX)
   if (typeof entry === 'string') {
@@ -47,7 +47,7 @@ export function categories(language: Lang): PluralCategory[] {
 
 function textFaults(language: Lang, english: string, text: string, free: string[] = []): string[] {
   const faults: string[] = []
-  // The articles "a" and "an" are only filled in for English.
+  // Ignore the placeholders of "a" and "an", since these articles are only filled in for English.
   const names = (value: string) =>
     (value.match(/\{\w+\}/g) ?? [])
       .filter((name) => !free.includes(name) && !/^\{article\d*\}$/.test(name))

@@ -1,6 +1,6 @@
 import type { Lang } from '../../src/i18n/tr'
 
-/** Common words by which a language is recognised. None of them is also a word of another language here. */
+/** Common words by which a language is recognised. No word is both in the English list and in another one. */
 const words = (text: string): ReadonlySet<string> => new Set(text.split(' '))
 
 const ENGLISH = words(

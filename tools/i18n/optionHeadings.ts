@@ -8,7 +8,10 @@ import type { MarkedText } from './rulesForms'
 /** Matches a heading that is a phrase, not just a name such as "Oaths". */
 const SAYS =
   /\b(?:may|must|can|have|takes?|swaps?|replace|exchange[ds]?|selects?|options?|one of|one in|equip|\d of \d)\b/i
-/** Fields of the data whose names are printed as headings, and those whose names these can mention. */
+/**
+ * `HEADED` has the fields of the data whose names are printed as headings, `NAMED` the fields whose names such headings
+ * can mention.
+ */
 const HEADED = new Set(['weaponGroups', 'upgrades', 'group', 'options'])
 const NAMED = new Set([...HEADED, 'weapon', 'fixedWeapons', 'models', 'subUnits'])
 /** Names of wargear that headings also use as ordinary words. */

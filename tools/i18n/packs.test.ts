@@ -41,7 +41,7 @@ test('the manifest lists every pack with the hash of its file', () => {
     expect(createHash('sha256').update(served(url)).digest('hex')).toBe(sha256)
 })
 
-test('printed keywords are translated with their value, and found again', () => {
+test('printed keywords are translated with their value, and recognised by their translation', () => {
   installCatalog('de', new Map(Object.entries({ 'non-{keywords}': 'nicht {keywords}' })))
   install('de')
   for (const [english, local] of [
@@ -121,7 +121,7 @@ test.each(TRANSLATED)('the assumptions on the simulator’s switches are transla
     effectsOf(join(root, 'src/w40k/data/editions/11e/effects')),
     JSON.parse(served('data/10e.json')),
   ]
-  // What begins with a capital is a name; "+1 S" is the same in any language.
+  // Leave out names, which begin with a capital, and texts such as "+1 S", which are the same in any language.
   const given = said(['choice'], effects).filter((text) => /^[^A-Z].*[a-z]{2}/.test(text))
   expect(given.filter((text) => tg(text) === text)).toEqual([])
 })

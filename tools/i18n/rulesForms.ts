@@ -48,7 +48,7 @@ const marked = (sentence: string, isName: (text: string) => boolean): string =>
     .map((piece, at) => (at % 2 && !NO_KEYWORDS.has(piece) ? `{${piece}}` : markedNames(piece, isName)))
     .join('')
 
-/** "While a {Primaris Ancient} leads" */
+/** Puts names in braces: "While a {Primaris Ancient} leads". */
 const markedNames = (text: string, isName: (text: string) => boolean): string =>
   text.replace(CAPITALISED, (run) =>
     replaceLongestPhrases(run, (name) => (isName(name) ? `{${name}}` : undefined)),
@@ -68,7 +68,7 @@ export function replaceLongestPhrases(text: string, change: (phrase: string) => 
 }
 
 export interface SentenceForm {
-  /** "One {0} unit within {1} of it" */
+  /** The text with numbers in its braces: "One {0} unit within {1} of it". */
   form: string
   /** The contents of the braces, without repeats. */
   slots: string[]

@@ -25,7 +25,7 @@ test('one translation serves all sentences that differ in ranges, keywords and n
   ])
 })
 
-test('a keyword without a translation stays whole, and one that only a rule names gets its own translation', () => {
+test('a keyword without a translation isn’t translated in part, and one that only rules mention gets its own translation', () => {
   const names = { Beast: 'Bestie', Infantry: 'Infanterie', 'Heavy Beast': 'Schwere Bestie' }
   const f = Object.fromEntries(
     Object.keys(names).map((name) => [contentKey(name.toLowerCase()), contentKey(name)]),
@@ -44,7 +44,7 @@ test('a keyword without a translation stays whole, and one that only a rule name
   ])
 })
 
-test('a keyword reads as on the card: by the unit that it names, else by its own translation', () => {
+test('a keyword that is a unit’s name stays marked as such for the app, and any other is translated', () => {
   const names = new Map([
     ['Blood Claw', 'Blutwolf'],
     ['Requisitioned', 'Requiriert'],
@@ -70,7 +70,7 @@ test.each([
   },
 )
 
-test('in German, the long unit names of a box follow their noun', () => {
+test('in German, the long unit names of a Combat Patrol box follow their noun', () => {
   const en = 'When a {Boyz} or {Nobz} unit fights'
   const de = 'Wenn eine {Boyz}- oder {Nobz}-Einheit kämpft'
   const rules = new Map([[sentenceFormOf(en).form, { en, de }]])

@@ -9,7 +9,7 @@ const tableOf = (root: string) => join(root, 'tools', 'i18n', 'content', 'rules.
 
 export type Row = Partial<Record<Lang, string>>
 
-/** The rows by their forms. */
+/** Reads the table. The key of each row is the form of its sentence. */
 export function readRules(root: string): Map<string, Row> {
   const [head = '', ...lines] = readFileSync(tableOf(root), 'utf8').trimEnd().split('\n')
   const languages = head.split('\t') as Lang[]
@@ -74,7 +74,10 @@ export function translationOf(
   }
 }
 
-/** German: "Einheit KASRKIN VON DRAYDENS LANZE", not "KASRKIN VON DRAYDENS LANZE-Einheit". */
+/**
+ * Puts the German noun before long names: "Einheit KASRKIN VON DRAYDENS LANZE", not "KASRKIN VON DRAYDENS
+ * LANZE-Einheit".
+ */
 const nounsFirst = (sentence: string, isLong: (place: string) => boolean): string =>
   sentence.replace(
     /((?:\{[^{}]*\}- (?:und|oder) )*)\{([^{}]*)\}-(\p{L}+)/gu,
@@ -86,7 +89,7 @@ const nounsFirst = (sentence: string, isLong: (place: string) => boolean): strin
 const WORDED: Partial<Record<Lang, (text: string) => string>> = {
   // "CHARAKTERMODELLE", not "CHARAKTERMODELL-Modelle".
   de: (text) => text.replace(/(?<=MODELL)-Modell([a-z()]*)/g, (_, ending: string) => ending.toUpperCase()),
-  // "e INFANTERÍA", "u ORKOS"
+  // Spanish "y" and "o" change before the same sound: "e INFANTERÍA", "u ORKOS".
   es: (text) => text.replace(/ y (?=[[<]?H?I(?![AEOaeo]))/g, ' e ').replace(/ o (?=[[<]?H?O)/g, ' u '),
 }
 

@@ -33,7 +33,7 @@ export function sourceTexts(root: string): SourceTexts {
   return found
 }
 
-/** Which arguments make a key, by function. */
+/** For each translation function, the catalog keys that its arguments make. */
 const KEYS: ReadonlyMap<string, (args: Node[]) => (string[] | null)[]> = new Map([
   ['tr', ([text]: Node[]) => [textsOf(text) ?? []]],
   ['trk', ([text]: Node[]) => [textsOf(text)]],
@@ -71,7 +71,7 @@ export function collectTextsFrom(code: string, file: string, found: SourceTexts)
 /** The translation functions that a file imports, by their local names. Other functions may have the same names. */
 function translationFunctions(tree: Node, file: string): Map<string, string> {
   const functions = new Map<string, string>()
-  // The modules of src/i18n use them without an import.
+  // The modules of src/i18n use these functions without an import.
   if (file.startsWith(join('src', 'i18n'))) for (const name of KEYS.keys()) functions.set(name, name)
   visit(tree, (node) => {
     if (node.type !== 'ImportDeclaration') return

@@ -33,7 +33,7 @@ const UNHEARD = [
   'SoundManager',
 ]
 
-/** The native modules that React Native asks for. It does without those that are missing here. */
+/** The native modules that React Native asks for. It can do without the ones left out here. */
 export function systemModules(screen: Screen, clock: Clock, network: Network): Members {
   return {
     ...Object.fromEntries(UNHEARD.map((name) => [name, willing()])),

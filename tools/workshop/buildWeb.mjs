@@ -51,14 +51,14 @@ function groupBy(items, keyOf) {
   return [...groups.values()]
 }
 
-/** The modules of a script, each with those that it needs. */
+/** Reads the modules of a script, each with the ids of the modules that it needs. */
 const modulesOf = (script) =>
   readFileSync(script, 'utf8')
     .split(/\n(?=__d\()/)
     .flatMap((text) => {
       const end = /,("[^"]+"|\d+),(\[[^\]]*\]|\{"0":[^()]*\})\);\s*(?:__r\(|$)/.exec(text)
       if (!end) return []
-      // Modules with a path are loaded on their own.
+      // Leave out modules with a path: they are loaded separately.
       const { paths = {}, ...needs } = JSON.parse(end[2])
       return { id: JSON.parse(end[1]), text, needs: Object.values(needs).filter((need) => !(need in paths)) }
     })
@@ -138,7 +138,7 @@ export function buildWeb({ test = false, named = false } = {}) {
   const mark = join(root, 'dist', `${name}.built`)
   const env = { ...process.env, EXPO_NO_TELEMETRY: '1', EXPO_PUBLIC_GALLERY: test ? '1' : '0', CI: '1' }
   if (named) env.EXPO_USE_METRO_REQUIRE = '1'
-  // Settings of the phone's build that would otherwise end up in the page.
+  // Remove settings of the phone's build, which would otherwise end up in the page.
   for (const setting of ['UPDATES_URL', 'PURCHASES_KEY']) delete env[setting]
   const settings = Object.entries(env)
     .filter(([key]) => key.startsWith('EXPO_PUBLIC_'))

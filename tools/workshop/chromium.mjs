@@ -27,11 +27,12 @@ export const findChromium = () => find(NAMES)
 /** Chromium's headless shell, which saves nearly half the processor time. It can't print or ask for the camera. */
 export const findShell = () => find(SHELLS) ?? findChromium()
 
-/** WebKit, the engine of Safari, and the screen that it needs. */
+/** Whether WebKit, the engine of Safari, is installed, along with the virtual screen that it needs. */
 export const hasWebKit = () => Boolean(onPath('WebKitWebDriver') && onPath('Xvfb'))
 
 /**
- * Exists once the installation of all browsers has been tried. Not every system has packages of the shell or WebKit.
+ * This file exists once the installation of all browsers has been tried. Not every system has packages of the shell or
+ * WebKit.
  */
 const ASKED = join(root, 'node_modules', '.cache', 'asked-for-browsers')
 

@@ -1,4 +1,7 @@
-/** In all languages of the app, since its translations are in the code that such a browser can't read. */
+/**
+ * The message for old browsers, in all languages of the app: the app's own translations are in code that such a browser
+ * can't read.
+ */
 const TOO_OLD = {
   en: 'This browser is too old for Quorvel, which needs Safari 16.4, Chrome 97, Firefox 104 or a newer one. Update it; on an iPhone or iPad, update the system to iOS 16.4 or newer.',
   de: 'Dieser Browser ist zu alt für Quorvel. Nötig ist Safari 16.4, Chrome 97, Firefox 104 oder ein neuerer. Aktualisiere ihn; auf iPhone und iPad aktualisiere das System auf iOS 16.4 oder neuer.',

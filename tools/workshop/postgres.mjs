@@ -34,7 +34,7 @@ export async function startPostgres() {
   const folder = mkdtempSync(join(tmpdir(), 'quorvel-postgres-'))
   const options = { cwd: folder, stdio: ['ignore', 'ignore', 'pipe'] }
   if (process.getuid() === 0) {
-    // PostgreSQL refuses to run as root.
+    // Run PostgreSQL as the user `postgres`: it refuses to run as root.
     const idOf = (kind) => Number(spawnSync('id', [kind, 'postgres'], { encoding: 'utf8' }).stdout)
     Object.assign(options, { uid: idOf('-u'), gid: idOf('-g') })
     chownSync(folder, options.uid, options.gid)

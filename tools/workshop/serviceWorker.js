@@ -1,13 +1,13 @@
 // The service worker of the built app, which lets it open without a network. `makeInstallable` (installable.mjs)
 // inserts the list of the build's files.
 
-/** Path to revision. Files that are named after their content have none. Pictures come last. */
+/** The revision of each path; files that are named after their content have none. Pictures come last. */
 const FILES = new Map(self.__WB_MANIFEST.map(({ url, revision }) => [`/${url}`, revision]))
 const PAGE = '/index.html'
 const STORE = 'quorvel-files'
 /**
- * Where the ids of pages are kept that were open when this version took over, and may still need files of an earlier
- * one.
+ * Cache key for the ids of pages that were open when this version took over, and may still need files of an earlier
+ * version.
  */
 const OLDER_PAGES = '/older-pages'
 /** Parallel downloads. Only a few, so that whoever uses the app meanwhile doesn't have to wait. */
@@ -23,8 +23,8 @@ const keyOf = (path) => {
 const pathWithQuery = ({ url }) => url.slice(location.origin.length)
 
 /**
- * A Wi-Fi that wants its terms accepted, or a gateway, may answer any address with a page of its own. Once cached, that
- * page would replace the file for good.
+ * Whether an answer is the requested file. A Wi-Fi that wants its terms accepted, or a gateway, may answer any address
+ * with a page of its own, which would replace the file for good once it is cached.
  */
 async function isFile(key, answer) {
   if (!answer?.ok) return false
@@ -105,6 +105,6 @@ self.addEventListener('fetch', (event) => {
     event.respondWith(answer(request, keyOf(PAGE)))
     event.waitUntil(tidyUp())
   }
-  // A file of the version that an older page still runs.
+  // An older page requests a file of the version that it still runs.
   else if (/^\/(_expo|assets)\//.test(pathname)) event.respondWith(answer(request, pathname))
 })

@@ -42,7 +42,7 @@ const files = async (key: string) =>
     ? answer('start()', 'text/javascript')
     : answer('<link rel="manifest" href="/manifest.webmanifest" />', 'text/html; charset=utf-8')
 
-test('a Wi-Fi’s sign-in page is not cached in place of the app, and one that was is replaced', async () => {
+test('a Wi-Fi’s sign-in page is not cached in place of the app, and is replaced if it already was', async () => {
   const { kept, install } = browser()
   expect(await install(signInPage)).toBe(false)
   expect(kept.size).toBe(0)

@@ -13,8 +13,8 @@ import { useShownWithoutJump } from '@/ui/useShownWithoutJump'
 import { toldOfDeletion } from './offer'
 
 /**
- * Which data only this browser holds, and will delete: data that an account would keep, or data that accounts don't
- * hold.
+ * Data that this browser deletes after a week without a visit: "account" if signing in would keep it, "device" if
+ * accounts don't hold such data.
  */
 export function useDataAtRisk(): readonly DataKeeper[] {
   const signedIn = useSignedIn()
@@ -27,8 +27,8 @@ export function useDataAtRisk(): readonly DataKeeper[] {
 }
 
 /**
- * On a home network, the app can't be added to the home screen. Elsewhere it can, but it starts without the browser's
- * data.
+ * Warnings that the browser deletes data. If the app can be added to the home screen (not on a home network), they add
+ * that it starts there without this data.
  */
 const texts = () =>
   installOffer.get().kind === 'none'
@@ -52,7 +52,7 @@ export function deletionText(atRisk: readonly DataKeeper[]): string {
   return [deletes, ...atRisk.map((keeper) => ways[keeper])].join(' ')
 }
 
-/** Warns the player once, unless they have read it in the offer to install the app. */
+/** Warns the player once that the browser deletes their data, unless the install offer has already done so. */
 export function DataLossWarning({ keeper }: { keeper: DataKeeper }) {
   const [isTold, setTold] = usePref(toldOfDeletion[keeper])
   const isAtRisk = useDataAtRisk().includes(keeper)

@@ -101,7 +101,7 @@ export function HowTo({ kind, visible, onClose }: HowToProps) {
 }
 
 const styles = themedSheet(() => ({
-  // A phone held sideways has no room for all of them.
+  // Shrinks and scrolls on a phone held sideways, which has no room for all steps.
   steps: { flexGrow: 0, flexShrink: 1 },
   list: { gap: Spacing.three },
   step: { flexDirection: 'row', alignItems: 'flex-start', gap: Spacing.two },

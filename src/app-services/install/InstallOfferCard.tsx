@@ -16,7 +16,7 @@ export function InstallOfferCard() {
   const group = offerGroupOf(offer)
   const [dismissed, setDismissed] = usePref(dismissedOffer)
   const warns = useShownWithoutJump(useDataAtRisk().includes('account'))
-  // Some browsers report only after a while that they can install it.
+  // Some browsers report only after a while that the app can be installed.
   const isShown = useShownWithoutJump(offer.kind !== 'none' && dismissed !== group)
   if (!isShown) return <DataLossWarning keeper="account" />
   const dismiss = () => {

@@ -16,12 +16,12 @@ const readGroup = oneOf(['store', 'home'])
 export const dismissedOffer = pref({
   key: 'installOfferDismissed',
   first: null,
-  // "1" was stored when there was only the store.
+  // Earlier versions stored "1", since the app store was the only offer.
   read: (text): OfferGroup | null => (text === '1' ? 'store' : (readGroup(text) ?? null)),
   synced: false,
 })
 
-/** Whether the player has read, outside the install offer, that the browser deletes their data. */
+/** Whether the player has been warned that the browser deletes their data. */
 export const toldOfDeletion: Record<DataKeeper, Pref<boolean>> = {
   account: pref({ key: 'toldOfDeletion', first: false, read: isOn, synced: false }),
   device: pref({ key: 'toldOfDeletion.device', first: false, read: isOn, synced: false }),
@@ -47,7 +47,7 @@ export function rowCaption(offer: InstallOffer): string {
   return isGooglePlay(offer) ? tr('From Google Play') : tr('From the App Store')
 }
 
-/** Resolves to "accepted" once the player has installed the app. */
+/** Resolves to "accepted" if the player has agreed to install the app. */
 export async function install({ kind, url, prompt }: InstallOffer): Promise<string> {
   if (kind !== 'store') return prompt()
   if (url) await openLink(url)

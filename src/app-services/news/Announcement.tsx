@@ -19,7 +19,7 @@ import { ANNOUNCEMENT_SEEN_KEY, whatsNew } from './whatsNew'
 interface AnnouncementProps {
   /** Always shows the newest release, and doesn't mark it as seen. */
   preview?: boolean
-  /** Whether the player's data has been read. */
+  /** Whether the player's data has loaded. */
   ready?: boolean
   newcomer?: boolean
 }
@@ -30,7 +30,7 @@ const [note] = PATCH_NOTES
 export function Announcement({ preview = false, ready = false, newcomer = false }: AnnouncementProps) {
   const router = useRouter()
   const [wanted, setWanted] = useState(preview)
-  // While a newer version waits, nothing is shown: it may have other news.
+  // Show no news while a newer version of the app is expected: it may bring other news.
   const settled = useUpdatesSettled()
   const decides = ready && !preview
 

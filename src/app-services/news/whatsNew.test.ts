@@ -21,7 +21,7 @@ test.each([
   },
 )
 
-test('a day that its month does not have is not a date, and every release has a valid one', () => {
+test('a date such as 31 April is invalid, and every release has a valid date', () => {
   expect(noteIsoDate('31 April 2026')).toBeNull()
   expect(noteIsoDate(' 1 october 2026 ')).toBe('2026-10-01')
   expect(PATCH_NOTES.map(({ date }) => noteIsoDate(date))).not.toContain(null)

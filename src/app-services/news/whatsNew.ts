@@ -3,7 +3,7 @@ import type { PatchNote } from './patchNotes'
 
 /** Key under which the device stores the newest release note that the player has seen. */
 export const ANNOUNCEMENT_SEEN_KEY = 'quorvel.prefs.seenAnnouncement'
-/** Earlier notes are never announced. */
+/** Notes from before this date are never announced. */
 export const ANNOUNCE_FROM = '2026-09-25'
 export const NEWS_DAYS = 30
 const DAY_MS = 86_400_000
@@ -20,7 +20,7 @@ export function noteIsoDate(text: string): string | null {
 
 interface Reader {
   now: number
-  /** Whether the player has nothing yet that a release could have changed. */
+  /** Whether the player has no lists yet, and so couldn't notice what a release has changed. */
   newcomer: boolean
 }
 

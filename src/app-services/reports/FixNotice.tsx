@@ -46,7 +46,7 @@ export function FixNotice() {
   const { reports, setReports } = useNews()
   const isSettled = useUpdatesSettled()
   const [saving, setSaving] = useState(false)
-  /** The reports that were shown when the player closed the notice: a new one brings it back. */
+  /** Ids of the reports that were shown when the player closed the notice. Any other report opens it again. */
   const [putAway, setPutAway] = useState<ReadonlySet<string>>(new Set())
   const isDue = reports.some(({ id }) => !putAway.has(id))
   const dismiss = (left = reports) => setPutAway(new Set(left.map(({ id }) => id)))
@@ -55,7 +55,8 @@ export function FixNotice() {
     const known = new Set(reports.map(({ id }) => id))
     setSaving(true)
     await Promise.all(reports.map(({ id }) => acknowledgeFixedReport(backend, id)))
-    // Each acknowledgement has the news read again, which may still return the others: remove them all.
+    // Each acknowledgement triggers another fetch, which may still return the reports acknowledged after it: remove
+    // them all.
     setReports((now) => now.filter(({ id }) => !known.has(id)))
     setSaving(false)
   }

@@ -57,7 +57,7 @@ export function ReportBugScreen() {
     leaving.current = new AbortController()
     const report = {
       category,
-      // The reference to an earlier report, with which the text begins, is not a message yet.
+      // The text begins with the reference to an earlier report. Without anything else, it counts as empty.
       message: message.trim() === start.trim() ? '' : message,
       contact: contact.trim() || undefined,
       platform,

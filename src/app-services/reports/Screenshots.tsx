@@ -29,7 +29,7 @@ const extensionOf = (type: string) => (type === 'image/jpeg' ? 'jpg' : (type.spl
 
 type Coming = () => Promise<(PastedPicture & { name?: string }) | undefined>
 
-/** A chosen picture with its content; nothing for one that is too large. */
+/** Reads the content of a chosen picture; undefined if the file is too large. */
 async function readChosen({ size = 0, ...picture }: ChosenPicture) {
   return size > BUG_IMAGE_MAX_BYTES ? undefined : { ...picture, base64: await readScreenshot(picture.uri) }
 }
@@ -52,7 +52,7 @@ export function Screenshots({ images, onChange, onError }: ScreenshotsProps) {
         if (picture && !isPictureTooLarge(picture.base64)) next.push({ ...picture, name })
         else onError(pictureTooLargeText())
       }
-      // Other pictures may have been added or removed meanwhile.
+      // Add to the current pictures: the player may have added or removed some meanwhile.
       held.current = [...held.current, ...next].slice(0, BUG_IMAGE_MAX)
       onChange(held.current)
     } catch {

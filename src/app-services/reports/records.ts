@@ -71,7 +71,7 @@ export function reportSummary({ message }: BugReport, longest = 90): string {
   return line.length > longest ? `${cutText(line, longest - 1)}…` : line
 }
 
-/** The heading over some reports that have news. */
+/** Heading of the notice about reports that have news. */
 export function noticeTitle(reports: readonly BugReport[]): { eyebrow: string; title: string } {
   const num = reports.length
   const isOne = num === 1

@@ -2,7 +2,8 @@ import type { SupabaseClient } from '@supabase/supabase-js'
 import { dataOf } from '@/backend/rows'
 import { ANNOUNCED_STATUSES, type BugReport, isQuestion, toReport } from './records'
 
-// The signed-in player's own reports. A failed request counts as empty: no page depends on it.
+// Requests for the signed-in player's own reports. If one fails, it returns no reports instead of an error, since no
+// page depends on them.
 
 const COLUMNS = 'id, code, category, message, status, resolution, resolved_version, resolved_at, created_at'
 const MOST_ANNOUNCED = 10
@@ -48,7 +49,7 @@ export async function fetchMyReports(client: SupabaseClient, limit = 100): Promi
   }
 }
 
-/** Marks the news as seen; true once the service knows it. */
+/** Marks the news about a report as seen; returns whether the service has saved that. */
 export async function acknowledgeFixedReport(client: SupabaseClient, id: string): Promise<boolean> {
   try {
     const userId = await currentUser(client)
@@ -61,7 +62,7 @@ export async function acknowledgeFixedReport(client: SupabaseClient, id: string)
   }
 }
 
-/** Calls back whenever something happens to one of the player's reports; returns the function that ends it. */
+/** Calls `onChange` whenever one of the player's reports changes. Returns the function that stops this. */
 export function watchFixedReports(
   client: SupabaseClient,
   userId: string | null | undefined,

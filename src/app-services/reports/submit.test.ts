@@ -44,6 +44,6 @@ test.each([
   [reports(['fixed'], ['wontfix']), '2 REPORTS UPDATED'],
   [reports(['open', 'Which unit?']), 'QUESTION'],
   [reports(['open', 'Which unit?'], ['fixed']), '2 REPORTS UPDATED'],
-])('the notice about %o has the right heading', (news, eyebrow) => {
+])('the heading of the notice says what has happened to the reports %o', (news, eyebrow) => {
   expect(noticeTitle(news).eyebrow).toBe(eyebrow)
 })

@@ -34,7 +34,7 @@ export interface SentReport {
 
 export type ReportResult = SentReport | { ok: false; error: string }
 
-/** Whether a picture in this form is larger than the service takes. */
+/** Whether a picture, encoded as base64, is larger than the service accepts. */
 export const isPictureTooLarge = (base64: string): boolean => (base64.length * 3) / 4 > BUG_IMAGE_MAX_BYTES
 
 export const pictureTooLargeText = () => tr('A screenshot is over 5 MB. Crop or re-save it and try again.')

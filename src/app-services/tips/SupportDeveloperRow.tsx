@@ -4,7 +4,7 @@ import { useWayTo } from '@/ui/wayTo'
 import { supportOfferOn, useSupportMode } from './supportMode'
 import { useMySupport } from './tips'
 
-/** The row in the settings that leads to giving a tip; renders nothing if no tips are taken. */
+/** Row in the settings that opens the page for tips; renders nothing while the app accepts no tips. */
 export const SupportDeveloperRow = () => (supportOfferOn(useSupportMode()) ? <OfferRow /> : null)
 
 function OfferRow() {

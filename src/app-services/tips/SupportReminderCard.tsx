@@ -14,13 +14,13 @@ import { supportOfferOn, useSupportMode } from './supportMode'
 import { supportLead, useMySupport } from './tips'
 
 interface ReminderProps {
-  /** Whether the player's data has been read. */
+  /** Whether the player's data has loaded. */
   ready: boolean
   newcomer: boolean
   inBattle: boolean
 }
 
-/** Renders nothing if no tips are taken. */
+/** Reminds players that they can give a tip; renders nothing while the app accepts no tips. */
 export const SupportReminderCard = (props: ReminderProps) =>
   supportOfferOn(useSupportMode()) ? <Reminder {...props} /> : null
 
@@ -31,7 +31,8 @@ function Reminder({ ready, newcomer, inBattle }: ReminderProps) {
   const { state, hydrated, shown } = useSupportReminder()
   const supporter = useMySupport()?.active === true
   const isUpdating = useUpdateBusy()
-  // Read only once: if there was news to read, the reminder waits for another visit.
+  // The newest release note that the player had seen when the page opened. Not updated, so that the reminder doesn't
+  // follow right after news, but waits for the next visit.
   const [seen, setSeen] = useState<{ key: string | null }>()
   const [open, setOpen] = useState(false)
   useEffect(() => void kvGet(ANNOUNCEMENT_SEEN_KEY).then((key) => setSeen({ key })), [])

@@ -6,7 +6,7 @@ import { createSignal } from '@/platform/signal'
 import { storage } from '@/platform/storage'
 import { isWebApp } from '@/platform/webApp'
 
-/** How long the app was used, and when its player was last reminded that it takes tips. */
+/** How long the app was used, and when the player was reminded that they can give a tip. */
 export interface SupportReminderState {
   minutes: number
   /** Oldest first. */
@@ -46,7 +46,7 @@ interface Moment {
   enabled: boolean
   supporter: boolean
   inBattle: boolean
-  /** Whether an update or news is waiting, which comes first. */
+  /** Whether an update or news is waiting to be shown: the reminder comes after it. */
   busy: boolean
 }
 
@@ -90,7 +90,7 @@ function count(isInFront: boolean): void {
 
 let isStarted = false
 
-/** Begins to read and count, once for the life of the app. A browser takes no tips. */
+/** Loads the stored state and starts counting minutes of use. Does nothing in a browser, where tips can't be given. */
 export function startTipReminder(): void {
   if (isStarted || isWebApp) return
   isStarted = true

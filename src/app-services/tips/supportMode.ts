@@ -12,7 +12,7 @@ export interface TipProduct {
   size: 'small' | 'medium' | 'large' | 'monthly'
 }
 
-/** Whether tips are taken, and which. */
+/** Whether the app accepts tips, and which. */
 export interface SupportMode {
   on: boolean
   phones: { on: boolean; products: readonly TipProduct[] }
@@ -37,7 +37,7 @@ const isProduct = (value: unknown): value is TipProduct => {
   return typeof id === 'string' && PRODUCT_ID.test(id) && KINDS.includes(kind) && SIZES.includes(size)
 }
 
-/** Reads the service's file; anything invalid in it counts as off. */
+/** Reads the service's file, ignoring invalid entries. Without a valid product, tips are off. */
 export function readSupportMode(file: unknown): SupportMode {
   const fields = asRecord(file)
   if (!fields) return SUPPORT_OFF
@@ -57,7 +57,7 @@ export function readSupportMode(file: unknown): SupportMode {
   }
 }
 
-/** Whether this device takes tips. A browser has no store to take them. */
+/** Whether tips can be given on this device. A browser has no app store that could take them. */
 export const supportOfferOn = ({ phones }: SupportMode): boolean => phones.on && !isWebApp
 
 let held = SUPPORT_OFF

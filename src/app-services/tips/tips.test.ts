@@ -42,7 +42,7 @@ test('invalid entries in the file that offers tips are ignored', () => {
   expect(readSupportMode(null)).toBe(SUPPORT_OFF)
 })
 
-test('the reminder comes after an hour of use, and 30 days after the last one', () => {
+test('the reminder about tips comes after an hour of use, and 30 days after the last reminder', () => {
   const now = Date.parse('2027-02-01')
   const free = { now, enabled: true, supporter: false, inBattle: false, busy: false }
   const due = (stored: object, more: object = {}) =>

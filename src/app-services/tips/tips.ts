@@ -20,7 +20,7 @@ export interface TipPrice {
   price: string
 }
 
-/** "unconfirmed": the money may have gone, and only the store knows. */
+/** "unconfirmed": the player may have paid, but only the store knows. */
 export type TipResult = 'done' | 'cancelled' | 'failed' | 'unavailable' | 'unconfirmed'
 
 export const supportLead = (): string =>
@@ -74,7 +74,10 @@ export async function loadTipPrices(products: readonly TipProduct[]): Promise<Ti
   }
 }
 
-/** Long enough for a player to look for a card; a store that is silent for longer has lost the purchase. */
+/**
+ * After this time, a purchase without an answer from the store counts as unconfirmed. Players need some of it to look
+ * for a card.
+ */
 const SILENT_MS = 10 * 60_000
 
 export async function buyTip({ id, kind }: TipProduct): Promise<TipResult> {

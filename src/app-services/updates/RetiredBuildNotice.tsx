@@ -14,7 +14,7 @@ interface RetiredBuildProps {
   force?: boolean
 }
 
-/** For players whose build dates from before the app was in the stores: says where newer ones come from. */
+/** Tells players whose build is older than the app's release in the stores where to get a newer one. */
 export function RetiredBuildNotice({ force = false }: RetiredBuildProps) {
   const version = force ? RETIRED_RUNTIMES[0] : installedRuntime()
   if (!isRetiredRuntime(version)) return null

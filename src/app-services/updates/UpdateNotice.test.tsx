@@ -117,7 +117,7 @@ test('the first return to the app looks for a new version, and a failed check is
   expect(check).toHaveBeenCalledTimes(2)
 })
 
-test('a restart that did not load the update is reported once, and never asked about again', async () => {
+test('a restart that did not load the update is reported once, and that update is never offered again', async () => {
   await start()
   await arrive(X)
   await press('Restart Now')
@@ -171,7 +171,7 @@ test('the buttons work again after a restart that hangs, and a failed restart sh
 
   await start({ reload: () => Promise.reject(new Error('no room')) })
   await arrive('another')
-  // So soon after a restart, the player isn't asked.
+  // The player isn't asked to restart again within 12 hours of the last restart.
   expect(text()).toBe('')
   await act(async () => root.unmount())
   await pass(12 * 3_600_000)

@@ -5,9 +5,9 @@ import { kvGet, kvSet } from '@/platform/kv'
 /** The last restart that the app asked for. */
 export interface RestartRecord {
   at: number
-  /** The update that ran; none for the installed build's own code. */
+  /** The update that was running; null if it was the installed build's own code. */
   from: string | null
-  /** The update that was to run. */
+  /** The update that the restart should load. */
   to: string
 }
 
@@ -60,7 +60,9 @@ interface Question extends RepeatState {
   now: number
 }
 
-/** Whether the player is asked to restart into an update, or told that the last restart didn't bring it. */
+/**
+ * Whether to ask the player to restart into an update, to tell them that the last restart didn't load it, or neither.
+ */
 export function repeatVerdict({ pendingId, runningId, last, loopNoted, now }: Question): Verdict {
   if (!last || pendingId === NO_UPDATE_ID) return 'ask'
   if (restartCameBack(pendingId, runningId, last)) return loopNoted === pendingId ? 'quiet' : 'loop'

@@ -2,7 +2,7 @@ import { appUpdates } from '@/platform/appUpdates'
 import { appVersion, runtimeLabel } from '@/platform/environment'
 import { isWebApp } from '@/platform/webApp'
 
-/** Installed builds that updates no longer reach. No newer build may take one of these for its own version. */
+/** Installed builds that updates no longer reach. No newer build may use one of these versions. */
 export const RETIRED_RUNTIMES: readonly string[] = ['1.0.4']
 
 export const isRetiredRuntime = (version: string | null | undefined): boolean =>

@@ -1,7 +1,7 @@
 import Constants from 'expo-constants'
 import { openFirstLink } from '@/platform/openLink'
 
-/** The app's page on the web site of the store; none for an app that is in no store. */
+/** The app's page on the web site of the store; empty if the app is in no store. */
 export const STORE_URL: string = process.env.EXPO_PUBLIC_STORE_URL ?? ''
 
 const packageName = Constants.expoConfig?.android?.package

@@ -19,7 +19,9 @@ import { useUpdateHold } from './useUpdateHold'
 const SETTLE_MS = 300
 const STALLED_MS = 8000
 const DETAIL_MAX = 120
-/** This soon after the start, a restart costs the player nothing, and is done without asking. */
+/**
+ * Within this time after the start, the app restarts into an update without asking, as that costs the player nothing.
+ */
 const UNASKED_MS = 60_000
 const startedAt = Date.now()
 
@@ -49,7 +51,7 @@ export function useRestartOffer() {
     }
   }, [])
 
-  // An update without an id can't be distinguished from the next one.
+  // Forget a dismissed update without an id once no update is waiting: the next one may have no id either.
   useEffect(() => {
     if (!pending) setGone((ids) => ids.filter((id) => id !== NO_UPDATE_ID))
   }, [pending])

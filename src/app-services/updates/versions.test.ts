@@ -15,11 +15,11 @@ test.each([
   ['1.0.07', '1.0.7', false],
   [null, '1.0.7', false],
   ['1.0.4', '0', false],
-])('installed %s, required %s: an update is due %s', (installed, required, due) => {
+])('with version %s installed and %s required, an update is needed: %s', (installed, required, due) => {
   expect(updateRequired(installed, required)).toBe(due)
 })
 
-test('a file without two valid versions is ignored', () => {
+test('a file of required versions is ignored unless both versions are valid', () => {
   expect(parseRequired({ required: { ios: '1.0', android: '1.0.5' } })).toEqual({
     ios: '1.0',
     android: '1.0.5',

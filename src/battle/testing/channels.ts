@@ -55,7 +55,8 @@ export function createChannels() {
       const client = {
         getChannels: () => [...members].filter((member) => member.client === client),
         removeChannel: async (member: Member) => {
-          // Leaving a channel twice also removes a newer one of the same name, without notice.
+          // Like the real client: leaving a channel twice also removes a newer channel of the same name, without
+          // notice.
           const left = members.has(member) ? [member] : client.getChannels()
           for (const other of left) if (other.topic === member.topic) members.delete(other)
           member.state = 'closed'

@@ -2,7 +2,7 @@ import { expect, vi } from 'vitest'
 import type { createSystemShelf, ShelfBattle, ShelfConfig, ShelfItem, SystemShelf } from '@/lists/systemShelf'
 import { createMemoryStore } from '@/platform/testing/memoryStore'
 
-/** The time that a player needs to switch to the other window, which has heard of every change by then. */
+/** How long a player takes to switch to the other window. By then, it has received every change. */
 const A_MOMENT_MS = 100
 
 /** A device on which a game runs in up to two windows; `shelves` has the `createSystemShelf` for each window. */
@@ -40,7 +40,7 @@ export function createDevice<I extends ShelfItem, B extends ShelfBattle>(
     hasOther: () => windows[1 - front] !== undefined,
     openOther: () => open(1 - front),
     closeOther: () => close(1 - front),
-    /** Switches to the other window, which has to show the same. */
+    /** Switches to the other window, and checks that it shows the same. */
     async change(): Promise<void> {
       await device.settle()
       const before = device.held()

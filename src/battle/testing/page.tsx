@@ -5,10 +5,10 @@ import { type Chance, type CourseMove, playRandomCourses } from '@/platform/test
 import { FactionThemeProvider } from '@/theme/ThemeProvider'
 import type { ConfirmRequest } from '@/ui/confirm'
 
-// Presses random buttons of a page, which always has to show the same as if it had just been opened.
+// Presses random buttons of a page, and checks after each press that a newly opened page would show the same.
 
 const questions = vi.hoisted(() => {
-  // The production build of React renders twice as fast.
+  // Use React's production build, which renders twice as fast.
   process.env.NODE_ENV = 'production'
   return [] as ConfirmRequest[]
 })
@@ -54,7 +54,7 @@ vi.mock('@/ui/CrusadeSheet', () => ({
       </dialog>
     ),
 }))
-// Left out, since it keeps a choice that a newly opened page doesn't have.
+// Leave this panel out: it remembers a choice that a newly opened page doesn't have.
 vi.mock('@/battle/RememberPanel', () => ({ RememberPanel: () => null }))
 vi.mock('@/ui/confirm', () => ({ confirm: (question: ConfirmRequest) => questions.push(question) }))
 
@@ -66,7 +66,7 @@ interface SheetProps extends PropsWithChildren {
 
 const { setImmediate } = globalThis
 
-/** Does something and waits until React has rendered the result, which needs real timers. */
+/** Runs `what`, then waits until React has rendered the result, which needs real timers. */
 async function act(what: () => unknown) {
   await what()
   for (let round = 0; round < 8; round++) await new Promise((drawn) => setImmediate(drawn))
@@ -108,7 +108,7 @@ type OpenPage = Awaited<ReturnType<typeof openPage>>
 const nameOf = (button: HTMLElement) => button.getAttribute('aria-label') ?? button.textContent
 
 const LEADS_ON = /^(Start |Next |End |You$|Action Phase|Close)|Activat/
-/** Buttons to press, mostly those that lead on: otherwise few battles would get past their first steps. */
+/** Which buttons to press. Most of them advance the battle: otherwise few battles would get past their first steps. */
 const WANTED = [LEADS_ON, LEADS_ON, LEADS_ON, /^Undo/, /./, /./]
 
 /** Buttons that are never pressed: a newly opened page doesn't show unfolded options or the Bottle check. */
@@ -130,10 +130,10 @@ const pressAny: CourseMove<OpenPage> = async (page, chance) => {
   return name
 }
 
-// Styles aren't checked, and would take a third of the time.
+// Skip setting styles: they aren't checked, and would take a third of the time.
 Object.defineProperty(HTMLElement.prototype, 'style', { value: { setProperty() {} } })
 
-/** Plays battles on their page, each from where `begin` sets it up. */
+/** Plays random battles by pressing buttons. `begin` sets up a battle and returns its page. */
 export function playBattlesOnPage(begin: (chance: Chance) => Promise<ReactNode>): void {
   playRandomCourses<OpenPage & { page: ReactNode }>(
     'the page shows what it would show if it was opened anew',

@@ -4,7 +4,7 @@ import type { ShelfBattle, ShelfItem } from '@/lists/systemShelf'
 import type { Chance, Courses } from '@/platform/testing/courses'
 import type { createDevice } from './device'
 
-// What the random tests of Kill Team and Necromunda share: two sides that activate in turns, and the app that tracks
+// Shared by the random tests of Kill Team and Necromunda: two sides that take turns activating, and the app that tracks
 // them.
 
 /** An enemy model. The app only counts them, but the test knows which is which. */
@@ -14,7 +14,7 @@ interface Foe {
 
 interface Round {
   first?: ActingSide
-  /** Activations in order: the ids of ours, and the enemies themselves. */
+  /** Activations in order: the ids of our models, and the enemies themselves. */
   acted: (string | Foe)[]
   /** Enemies that have fallen. */
   fallen: Foe[]
@@ -25,7 +25,7 @@ export const newRound = (): Round => ({ acted: [], fallen: [] })
 /** A step that "Undo" can take back. */
 interface Step {
   does: 'leads on' | 'activates' | 'begins a round'
-  /** What the page showed before the step; missing once something else was noted. */
+  /** What the page showed before the step; undefined once `note` has changed something that undoing the step keeps. */
   shown?: string
 }
 
@@ -63,7 +63,7 @@ export function createBattleTable<I extends ShelfItem, B extends ShelfBattle, T 
   device: Device<I, B>,
   tracking: Tracking<B, T>,
 ) {
-  /** For each tap since everything was stored: what the app held after it, and what was true then. */
+  /** For each tap since everything was stored: the app's state after the tap, and what was true at that time. */
   let past: { held: string; truth: T }[] = []
   const shown = () => JSON.stringify(tracking.shown(table.battle))
   const foesToAct = () => table.truth.foes.filter((foe) => !foe.out && !table.round.acted.includes(foe))
@@ -89,7 +89,10 @@ export function createBattleTable<I extends ShelfItem, B extends ShelfBattle, T 
       table.truth.steps.push({ does, shown: shown() })
       device.shelf.editBattle(change)
     },
-    /** Enemies taken out by mistake are back by then. */
+    /**
+     * Ends the fight. Enemies that fell in it stay out from now on: players have brought back those taken out by
+     * mistake before that.
+     */
     endFight(change: (battle: B) => B): string {
       table.step('leads on', change)
       table.round.fallen = []
@@ -114,8 +117,8 @@ export function createBattleTable<I extends ShelfItem, B extends ShelfBattle, T 
     },
 
     /**
-     * Checks what the app says about how many can still activate, and about whose turn it is. `standing`: those of ours
-     * that have not fallen.
+     * Checks whose turn it is in the app, and how many models it says can still activate. `standing`: ids of our models
+     * that haven't fallen.
      */
     expectTurn(told: { ours: number; theirs: number; side?: ActingSide }, standing: readonly string[]): void {
       const { first, acted } = table.round
@@ -185,7 +188,10 @@ export function createBattleTable<I extends ShelfItem, B extends ShelfBattle, T 
       await table.settle()
       return 'on in the other window'
     },
-    /** The last taps may not be stored yet, unless there is a second window. */
+    /**
+     * Kills and restarts the app. The last taps may be lost if they weren't stored yet, unless there is a second
+     * window.
+     */
     async restart(): Promise<string> {
       if (device.hasOther()) await table.settle()
       await device.restart()
@@ -196,7 +202,7 @@ export function createBattleTable<I extends ShelfItem, B extends ShelfBattle, T 
       return 'the app is killed and starts again'
     },
     async stop(): Promise<void> {
-      // Let pending work finish first, or it would reach into the next course.
+      // Let pending work finish first, or it would run on into the next random course.
       await device.settle()
       device.close()
     },
@@ -213,7 +219,7 @@ type Skirmish = Pick<
   'undo' | 'foeFalls' | 'foeReturns' | 'wait' | 'setClock' | 'toggleWindow' | 'changeWindow' | 'restart'
 >
 
-/** What the players of both games do. */
+/** Random moves that the tests of both games share. */
 export const skirmishMoves: Courses<Skirmish>['moves'] = [
   [12, (table) => table.undo()],
   [5, (table, chance) => table.foeFalls(chance)],

@@ -17,7 +17,7 @@ export function decodeFileText(bytes: Uint8Array): string {
   }
 }
 
-/** The content of a file with these cells. Without the byte order mark, Excel would read it as Windows-1252. */
+/** Adds a byte order mark, without which Excel would read the file as Windows-1252. */
 export const withByteOrderMark = (text: string): string => `\uFEFF${text}`
 
 /** The character between cells: a tab in copied cells, a semicolon in files from countries with a decimal comma. */
@@ -36,7 +36,7 @@ export function parseCsv(text: string): string[][] {
   let row: string[] = []
   let cell = ''
   let quoted = false
-  // Each round reads up to the next quote, separator or line break.
+  // Each round of the loop reads up to the next quote mark, separator or line break.
   const separator = separatorOf(text)
   const SIGNS = new RegExp(`["\\n\\r${separator}]`, 'g')
   let at = text.startsWith('\uFEFF') ? 1 : 0

@@ -9,7 +9,7 @@ const HEADERS = {
   faction: 'faction army',
   unit: 'unit datasheet name',
   models: 'owned models count qty quantity',
-  // Only read as the number of models if no other column has it: these may be row numbers or prices.
+  // Read as the number of models only if no column has a `models` header, since these may be row numbers or prices.
   number: 'number amount anzahl modelle menge quantite nombre cantidad quantita modelli liczba ilosc',
   built: 'built assembled gebaut montees montadas montati zlozone',
   painted: 'painted bemalt peintes peint pintadas pintado dipinti pomalowane',
@@ -38,8 +38,9 @@ function columnsOf(sheet: readonly (readonly string[])[]) {
     .map((cells) => cells.map((cell) => COLUMNS.get(normalizeCell(cell).replace(/ /g, ''))))
   const whole = told.findIndex((columns) => columns.includes('faction') && columns.includes('unit'))
   if (whole >= 0) return { header: whole, columns: told[whole]! }
-  // In a header such as "Armee, Einheit, Punkte, Anzahl", only the columns with counts have to be known. "Orks, Boyz,
-  // 12, owned" isn't a header, but "3D-Druck" may be part of one.
+  // In a header in another language, such as "Armee, Einheit, Punkte, Anzahl", recognising a column with counts or
+  // points is enough. A cell that begins with a number rules a header out ("Orks, Boyz, 12, owned"), unless it is a
+  // word such as "3D-Druck".
   const header = told.findIndex(
     (columns, at) =>
       (columns[2] === 'points' || columns.includes('models', 2) || columns.includes('number', 2)) &&
@@ -63,7 +64,7 @@ export interface CsvRow extends Required<Pick<CollectionTarget, 'factionId' | 'u
 }
 
 export interface CsvProblem {
-  /** Row number without blank lines; the header counts. */
+  /** Number of the row in the sheet, counting the header but no blank rows. */
   line: number
   faction: string
   unit: string

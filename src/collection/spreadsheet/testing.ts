@@ -116,7 +116,8 @@ export function importRandomSheets(
       const text = textOf(sheet)
       const { rows, problems } = readCollectionCsv(text, names, edition)
       const told = new Set(problems.map(({ faction, unit }) => `${faction}/${unit}`))
-      // A row that uses the unit's own name must be found.
+      // Rows that have to be imported: those with the unit's own name, and all others that weren't reported as a
+      // problem.
       const unheard = sheet.lines.filter(
         ({ cells, unit }) => cells.unit === unit.names[0] || !told.has(`${cells.faction}/${cells.unit}`),
       )

@@ -146,7 +146,7 @@ function Tabs({ tab, requests, invites, onChoose }: TabsProps) {
 const styles = themedSheet(() => ({
   head: { gap: Spacing.three },
   tabs: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.one },
-  // If not all four fit side by side, they wrap in pairs.
+  // If the four chips don't fit side by side, they wrap in pairs.
   pair: { flexGrow: 1, flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.one },
   tab: { flexGrow: 1, paddingHorizontal: 5 },
   problem: { gap: Spacing.two, alignItems: 'flex-start' },

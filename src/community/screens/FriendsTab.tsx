@@ -144,7 +144,10 @@ function Friends({ userId, onProblem, onScan, onAnswered }: FriendsTabProps & { 
           )}
         </View>
       </Panel>
-      {/* Hidden while offline. Remounted after that, so that they check again whether they are available. */}
+      {/*
+       * These panels are hidden while offline. The key remounts them once the error is gone, so that they check again
+       * whether they are available.
+       */}
       <Fragment key={overview.error}>
         <SharedListsPanel userId={userId} onProblem={onProblem} />
         <FriendListsPanel userId={userId} friends={friends} onProblem={onProblem} />
@@ -154,7 +157,7 @@ function Friends({ userId, onProblem, onScan, onAnswered }: FriendsTabProps & { 
   )
 }
 
-/** A player's names, with buttons for what can be done about the player. */
+/** A row with a player's names, followed by buttons such as "Accept" or "Remove". */
 const PersonRow = ({ player, children }: { player: PlayerNames; children: ReactNode }) => (
   <View style={styles.person}>
     <PersonNames player={player} />
@@ -224,7 +227,7 @@ function OwnCode({ userId }: { userId: string }) {
   // The player may have changed these settings on the account page.
   useOnReturn(extras.reload)
   const [shown, setShown] = useState(false)
-  // Wait until it is known whether the player has a name, and whether others may find it.
+  // Show nothing until it is known whether the player has a username, and whether others can find them by it.
   if (!profile || (!extras.data && !extras.error)) return null
   const { username } = profile
   if (username && extras.data?.discoverable === false)

@@ -10,7 +10,10 @@ interface HomeButtonProps {
   page: Pick<OpenPage<unknown>, 'busy' | 'run'>
 }
 
-/** Adds a club or venue to the reader's home bases, or removes it. The label changes once that is confirmed. */
+/**
+ * Adds a club or venue to the reader's home bases, or removes it. The label changes once the service has confirmed the
+ * change.
+ */
 export const HomeButton = ({ home, isHome, userId, page }: HomeButtonProps) => (
   <AccentButton
     fullWidth

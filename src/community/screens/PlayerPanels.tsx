@@ -136,7 +136,7 @@ const Rows = ({ none, children }: { none: string; children: ReactNode[] }) =>
 interface RowProps {
   title: string
   caption?: string
-  /** Whether the reader has it in common with the player. */
+  /** Whether the reader has the same club or home base, or plays in the same event. */
   shared: boolean
   href?: Href
 }

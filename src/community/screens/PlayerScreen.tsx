@@ -31,7 +31,10 @@ import { PlayerPanels } from './PlayerPanels'
 import { gamesAgainstMe, type Relationship, relationshipTo } from './player'
 import { useBusy } from './useBusy'
 
-/** The public page of a player, remounted for each, so that nothing of a friend shows on a stranger's page. */
+/**
+ * The public page of a player, remounted for each player and reader, so that nothing of a friend shows on a stranger's
+ * page.
+ */
 export function PlayerScreen() {
   const { handle } = useLocalSearchParams<{ handle: string }>()
   const { user, loading } = useAuth()
@@ -79,7 +82,7 @@ function useRelationship(playerId: string, userId: string | undefined) {
   const asks = userId !== undefined && userId !== playerId
   const { data, error, reload } = useQuery(asks ? userId : undefined, () => listFriends(userId!))
   const [told, tell] = useState<Relationship>()
-  // The request may have been answered on another page.
+  // Reload on return, since a friend request may have been answered on another page.
   useOnReturn(() => {
     tell(undefined)
     reload()
@@ -113,7 +116,7 @@ function Page({ profile, userId, onNewTie }: PageProps) {
 
   const feed = useQuery(id, () => fetchFeed({ authorId: id, limit: 40 }))
   usePageEffect(() => (own ? sharedGamesChanged.on(feed.reload) : undefined), [own, feed.reload])
-  // Reload, since friends see more games than strangers do, and are counted on the player's page.
+  // Reload when the friendship changes: friends see more games than strangers do, and are counted on the player's page.
   const formerTie = useRef(tie)
   usePageEffect(() => {
     if (formerTie.current && formerTie.current !== tie) {

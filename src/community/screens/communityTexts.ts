@@ -10,7 +10,7 @@ export type TellProblem = (error: string | undefined, retry?: () => void) => voi
 export const communityMissingText = (): string =>
   tr('The community backend isn’t initialized yet. Check back shortly.')
 
-/** The text for an error. If the service lacks what was asked for, it says so in plain words. */
+/** The text to show for an error, in plain words if the service doesn't support the request. */
 export const communityErrorText = (error: string): string =>
   isBackendMissing(error) ? communityMissingText() : error
 

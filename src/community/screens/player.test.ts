@@ -22,11 +22,14 @@ test.each([
   ['with another score', card({ myScore: 54 }), 0],
   ['seen from the same side', card({ ...mine, date: '2026-05-03' }), 0],
   ['that is no game', card({}, 'roster_shared'), 0],
-])('a card %s is recognised as the reader’s own game, or not', (_, item, count) => {
-  expect(gamesAgainstMe([item], [mine]).size).toBe(count)
-})
+])(
+  'a player’s card is matched with the reader’s own game only if both can be the same battle: a card %s',
+  (_, item, count) => {
+    expect(gamesAgainstMe([item], [mine]).size).toBe(count)
+  },
+)
 
-test('a club that the reader is still waiting to join is not in common', () => {
+test('a club that the reader is still waiting to join doesn’t count as a club in common', () => {
   const clubs = ['a', 'b'].map((id) => ({ id, handle: id, name: id, role: 'member' as const }))
   const joined = (id: string, status: 'active' | 'pending') =>
     ({ club: { id }, role: 'member', status }) as Parameters<typeof clubsInCommon>[1][number]

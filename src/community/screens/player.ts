@@ -84,7 +84,7 @@ const byFactions = memoize((battles: readonly LoggedGame[]) => {
   return index
 })
 
-/** The ids of the player's cards whose games the reader played against them. */
+/** Ids of the player's cards that show games against the reader. */
 export function gamesAgainstMe(items: readonly FeedItem[], battles: readonly LoggedGame[]): Set<string> {
   const index = byFactions(battles)
   const isMine = (item: FeedItem) => {

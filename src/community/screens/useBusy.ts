@@ -1,6 +1,6 @@
 import { useRef, useState } from 'react'
 
-/** Allows one change at a time for each thing: a second press does nothing while the first change is running. */
+/** Runs one change at a time for each id: a second press does nothing while the first change is running. */
 export function useBusy() {
   const running = useRef(new Set<string>())
   const [busy, setBusy] = useState<ReadonlySet<string>>(running.current)

@@ -18,7 +18,7 @@ interface Reply {
 
 const RETRY_MS = 900
 
-/** A write that did not get through is sent once more. */
+/** Sends a write again if the connection failed the first time. */
 export async function retried(request: () => PromiseLike<Reply>): Promise<Reply> {
   const reply = await request()
   if (!reply.error || !isNetworkFailure(reply.error)) return reply
@@ -103,14 +103,14 @@ const REFUSALS = new Map<unknown, (handle: string, message: string) => string>([
 ])
 
 export interface RefusalContext {
-  /** Whether only the club's owner may do it. */
+  /** Whether only the club's owner may do what was refused. */
   ownerOnly?: boolean
   /** Handle of the player concerned. */
   handle?: string
 }
 
 const NO_RIGHT = '42501'
-/** Postgres errors for values that a table refuses: too long, or of no known kind. */
+/** Codes of Postgres errors for values that a table refuses, such as a text that is too long or an unknown kind. */
 const BAD_VALUE = /^2[23]/
 
 /** A text for an error, ready to show. */
@@ -149,7 +149,7 @@ export const refuse = (text = notAllowed()): never => {
   throw new ShownError(text)
 }
 
-/** Runs a change that has to touch a row. If it touches none, it was refused or the row is gone. */
+/** Runs a change, and fails if it affects no row: then it was refused, or the row is gone. */
 export async function requireChange(request: PromiseLike<Reply>, refusal?: string): Promise<true> {
   const rows = await dataOf<object[] | null>(request)
   return rows?.length ? true : refuse(refusal)

@@ -6,7 +6,7 @@ import { textOrNull } from './venues'
 
 // Lists that a club keeps for everybody to open.
 
-/** The latest first. */
+/** The club's army lists, latest first. */
 export const listClubRosters = (clubId: string) =>
   attempt(async () => {
     const query = backend.from('club_rosters').select('*').eq('club_id', clubId)

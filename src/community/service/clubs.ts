@@ -49,7 +49,7 @@ function clubColumns(fields: ClubPatch): Record<string, unknown> {
 
 const CODE_TRIES = 3
 
-/** Codes are drawn at random, so now and then one belongs to another club already. */
+/** Inserts a club, and tries again if its random join code already belongs to another club. */
 async function insertClub(handle: string, userId: string, columns: Record<string, unknown>): Promise<Club> {
   for (let tries = 0; tries < CODE_TRIES; tries++) {
     const { data, error } = await backend
@@ -62,7 +62,7 @@ async function insertClub(handle: string, userId: string, columns: Record<string
     if (/join_code/.test(message)) continue
     if (!/handle/.test(message) || !/duplicate|unique/i.test(message)) throw error
     const holder = await clubWhere('handle', handle)
-    // An earlier attempt has created the club, but its answer got lost.
+    // If an earlier attempt has created the club but its answer got lost, update that club.
     if (holder?.createdBy === userId && holder.name === columns.name)
       return changedRow<Club>(backend.from('clubs').update(columns).eq('id', holder.id).select('*').single())
     refuse(tr('That handle is taken.'))
@@ -116,7 +116,7 @@ export const getClubById = (id: string) =>
 export const getClubByCode = (code: string) =>
   lookUp(() => clubWhere('join_code', normalizeCode(code)), tr('No club with that code.'))
 
-/** The club that has or had a handle. */
+/** Id of the club that has or had a handle. */
 async function holderOf(handle: string): Promise<string | undefined> {
   const rows = await dataOf<{ club_id: string }[]>(
     backend.from('club_handles').select('club_id').eq('handle', handle),

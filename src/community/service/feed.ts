@@ -95,7 +95,7 @@ interface ShareRow {
   club_id: string | null
 }
 
-/** The player's own cards, by game. */
+/** The player's own cards, by `gameKey`. */
 export const listMyShares = (userId: string) =>
   attempt(async () => {
     const page = (from: number, to: number) =>

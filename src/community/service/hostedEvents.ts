@@ -5,7 +5,7 @@ import { attempt, dataOf, recordsOf } from './answers'
 
 const COLUMNS = 'id, code, name, kind, status, starts_on, venue_id, club_id'
 
-/** The latest start first, those without a date last. */
+/** Events of a club or a venue: the latest start first, those without a date last. */
 const eventsWhere = (column: 'club_id' | 'venue_id', id: string) =>
   attempt(async () => {
     const query = () =>
@@ -17,7 +17,7 @@ const eventsWhere = (column: 'club_id' | 'venue_id', id: string) =>
         .limit(40)
     const open = await query().eq('private', false)
     const message = open.error ? messageOf(open.error) : ''
-    // A service without private events has no such column.
+    // A service without private events has no `private` column, so read the events without that filter.
     const unfiltered = isBackendMissing(message) && /private/i.test(message)
     return recordsOf<HostedEvent>(await dataOf(unfiltered ? query() : Promise.resolve(open)))
   })

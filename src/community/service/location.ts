@@ -22,7 +22,7 @@ async function fetchApproxLocation(): Promise<GeoLocation | null> {
   }
 }
 
-/** Firefox never calls back if its permission prompt is dismissed without an answer. */
+/** Longest wait for the permission prompt: Firefox never calls back if it is dismissed without an answer. */
 const LONGEST_QUESTION_MS = 30_000
 
 /** The device's own position; null if it has none or the player doesn't allow it. */

@@ -26,7 +26,10 @@ export const communitySettingsAvailable = probe('community_settings', 'user_id')
 /** As many ids as fit into the address of one request. */
 const IDS_AT_ONCE = 300
 
-/** The names of players by id, in one request for a whole list. Without an answer they stay unknown. */
+/**
+ * The names of players by id, loaded for a whole list at once. Players whose names can't be loaded are missing from the
+ * map.
+ */
 export async function playerNames(ids: readonly (string | undefined)[]): Promise<Map<string, PlayerNames>> {
   const distinct = [...new Set(ids.filter((id) => !!id) as string[])]
   const parts = Array.from({ length: Math.ceil(distinct.length / IDS_AT_ONCE) }, (_, part) =>

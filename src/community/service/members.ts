@@ -10,7 +10,10 @@ import { callProcedure, callProcedureForRow, nameOf, playerNames, sortName } fro
 
 const RANK: Readonly<Record<ClubRole, number>> = { owner: 0, admin: 1, member: 2 }
 
-/** By role, then by name. Includes players who are waiting to join, if the reader may see them. */
+/**
+ * The club's members, sorted by role, then by name. Includes players who are waiting to join, if the reader may see
+ * them.
+ */
 export const listClubMembers = (clubId: string) =>
   attempt(async () => {
     const query = backend.from('club_members').select('*').eq('club_id', clubId).order('joined_at')
@@ -31,7 +34,7 @@ export const answerClubMember = (clubId: string, userId: string, accept: boolean
 export const setClubRole = (clubId: string, userId: string, role: 'admin' | 'member') =>
   callProcedure('set_club_role', { p_club: clubId, p_user: userId, p_role: role })
 
-/** Ends a membership: the user's own, or that of somebody whom they remove. */
+/** Ends a membership, whether the player leaves or is removed. */
 export const leaveClub = (clubId: string, userId: string) =>
   attempt(() =>
     requireChange(
@@ -50,7 +53,7 @@ const invitesWhere = async (filter: Record<string, string>) =>
     ),
   )
 
-/** Latest first, including those that were answered. */
+/** The club's invitations, latest first, including those that were answered. */
 export const listClubInvites = (clubId: string) =>
   attempt(async () => {
     const invites = await invitesWhere({ club_id: clubId })

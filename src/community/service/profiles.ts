@@ -32,7 +32,7 @@ function profileColumns(patch: ProfilePatch): Record<string, unknown> {
   return columns
 }
 
-/** Returns all extras as they now are. Creates the row if the account has none. */
+/** Updates the profile's extras and returns all of them. Creates the row if the account has none. */
 export const updateMyProfileExtras = (userId: string, patch: ProfilePatch) =>
   attempt(() => {
     const row = { id: userId, ...profileColumns(patch) }
@@ -67,8 +67,8 @@ export const updateCommunitySettings = (userId: string, settings: Partial<Commun
   })
 
 /**
- * Whether the player shares every game. Read again before each share, since another device may have changed it;
- * undefined if that fails.
+ * Whether the player shares every game automatically; undefined if that can't be read. Call it before each share:
+ * another device may have changed the setting.
  */
 export const shareEachGameOn = async (userId: string): Promise<boolean | undefined> =>
   (await getCommunitySettings(userId)).data?.shareEachGame

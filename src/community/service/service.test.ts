@@ -160,7 +160,8 @@ test('a club is founded, joined by its code, run by its admins and handed on', a
   ])
   await got(leaveClub(club.id, ann.id))
 
-  // The club stays with whom it was handed to, and then with its last admin.
+  // Deleting the founder's account leaves the club with its new owner; deleting the owner's passes it to the last
+  // admin.
   await ann.client.functions.invoke('delete-account', { method: 'POST' })
   as(cem)
   expect(await problem(getClubByHandle('dice_dojo'))).toBeNull()
@@ -269,7 +270,7 @@ test('a player who accepts an invitation is in at once; one who declines isn’t
   expect(await problem(inviteToClub(club.id, { handle: 'lee' }))).toMatch('Too many invites today')
 })
 
-test('only one club can keep a venue, and removing it from that club’s list also ends the keeping', async () => {
+test('only one club can keep a venue, and removing the venue from that club’s list also releases it', async () => {
   const [ann, bob] = [await player('keeper'), await player('rival')]
   const venue = await store(ann, 'Bunker 100%', { city: 'Ulm', website: ' ' })
   const club = await found(ann, 'keepers')
@@ -299,7 +300,7 @@ test('only one club can keep a venue, and removing it from that club’s list al
   expect(await problem(getVenue(venue.id))).toBe('No such venue.')
 })
 
-test('venues are sorted alphabetically, even if only some are asked for', async () => {
+test('venues are sorted alphabetically before the limit is applied', async () => {
   const dan = await player('sorted_dan')
   for (const name of ['Zoo hall', 'barn hall', 'Attic hall', 'Émile’s hall']) await store(dan, name)
   const venues = await got(searchVenues(' hall', 3))
@@ -337,7 +338,7 @@ test('those who run a page see what others suggest, and each player has one open
   ])
 })
 
-test('two players who ask each other are friends at once, in one row', async () => {
+test('two players who send each other friend requests are friends at once, in a single row', async () => {
   const [kim, lee] = [await player('ask_kim'), await player('ask_lee')]
   as(lee)
   expect(await got(requestFriend('@Ask_Kim'))).toMatchObject({ status: 'pending' })
@@ -390,7 +391,7 @@ test('a hidden player is found only by friends and by players they have asked', 
   expect(await got(searchPlayers('shy'))).toMatchObject([{ username: 'shy_friend' }, { username: 'shy_not' }])
 })
 
-test('an account without a profile gets one; settings and home bases are kept', async () => {
+test('an account without a profile gets one with its first change, and its settings and home bases are stored', async () => {
   const client = connect(server)
   const id = await signUp(server, client, 'bare@example.com')
   as({ client })
@@ -419,7 +420,7 @@ test('an account without a profile gets one; settings and home bases are kept', 
 
 const payload = (gameKey: string) => ({ gameKey, myScore: 84, venueName: 'Typed' })
 
-test('a shared game is shown only to those it is meant for, and keeps its id and time', async () => {
+test('a shared game is shown only to its audience, and keeps its id and time if the audience changes', async () => {
   const [sam, friend, mate, stranger] = [
     await player('sam'),
     await player('sam_friend'),
@@ -453,7 +454,7 @@ test('a shared game is shown only to those it is meant for, and keeps its id and
   }
   const item = await share('friends')
   expect(await readers()).toEqual([1, 1, 0, 0])
-  // Naming a club doesn't change who can see it.
+  // Naming a club doesn't change who can see the game.
   expect(await share('friends', { clubId: club.id })).toMatchObject({ clubId: club.id })
   expect(await readers()).toEqual([1, 1, 0, 0])
   expect(await share('club', { clubId: club.id })).toMatchObject({ id: item.id, createdAt: item.createdAt })

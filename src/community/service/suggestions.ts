@@ -33,7 +33,7 @@ export const listChangeRequests = ({ clubId, venueId }: SuggestionTarget) =>
     })
   })
 
-/** Sends a suggestion, or changes the one that still waits. */
+/** Sends a suggestion, or changes the player's earlier one if it is still open. */
 export async function requestChange(
   { clubId, venueId }: SuggestionTarget,
   typed: string,

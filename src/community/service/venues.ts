@@ -55,7 +55,7 @@ function venueColumns(fields: VenuePatch): Record<string, unknown> {
 
 export type NewVenue = VenuePatch & Pick<Venue, 'name' | 'kind'> & Partial<Pick<Venue, 'visibility'>>
 
-/** A home is private unless its player says otherwise. */
+/** Creates a venue. Without a given `visibility`, a home is private and any other venue is public. */
 export const createVenue = (userId: string, { visibility, ...fields }: NewVenue) =>
   attempt(async () => {
     if (fields.name.trim().length < SHORTEST_NAME) refuse(tr('Give the venue a name.'))
@@ -85,7 +85,7 @@ export const deleteVenue = (id: string) =>
     ),
   )
 
-/** Makes the club the venue's keeper, and lists it. */
+/** Makes the club the venue's keeper, and adds the venue to the club's list. */
 export const claimVenue = (venueId: string, clubId: string) =>
   callProcedure('claim_venue', { p_venue: venueId, p_club: clubId })
 
@@ -115,7 +115,10 @@ export const addClubVenue = (clubId: string, venueId: string) =>
     return true as const
   })
 
-/** The service also ends the club's keeping of the venue, and clears it as the home venue. */
+/**
+ * Removes a venue from a club's list. The service also releases the venue if this club keeps it, and clears it as the
+ * club's home venue.
+ */
 export const removeClubVenue = (clubId: string, venueId: string) =>
   attempt(() =>
     requireChange(

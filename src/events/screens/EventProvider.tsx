@@ -15,7 +15,7 @@ import { usePageEffect } from '@/ui/pageOpening'
 import { useFocusEffect } from '@/ui/useFocusEffect'
 import { useEventGameAdapter, useOwnLists } from './game'
 
-/** The event of the page, with the reader's own part in it. */
+/** The event shown on the page, and the reader's own role in it. */
 export interface EventView extends FollowedEvent {
   event: Event
   userId: string | undefined
@@ -54,13 +54,14 @@ function useRunners(event: Event | undefined): readonly EventRunner[] {
     async () => {
       if (!(await eventAdminsAvailable())) return { data: NO_RUNNERS, error: null }
       const { data, error } = await listEventRunners(event!.id, event!.organizerId)
-      // Don't use a list without the co-organizers: they would lose the panel, and what they are typing there.
+      // Don't use a list that lacks the co-organizers: they would lose the organizer's panel, and what they are typing
+      // there.
       return error === null ? { data, error } : { data: null, error }
     },
   )
   const id = event?.id
   usePageEffect(() => (id ? subscribeEventAdmins(id, reload) : undefined), [id, reload])
-  // Keeps the previous list while that of a new organizer is loading.
+  // Keep the previous list while the one for a new organizer is loading.
   return latest ?? unnamed
 }
 
@@ -90,7 +91,7 @@ interface EventProviderProps {
   children: ReactNode
 }
 
-/** Reads the event and follows it while the page is open. */
+/** Loads the event, and keeps it up to date while the page is open. */
 export function EventProvider({ code, without, children }: EventProviderProps) {
   const router = useRouter()
   const { user, loading } = useAuth()
@@ -99,13 +100,14 @@ export function EventProvider({ code, without, children }: EventProviderProps) {
   const { reload, follow, store } = follower
   const state = useStore(store)
   usePageEffect(() => follow(), [follow])
-  // What may be read depends on who reads.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each reader reads anew
+  // Load the event again when the account changes, since that decides what may be read.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: reload for each account
   usePageEffect(() => {
     if (!loading) void reload()
   }, [loading, userId, reload])
   const { movedTo } = state
-  // Waits while the page is covered: it would replace the page in front, such as a running battle.
+  // Wait until this page is in front: otherwise the new address would replace the page above it, such as a running
+  // battle.
   useFocusEffect(
     useCallback(() => {
       if (movedTo) router.replace({ pathname: '/events/[code]', params: { code: movedTo } })
@@ -143,7 +145,7 @@ export function useEventAction() {
   const [busy, setBusy] = useState(false)
   const [problem, setProblem] = useState<string>()
   const running = useRef(false)
-  /** Returns whether it worked. */
+  /** Returns whether the change worked. */
   const run = async (change: () => Promise<EventServiceResult<unknown>>): Promise<boolean> => {
     if (running.current) return false
     running.current = true
@@ -164,8 +166,10 @@ export function useEventAction() {
   return { busy, problem, run }
 }
 
-/** For a sheet: it covers the page, so it shows the error itself and stays open until the change has worked. */
+/**
+ * Passed to sheets. They cover the page, so they show the error themselves, and stay open until the change has worked.
+ */
 export type EventAction = ReturnType<typeof useEventAction>
 
-/** For a part of the page: the error is shown above it. */
+/** Passed to parts of the page, whose errors are shown above them. */
 export type EventActionRunner = Pick<EventAction, 'busy' | 'run'>

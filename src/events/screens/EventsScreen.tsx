@@ -181,7 +181,7 @@ interface MyEventsProps {
 function MyEvents({ userId, children }: MyEventsProps) {
   const { data, error, reload } = useQuery(userId, () => listMyEvents(userId!))
   const { data: registrations, reload: reloadHeld } = useQuery(userId, () => listMyRegistrations(userId!))
-  // Reload on return: on its page, an event may have been joined, or have ended.
+  // Reload on return: the player may have joined an event on its page, or an event may have ended.
   useOnReturn(() => {
     reload()
     reloadHeld()

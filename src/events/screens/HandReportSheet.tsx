@@ -43,13 +43,16 @@ interface ReportForm {
   key: string
 }
 
-/** Whether this corrects a result, and isn't the player's first report on a paired or reported game. */
+/**
+ * Whether the player corrects an existing result, rather than entering the first one or answering the opponent's
+ * report.
+ */
 const corrects = (target: ReportTarget, player: string): boolean =>
   target !== 'new' &&
   !awaitsConfirmation(target, player) &&
   (target.result !== undefined || reportBy(target, player, 'mine') !== undefined)
 
-/** A correction begins with what the player reported, else with what is recorded. */
+/** The form's initial values: what the player reported before, else the recorded result, else empty. */
 function firstForm(target: ReportTarget, player: string): ReportForm {
   const form = { opponent: null, mine: '', theirs: '', key: `hand-${genId()}` }
   if (target === 'new') return form
@@ -76,7 +79,7 @@ export function HandReportSheet({ me, target, visible, onClose, onSent }: HandRe
   const [form, setForm] = useState(() => firstForm(target, me.id))
   const [sending, setSending] = useState(false)
   const [problem, setProblem] = useState<string>()
-  /** If the sheet was closed in the meantime, a late answer must not close the next one. */
+  /** Whether this sheet is still open. If not, a late answer must not close the next one. */
   const isOpen = useRef(visible)
   isOpen.current = visible
   const change = (patch: Partial<ReportForm>) => setForm((before) => ({ ...before, ...patch }))

@@ -32,7 +32,7 @@ import { HighlightableRow } from './GameRow'
 import { StandingRow } from './Standings'
 
 const NONE: readonly EventAdjustment[] = []
-/** How often a private event is fetched: people who only have its code get no notices. */
+/** How often to reload the adjustments of a private event: people who only have its code get no change notices. */
 const REREAD_MS = 30_000
 
 /** Points that the organizer added or deducted, kept up to date. */

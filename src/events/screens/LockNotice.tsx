@@ -3,7 +3,7 @@ import { tr } from '@/i18n/tr'
 import { Text } from '@/ui/Text'
 import { useEvent } from './EventProvider'
 
-/** Shown where players hand in a list: while the organizer locks lists, a wrong one can't be taken back. */
+/** Warns players who hand in a list that it can't be changed afterwards, if the organizer locks lists. */
 export function LockNotice() {
   const { event } = useEvent()
   if (!listsLockedFor(event)) return null

@@ -137,7 +137,7 @@ interface TrackButtonProps {
   opponent?: EventPlayer
 }
 
-/** Hands a game over to battle setup. */
+/** Opens battle setup, filled in for a game of the event. */
 function TrackButton({ title = tr('Track a Game in Battle Mode'), quiet, game, opponent }: TrackButtonProps) {
   const router = useRouter()
   const { event } = useEvent()
@@ -264,8 +264,8 @@ function ListSheet({ of: sheet, me, visible, onChoose }: ListSheetProps) {
   const { kind } = useEvent().event
   const lists = useOwnLists((state) => state.rosters)
   const elsewhere = useEventGameAdapter().useListsElsewhere()
-  // A list made from here isn't entered at once. This sheet opens again, since the organizer will see the list and the
-  // player should decide.
+  // Don't enter a newly made list at once, but open this sheet again: the organizer will see the list, so the player
+  // should decide.
   const make = useCreateFirst(lists, sheet.way('lists').onPress)
   return (
     <CrusadeSheet

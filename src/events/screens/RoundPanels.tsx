@@ -23,7 +23,8 @@ export function RoundPanels({ wayToCorrect }: Correcting) {
       round={round}
       games={rows.filter((game) => game.round === round)}
       folded={at > 0}
-      // Only the latest round can be corrected: the rounds that follow from the others have already been played.
+      // Only results of the latest round can be corrected: later pairings may already depend on those of earlier
+      // rounds.
       wayToCorrect={at === 0 ? wayToCorrect : undefined}
     />
   ))
@@ -42,7 +43,7 @@ interface RoundPanelProps extends Partial<Correcting> {
 
 function RoundPanel({ round, games, folded, wayToCorrect }: RoundPanelProps) {
   const isMine = useIsOwnGame()
-  // Shown only if all games share a layout: captains choose one for each game.
+  // Show the layout only if all games share it: in team events, captains choose one for each game.
   const layout = games.every((game) => game.layout === games[0]?.layout) && games[0]?.layout
   const title = [
     games.some(({ stage }) => stage === 'cut') && cutRoundLabel(games.length),

@@ -41,7 +41,7 @@ export function ChampionPanel() {
   )
 }
 
-/** The table of every event but a league. */
+/** The standings of every event except a league, which has its own. */
 export function Standings() {
   const { kind } = useEvent().event
   if (kind === 'league') return null

@@ -69,7 +69,8 @@ function OpenPairing({ match: { id, round, t1, t2, result }, match }: PairingPro
     const captain = captainOf(team(side), players)
     return captain?.userId ? captain.userId === userId : runs
   }
-  // One team has already reported the match: too early, or its games were paired elsewhere. Pair only on request.
+  // One team has already reported the match: either too early, or because its games were paired elsewhere. Pair the
+  // players only on request.
   if (result && !goesOn && !bids?.length)
     return bids && SIDES.some(mayChoose) ? (
       <AccentButton

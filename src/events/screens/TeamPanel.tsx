@@ -20,7 +20,7 @@ import { ResultSheet, useEntrantNames } from './ResultSheet'
 import { teamRecordText, useTeamStandings } from './Standings'
 import { TeamPairing } from './TeamPairing'
 
-/** The reader's own team or pair: its record, its seats and its match. */
+/** The reader's own team or pair: its record, its members and its current match. */
 export function TeamPanel() {
   const { event, teams, matches, players, me } = useEvent()
   const standings = useTeamStandings()
@@ -94,7 +94,7 @@ function Match({ match, team, doubles }: MatchProps) {
   const { teams, pairings } = useEvent()
   const { round, tableNo, t1, t2, result, disputed, t1Score = 0, t2Score = 0, t1Tp, t2Tp } = match
   const opponent = t1 === team.id ? t2 : t1
-  // First of the match's tables. Hidden once the games are paired, since each has a table of its own.
+  // Show the match's first table only until its games are paired, since each game has a table of its own.
   const isPaired = pairings.some(({ matchId }) => matchId === match.id)
   const table = tableNo === undefined || isPaired ? '' : ` · ${tr('TABLE {tableNo}', { tableNo })}`
   return (

@@ -15,7 +15,7 @@ export interface Contest {
   disputed: boolean
   /** What each side has reported, by seat. */
   reports: ([number, number] | undefined)[]
-  /** The match, if this is one between teams. */
+  /** Set if this is a match between teams. */
   match?: TeamMatch
   /** Whether this is a game within a match between teams. */
   inMatch: boolean
@@ -40,7 +40,7 @@ const ofGame = (game: Pairing): Contest => ({
   logged: !isOrganizerRow(game),
 })
 
-/** A match without a score of its own gets it from its games once all are played. */
+/** If the match has no score of its own, its score comes from its games once all are played. */
 export function contestOfMatch(match: TeamMatch, pairings: readonly Pairing[]): Contest {
   const games = pairings.filter(({ matchId }) => matchId === match.id)
   const points = (seat: 'p1' | 'p2') =>

@@ -13,7 +13,7 @@ export interface StepForm {
   weeks: string
 }
 
-/** An event as the form holds it. Numbers are kept as text, empty if there is none. */
+/** The values of an event's form. Numbers are kept as typed text, empty if there is none. */
 export interface EventForm {
   name: string
   kind: EventKind
@@ -116,7 +116,7 @@ const placeOf = ({ venueName, location }: EventForm): string | undefined =>
 
 export function newEventOf(form: EventForm): NewEvent {
   const { venue } = form
-  // Everybody can read an event's position, so don't copy that of a private venue.
+  // Everybody can read an event's position, so don't copy the position of a private venue.
   const pin = venue?.visibility === 'public' ? venue : undefined
   const league = leagueOf(form)
   return withFields<NewEvent>({
@@ -153,9 +153,9 @@ export function eventFormOf(event: Event, venue?: Venue): EventForm {
     pairing: event.pairing,
     pointsLimit: event.pointsLimit,
     rounds: typed(event.rounds),
-    // Empty if it is the start of the season, so that it moves with the season.
+    // Leave the start day empty if it is the season's, so that it moves with the season.
     startsOn: event.startsOn === league?.seasonStart ? undefined : event.startsOn,
-    // Empty if they are the venue's own, so that they change with the venue.
+    // Leave place and city empty if they are the venue's, so that they change with the venue.
     location: location === venue?.name ? '' : location,
     city: city === venue?.city ? '' : city,
     venue,
@@ -182,7 +182,7 @@ export function eventFormOf(event: Event, venue?: Venue): EventForm {
 
 /** The organizer's changes. Other fields aren't sent, since somebody else may have changed them in the meantime. */
 export function eventPatchOf({ startsOn }: Event, before: EventForm, form: EventForm): EventPatch {
-  // Leagues that earlier versions stored have no start day, although the form would give them one.
+  // Compare with the stored start day: leagues from earlier versions have none, although the form would give them one.
   const [old, now] = [{ ...newEventOf(before), startsOn }, newEventOf(form)]
   const fields = Object.keys({ ...old, ...now }) as (keyof EventPatch & keyof NewEvent)[]
   const changed = fields.filter((field) => JSON.stringify(old[field]) !== JSON.stringify(now[field]))

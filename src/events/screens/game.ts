@@ -28,7 +28,7 @@ export interface EventGameAdapter {
   sizes: readonly number[]
   dispositions: readonly string[]
   useLists: <T>(pick: (lists: OwnLists) => T) => T
-  /** Tells the player where their lists are if events don't offer them here. */
+  /** A text that tells players where their lists are, if none can be offered here. */
   useListsElsewhere: () => string | undefined
   useCrusadeForces: () => readonly EventList[]
   /** Returns what a campaign shows of a list, by the list's id; undefined if it isn't a Crusade force. */

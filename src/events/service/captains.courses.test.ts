@@ -43,7 +43,10 @@ const membersOf = (page: EventPage, team: string | null) =>
     )
     .map(({ id }) => id)
 
-/** The captain chooses, or the organizer if they have no account. Nobody can while the two teams differ in size. */
+/**
+ * Makes a team's next choice as its captain, or as the organizer if the captain has no account. Does nothing while the
+ * two teams differ in size.
+ */
 async function chooseFor(side: Side, match: TeamMatch, page: EventPage, table: Match, chance: Chance) {
   const { id, t1, t2, round } = match
   const teams = { t1, t2: t2! }
@@ -88,7 +91,10 @@ const pairAnew: CourseMove<Match> = async (table, chance) => {
   return `two teams choose anew${keepsFirst ? ', but for their first module' : ''}`
 }
 
-/** Affects one team, or both teams of a match, since they can only go on pairing while they have the same size. */
+/**
+ * Lets players drop out or return: mostly one of each team in a match, since only teams of the same size can go on
+ * pairing.
+ */
 const leaveOrReturn: CourseMove<Match> = async (table, chance) => {
   const page = await pageOf(table)
   const { t1, t2 } = chance.oneOf(page.matches)

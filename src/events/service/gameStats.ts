@@ -9,7 +9,7 @@ import { attempt, type EventServiceResult } from './answers'
 
 // Sends finished games to the public statistics, and reads them.
 
-/** Returns whether the service accepted it. Failures are only logged to the console. */
+/** Returns whether the service accepted the data. Failures are only logged to the console. */
 async function send(procedure: string, args: object): Promise<boolean> {
   try {
     await dataOf(backend.rpc(procedure, args))
@@ -23,7 +23,7 @@ async function send(procedure: string, args: object): Promise<boolean> {
 /** A signed-out request may hold 256 kB, and characters beyond ASCII take up to three bytes each. */
 const MOST_LETTERS = 80_000
 
-/** Sends games to the statistics; known ones get their new scores. Returns whether all have arrived. */
+/** Sends games to the public statistics, or new scores for games already there. Returns whether all were accepted. */
 export async function submitGameStats(rows: readonly GameStatsRow[]): Promise<boolean> {
   for (const portion of portionsOf(rows.map(toStatsDbRow), MOST_LETTERS))
     if (!(await send('submit_game_stats', { in_rows: portion }))) return false

@@ -1,6 +1,9 @@
 import { backend } from '@/backend/client'
 
-/** The client can't add a listener to a connected channel, so an event's page that is open twice needs another name. */
+/**
+ * Returns a channel name that isn't in use yet. An event's page can be open twice, and the client can't add a listener
+ * to a connected channel.
+ */
 const freeName = (name: string): string =>
   backend.getChannels().some(({ topic }) => topic === `realtime:${name}`) ? freeName(`${name}+`) : name
 
@@ -42,6 +45,6 @@ export const subscribeEventAdmins = (eventId: string, onChange: () => void): (()
 export const subscribeEventAdjustments = (eventId: string, onChange: () => void): (() => void) =>
   subscribe(`event-adjustments-${eventId}`, [['event_adjustments', `event_id=eq.${eventId}`]], onChange)
 
-/** The choices by which two teams pair their players. */
+/** Subscribes to the choices by which two teams pair their players. */
 export const subscribeRitual = (matchId: string, onChange: () => void): (() => void) =>
   subscribe(`ritual-${matchId}`, [['event_ritual_bids', `match_id=eq.${matchId}`]], onChange)

@@ -49,7 +49,7 @@ const LATER_COLUMNS = [
 const without = (row: object, columns: readonly string[]): object =>
   Object.fromEntries(Object.entries(row).filter(([column]) => !columns.includes(column)))
 
-/** Codes are drawn at random, so now and then one belongs to another event already. */
+/** Creates an event. Tries another random code if the first one belongs to an existing event. */
 export const createEvent = (organizerId: string, event: NewEvent): Promise<EventServiceResult<Event>> =>
   attempt(async () => {
     const insert = (row: object) => backend.from('events').insert(row).select('*').single()
@@ -83,7 +83,7 @@ export const createEvent = (organizerId: string, event: NewEvent): Promise<Event
       if (!answer.error) return toEvent(answer.data)
       if (!isDuplicate(answer.error)) throw answer.error
       if (row.code !== event.code) continue
-      // An earlier attempt has created the event, but its answer got lost.
+      // Return the event if an earlier attempt has created it and only the answer was lost.
       const known = { code: row.code, organizer_id: organizerId }
       const stored = await dataOf<Record<string, unknown> | null>(
         backend.from('events').select('*').match(known).maybeSingle(),
@@ -245,7 +245,7 @@ export const addEventAdjustment = ({
     const row = { event_id: eventId, player_id: playerId, points, reason: reason.trim() }
     const insert = (values: object) => backend.from('event_adjustments').insert(values)
     let answer = await insert({ ...row, key })
-    // An older service has no keys, and counts every try.
+    // An older service has no keys, so it counts a repeated adjustment again.
     if (answer.error && missingColumn(answer.error) === 'key') answer = await insert(row)
     if (!answer.error) return true as const
     if (!isDuplicate(answer.error)) throw answer.error

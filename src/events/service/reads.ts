@@ -35,7 +35,7 @@ export const guestClaimsAvailable = probe('event_guest_claims', 'entry_id')
 
 async function readPage(code: string): Promise<EventPage | null> {
   const { data, error } = await backend.rpc('event_page', { p_code: code.toUpperCase() })
-  // A service without private events lacks this procedure, and has no event that could only be read with it.
+  // Older services lack this procedure. They have no private events either, and all others can be read without it.
   if (error && isBackendMissing(messageOf(error))) return null
   const page = await dataOf<Record<string, Row[]> & { event: Row }>(Promise.resolve({ data, error }))
   if (!page) return null
@@ -103,7 +103,7 @@ async function readBundle(eventId: string): Promise<EventBundle> {
   }
 }
 
-/** With the event's code this takes a single request. For strangers that is the only way to read a private event. */
+/** With the event's code, this takes a single request. Without the code, strangers can't read a private event. */
 export const getEventBundle = (eventId: string, code?: string): Promise<EventServiceResult<EventBundle>> =>
   attempt(async () => {
     const page = code ? await readPage(code) : null
@@ -128,7 +128,7 @@ interface Names {
   displayName?: string
 }
 
-/** The names of players by id. Without an answer they stay unknown. */
+/** The names of players by id; empty if the service doesn't answer. */
 async function namesOf(ids: readonly string[]): Promise<Map<string, Names>> {
   if (!ids.length) return new Map()
   const { data } = await backend.from('profiles').select('id, username, display_name').in('id', ids)
@@ -215,7 +215,8 @@ export const listMyEvents = (userId: string): Promise<EventServiceResult<MyEvent
   attempt(async () => {
     const embedded = async (table: string): Promise<Event[]> => {
       const query = backend.from(table).select('event:events(*)').eq('user_id', userId)
-      // A failure counts as an empty list: only the request for the user's own events decides whether the whole fails.
+      // Treat a failure as an empty list: `listMyEvents` only fails if the events that the user created can't be
+      // loaded.
       const newest = query.order('created_at', { ascending: false })
       const { data } = await attempt(() => dataOf<{ event: Row | null }[]>(newest))
       return (data ?? []).flatMap(({ event }) => (event ? [toEvent(event)] : []))
@@ -245,7 +246,7 @@ export const listPublicEvents = (): Promise<EventServiceResult<Event[]>> =>
     const newest = (events: ReturnType<typeof query>) =>
       events.order('created_at', { ascending: false }).limit(MOST_PUBLIC_EVENTS)
     const open = await newest(query().eq('private', false))
-    // A service without private events has no such column.
+    // An older service has no private events, and lacks the column `private`.
     const unfiltered = open.error && messageOf(open.error).includes('private')
     const rows = await dataOf<Row[]>(unfiltered ? newest(query()) : Promise.resolve(open))
     return rows.map(toEvent)

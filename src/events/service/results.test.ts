@@ -67,21 +67,24 @@ const BATTLE: ReportedBattle = {
 test.each<[string, [number, number], [number, number], object]>([
   ['equal', [85, 70], [70, 85], { status: 'complete', result: 'p1', p1Score: 85, disputed: false }],
   ['different', [90, 20], [30, 90], { status: 'pending', disputed: true }],
-])('two reports that are %s settle the game or leave it disputed', async (_, mine, theirs, found) => {
-  const event = await newEvent()
-  const game = await newPairing(event)
-  await got(ann, () => reportPairingResult(game, ...mine))
-  expect(await games(event.id)).toMatchObject([{ status: 'complete', result: 'p1' }])
-  await got(bob, () => reportPairingResult(game, ...theirs))
-  const [row] = await games(event.id)
-  expect(row).toMatchObject(found)
-  if (row!.disputed) expect([row!.result, row!.p1Score]).toEqual([undefined, undefined])
-  // Correcting a report settles the dispute.
-  await got(bob, () => reportPairingResult(game, mine[1], mine[0]))
-  expect(await games(event.id)).toMatchObject([{ status: 'complete', result: 'p1', disputed: false }])
-})
+])(
+  'equal reports of both players settle a game, different ones leave it disputed: %s',
+  async (_, mine, theirs, found) => {
+    const event = await newEvent()
+    const game = await newPairing(event)
+    await got(ann, () => reportPairingResult(game, ...mine))
+    expect(await games(event.id)).toMatchObject([{ status: 'complete', result: 'p1' }])
+    await got(bob, () => reportPairingResult(game, ...theirs))
+    const [row] = await games(event.id)
+    expect(row).toMatchObject(found)
+    if (row!.disputed) expect([row!.result, row!.p1Score]).toEqual([undefined, undefined])
+    // Correcting a report settles the dispute.
+    await got(bob, () => reportPairingResult(game, mine[1], mine[0]))
+    expect(await games(event.id)).toMatchObject([{ status: 'complete', result: 'p1', disputed: false }])
+  },
+)
 
-test('a player who concedes loses even with the higher score, and a typed report of the same scores agrees', async () => {
+test('a player who concedes loses even with the higher score, and the opponent can confirm that by typing the same scores', async () => {
   const event = await newEvent()
   const game = await newPairing(event)
   await got(bob, () => reportPairingResult(game, 40, 20, { ...BATTLE, result: 'loss' }))
@@ -114,7 +117,7 @@ test('after the organizer’s ruling nobody can report, and recent games show th
   expect(await got(ann, () => fetchEventAudit(event.id))).toEqual([])
 })
 
-test('a league game that both phones report is one game, whatever each of them sends', async () => {
+test('a league game that both phones report is stored as one game, even if their keys or scores differ', async () => {
   const event = await newEvent({ private: true, name: 'Hidden' })
   const tell = (player: Player, scores: [number, number], key: string) => {
     const battle = { ...BATTLE, id: `${player.id} ${key}`, result: player === ann ? 'win' : 'loss' } as const
@@ -126,10 +129,10 @@ test('a league game that both phones report is one game, whatever each of them s
   expect(linked[0]).toBe(linked[1])
   const [one, other] = await Promise.all(reports('solo:1', 'solo:2'))
   expect(one).toBe(other)
-  // Sent again, since its answer was lost.
+  // Ann's phone sends its report again, as it does after a lost answer.
   await tell(ann, [70, 60], 'solo:1')
   expect(await games(event.id)).toMatchObject([{ status: 'complete' }, { status: 'complete' }])
-  // One of the two has miscounted.
+  // Ann and Bob report different scores, since one of them has miscounted.
   await tell(ann, [80, 60], 'solo:3')
   await tell(bob, [65, 80], 'solo:4')
   expect((await games(event.id)).map(({ disputed }) => disputed).sort()).toEqual([false, false, true])
@@ -154,12 +157,13 @@ test('reports of league games from two trackers are matched by when the games en
   }
   const told = async () =>
     (await games(event.id)).map(({ p1Report, p2Report }) => [p1Report?.p1, p2Report?.p1]).sort()
-  // Ann’s phone had no connection all evening, and Bob has tracked the second and the third game.
+  // Of three games, Bob tracked the second and third. Ann's phone was offline all evening, and reports the first two
+  // late.
   await tell(bob, [50, 60], 3)
   await tell(bob, [80, 70], 0)
   await tell(ann, [40, 30], 6)
   await tell(ann, [62, 50], 3.1)
-  // Each counts for the day on which it ended.
+  // Each game is dated by when it ended, not by when it was reported.
   const oldest = (await games(event.id)).map(({ createdAt }) => createdAt!).sort()[0]!
   expect(Math.abs(Date.parse(oldest) - Date.parse(time(6)))).toBeLessThan(600_000)
   expect(await told()).toEqual([
@@ -167,7 +171,8 @@ test('reports of league games from two trackers are matched by when the games en
     [50, 50],
     [80, undefined],
   ])
-  // Neither a round that is paired while they play nor a ruling before the second phone reports leads to an extra game.
+  // If a round is paired while they play, or the organizer rules before the second phone reports, no extra game is
+  // created.
   const round = await newPairing(event)
   await tell(bob, [10, 20], 9)
   expect((await tell(ann, [22, 10], 9)).data).toBe(round)
@@ -176,20 +181,21 @@ test('reports of league games from two trackers are matched by when the games en
   const ruled = (await games(event.id)).find(({ p1Report }) => p1Report?.p1 === 11)!
   await got(host, () => updatePairing(ruled.id, { p1Score: 11, p2Score: 22, result: 'p2' }))
   await tell(ann, [23, 11], 12)
-  // The ruling stays, and the report tells which battle of Ann’s log it concerns.
+  // The ruling stays, and Ann's late report links the game to the battle in her log.
   const late = (await games(event.id)).find(({ id }) => id === ruled.id)!
   expect(late).toMatchObject({ p1Score: 11, p2Score: 22, result: 'p2', organizerRuled: true })
   expect(isReportedFromBattle(late, event.ann, `${ann.id} 23,11`)).toBe(true)
-  // Both say the same of a game that the organizer has corrected, and one of them went on tracking for a while.
+  // Ann's report joins the game that the organizer has corrected: its scores match Bob's report, although her tracker
+  // stayed open longer.
   const corrected = (await tell(bob, [13, 24], 20)).data!
   await got(host, () => updatePairing(corrected, { p1Score: 13, p2Score: 25, result: 'p2' }))
   expect((await tell(ann, [24, 13], 19.2)).data).toBe(corrected)
-  // The organizer was told at the table, and was faster than both phones.
+  // The organizer enters the result before either phone reports the game.
   await asPlayer(host, () => recordLeagueGame(event.id, 1, [event.ann, event.bob], [90, 33]))
   await tell(ann, [90, 33], 0.9)
   await tell(bob, [33, 90], 0)
   expect(await games(event.id)).toHaveLength(7)
-  // Bob’s phone knew of the next round, and Ann’s did not.
+  // Bob's phone reports the game for round 2, which Ann's phone doesn't know of yet.
   const next = await newPairing(event, 2)
   await got(bob, () => reportPairingResult(next, 45, 55, { ...BATTLE, createdAt: time(15) }))
   expect((await tell(ann, [57, 45], 15.1)).data).toBe(next)
@@ -273,7 +279,7 @@ test('a league game counts once even if the organizer entered a result days befo
   expect(await games(event.id)).toMatchObject([{ id: round, p1Score: 85, disputed: false }])
 })
 
-test('league games aren’t mixed up even if the tracker of one is closed after the next has begun or ended', async () => {
+test('league games aren’t mixed up even if the tracker of one game is closed after the next game has begun or ended', async () => {
   vi.useFakeTimers({ toFake: ['Date'] })
   const event = await newEvent()
   const passed = (minutes: number) => {
@@ -359,7 +365,7 @@ test.each<[string, Tracked[], (number | undefined)[][]]>([
   expect((await games(event.id)).map(scores).sort()).toEqual(found)
 })
 
-test('after a dispute on a round’s game, only a battle that began later counts as that game played again', async () => {
+test('after a dispute about a round’s game, only a battle begun since then counts as a replay of it', async () => {
   vi.useFakeTimers({ toFake: ['Date'] })
   const event = await newEvent()
   const round = await newPairing(event)
@@ -370,7 +376,7 @@ test('after a dispute on a round’s game, only a battle that began later counts
     return got(player, () => reportPairingResult(round, mine, theirs, battle))
   }
   await got(bob, () => reportPairingResult(round, 50, 63))
-  // Back online at home, Ann's phone reports two games as the round's.
+  // Back online at home, Ann's phone reports two battles for the same game of the round.
   await track(ann, 60, 50, 3)
   await track(ann, 30, 80, 0.5)
   const told = async () =>
@@ -399,10 +405,10 @@ test('a late report from a phone that was offline joins the game that others hav
     const createdAt = new Date(Date.now() - hoursAgo * 3_600_000).toISOString()
     return { ...BATTLE, id: scores, createdAt, result: 'win' }
   }
-  // Bob has typed it in from memory, and Ann’s phone took it for the next round’s.
+  // Bob typed in the result of round 1 from memory, while Ann's phone reports the same game for round 2.
   await got(bob, () => reportPairingResult(first, 50, 62))
   await got(ann, () => reportPairingResult(second, 60, 50, battle('60:50', 5)))
-  // The first battle that is reported for a ruled game tells when the game ended.
+  // A ruled game takes the time at which it ended from the first battle reported for it.
   const ruled = await newPairing(event, 3)
   await got(host, () => updatePairing(ruled, { p1Score: 30, p2Score: 20, result: 'p1' }))
   await got(ann, () => reportPairingResult(ruled, 30, 20, battle('30:20', 9)))
@@ -417,7 +423,7 @@ test('a late report from a phone that was offline joins the game that others hav
   )
 })
 
-test('a battle belongs to the round for which it was begun, even if a later one is open', async () => {
+test('a battle belongs to the round for which it was begun, even if a later round is open', async () => {
   const event = await newEvent()
   const [first, second] = [await newPairing(event, 1), await newPairing(event, 2)]
   await got(ann, () => reportPairingResult(first, 70, 20, BATTLE))
@@ -444,7 +450,7 @@ test('a result that players type in goes to the round’s game, even if both typ
   expect([another === round, another === same]).toEqual([false, true])
 })
 
-test('a round’s result that is typed once more replaces the first one, until both agree', async () => {
+test('typing the result of a round again replaces the earlier report, until both players agree', async () => {
   const event = await newEvent()
   const round = await newPairing(event)
   const type = async (player: Player, mine: number, theirs: number) => {
@@ -477,7 +483,7 @@ test('a player who may not report gets an error that says why', async () => {
   expect(await refused(ann, () => reportPairingResult(game, 1, 2))).toMatch('event is not active')
 })
 
-test('an organizer can enter a drawn game', async () => {
+test('an organizer can enter a draw as the result of a league game', async () => {
   const event = await newEvent()
   expect(await asPlayer(host, () => recordLeagueGame(event.id, 1, [event.ann, event.bob], [20, 20]))).toEqual(
     {

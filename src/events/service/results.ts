@@ -12,7 +12,7 @@ import { attempt, type EventServiceResult, missingColumn, requireChange } from '
 
 // ---- Reports of players ----
 
-/** What the service keeps of a tracked battle, from its player's side. */
+/** Details of a tracked battle that are sent with its report, from the reporting player's side. */
 export interface ReportedBattle {
   id: string
   /** When the battle began; `createdAt` is when it ended. */
@@ -24,7 +24,7 @@ export interface ReportedBattle {
   rosterName: string
 }
 
-/** Measured by this phone's clock alone, so it doesn't matter if that is wrong. */
+/** Seconds between two times of this phone's clock, so it doesn't matter if the clock is wrong. */
 const secondsFrom = (time = '', to = new Date().toISOString()): number =>
   Math.max(0, Math.ceil((Date.parse(to) - Date.parse(time)) / 1000))
 
@@ -97,7 +97,7 @@ export const reportTeamMatch = (
 type Patch<T, Field extends keyof T> = { [Name in Field]?: T[Name] | null }
 type Columns<P> = readonly (readonly [field: keyof P, column: string])[]
 
-/** A new score settles a dispute. */
+/** Setting any of these columns settles a dispute. */
 const SETTLES = ['p1_score', 'p2_score', 't1_score', 't2_score', 'result']
 
 function rowOf<P extends object>(patch: P, columns: Columns<P>): Record<string, unknown> {
@@ -191,7 +191,7 @@ interface GameResultRow {
   event: { name: string; kind: EventKind; code: string } | null
 }
 
-/** The newest first; of private events only the reader's own. */
+/** Newest games first. Private events are included only if the user runs them, plays in them or is invited. */
 export const fetchRecentEventGames = (limit = 30): Promise<EventServiceResult<EventGameResult[]>> =>
   attempt(async () => {
     const rows = await dataOf<GameResultRow[]>(
@@ -228,7 +228,7 @@ export interface EventAuditEntry {
   at: string
 }
 
-/** The newest first; an older service keeps none. */
+/** Newest first. Empty on an older service, which keeps no such log. */
 export const fetchEventAudit = (
   eventId: string,
   limit = 200,

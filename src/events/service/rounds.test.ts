@@ -260,7 +260,10 @@ async function newMatch(size: number, of?: { id: string; entries: string[] }) {
 
 type Teams = Pick<Awaited<ReturnType<typeof newMatch>>, 'members' | 'teams' | 'match'>
 
-/** Both teams choose until everything is chosen, or `most` times. Returns the games that follow from the choices. */
+/**
+ * Lets both teams choose until all games are settled, or for at most `most` steps. Returns the games that follow from
+ * the choices.
+ */
 async function choose({ members, teams, match }: Teams, most = Number.POSITIVE_INFINITY) {
   for (let made = 0; ; ) {
     const bids = await got(host, () => fetchRitualBids(match))
@@ -296,10 +299,10 @@ test.each([3, 4, 5, 6, 7, 8])(
   },
 )
 
-test('two teams that each lose a player while pairing choose again, and everybody who is left gets a game', async () => {
+test('if two teams each lose a player while pairing, they choose again, and everybody who is left gets a game', async () => {
   const { id, members, ...teams } = await newMatch(5)
   await choose({ members, ...teams }, 5)
-  // Neither has been chosen yet, but smaller teams have other choices to make.
+  // When players leave, both teams start over, since smaller teams have other choices to make.
   for (const [leaver] of [members.t1, members.t2])
     await got(host, () => updatePlayer(leaver!, { dropped: true }))
   await choose({ members: { t1: members.t1.slice(1), t2: members.t2.slice(1) }, ...teams })
@@ -350,7 +353,7 @@ test('a captain chooses for the team, or the organizer if the captain has no acc
   const defend = (teamId: string, value: string[]) => () =>
     placeRitualBid(match, { teamId, moduleIndex: 0, step: 'defender', value })
   const own = defend(teams.t1, [annEntry])
-  // Bob is a stranger to both teams, and then a member of one.
+  // Bob can't choose for a team, neither as a stranger nor as one of its members.
   expect(await refused(bob, own)).toBe(STALE_WRITE)
   await got(host, () => assignPlayerToTeam(bobEntry, teams.t1, 5))
   expect(await refused(bob, own)).not.toBeNull()
@@ -368,7 +371,7 @@ test('a captain chooses for the team, or the organizer if the captain has no acc
   await got(host, defend(teams.t1, [bobEntry]))
   expect(await refused(ann, () => reportTeamMatch(match, 32, 28))).not.toBeNull()
   await got(bob, () => reportTeamMatch(match, 32, 28))
-  // A guest can’t report.
+  // If the captain is a guest, who can't report, any other member can.
   await got(host, () => updateTeam(teams.t1, { captainId: members.t1[0]! }))
   await got(bob, () => reportTeamMatch(match, 33, 27))
 })
@@ -383,7 +386,8 @@ test('captains choose step by step, and can’t choose a player who already has 
   expect(await refused(host, tooEarly)).not.toBeNull()
   await got(host, pick('t2', 'defender', others.slice(0, 1)))
   await got(host, pick('t2', 'attackers', others.slice(1)))
-  // If this choice were accepted, it would reveal whom the other team offers.
+  // A team can't choose its opponent before it has offered its own Attackers: the answer would reveal whom the other
+  // team offers.
   expect(await refused(host, pick('t1', 'choice', others.slice(1, 2)))).not.toBeNull()
   const both = [
     { step: 'attackers', value: own.slice(1) },
@@ -396,7 +400,7 @@ test('captains choose step by step, and can’t choose a player who already has 
   expect(await refused(host, pick('t1', 'attackers', own.slice(1)))).toBe('This event is not active.')
 })
 
-test('only reports from both teams end the pairing, and once paired the match is open again', async () => {
+test('two teams can go on pairing until both report the same result, and completing the pairing clears earlier reports', async () => {
   const { id, entries, members, teams, match } = await newMatch(3)
   for (const [at, side] of (['t1', 't2'] as const).entries()) {
     await got(host, () => assignPlayerToTeam(entries[at]!, teams[side]))
@@ -414,7 +418,7 @@ test('only reports from both teams end the pairing, and once paired the match is
   expect(matches[0]).not.toHaveProperty('t1Report')
 })
 
-test('a captain’s report wins only with the lead that teams of this size need', async () => {
+test('a match reported by a captain is won only with the lead that teams of this size need', async () => {
   const { id, entries, teams, match } = await newMatch(3)
   await got(host, () => assignPlayerToTeam(entries[0]!, teams.t2))
   await got(host, () => updateTeam(teams.t2, { captainId: entries[0] }))

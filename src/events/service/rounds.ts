@@ -146,7 +146,7 @@ export const setPlayerMuster = (
 
 export interface MatchOptions {
   withRoomCode?: boolean
-  /** Number of adjacent tables for each match, of which it stores the first. */
+  /** Number of adjacent tables that each match takes up. Only the first is stored. */
   tables?: number
 }
 
@@ -228,7 +228,7 @@ export async function placeRitualBid(
   const row = { match_id: matchId, team_id: teamId, module_index: moduleIndex, step, value }
   const { error } = await backend.from('event_ritual_bids').insert(row)
   if (error && isDuplicate(error)) return { data: null, error: tr('That choice has already been committed.') }
-  // The match was reported, the team has another captain, or both teams have to choose again.
+  // These codes mean that the match was reported, the team has another captain, or both teams have to choose again.
   if (error && ['42501', '22023'].includes(error.code)) return { data: null, error: STALE_WRITE }
   return attempt(async () => {
     if (error) throw error

@@ -21,7 +21,7 @@ export interface HandReport {
   key: string
 }
 
-/** Reports a game that was not tracked. On a game that the organizer has ruled on, nothing is sent. */
+/** Reports a game that was not tracked. Sends nothing if the organizer has already ruled on the game. */
 export async function reportGameByHand(
   report: HandReport,
 ): Promise<{ error: string | null; effect: ReportEffect }> {

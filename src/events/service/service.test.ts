@@ -75,7 +75,7 @@ beforeAll(async () => {
 })
 afterAll(() => server.close())
 
-/** Runs an operation as somebody. */
+/** Runs an operation as the given player. */
 function by<T>(player: { client: SupabaseClient }, operation: () => Promise<T>): Promise<T> {
   session.client = player.client
   return operation()
@@ -154,7 +154,7 @@ test('a locked list can’t be swapped for another army, but the player’s name
   const entry = await got(ann, join(ann, event))
   await got(ann, () => updatePlayer(entry.id, { armyName: 'Horde', factionId: 'orks' }))
   expect(await refused(ann, () => updatePlayer(entry.id, { armyName: 'Other' }))).toBe(LOCKED)
-  // Nor can the player get around the lock by leaving and joining again.
+  // The player can't get around the lock by leaving and joining again.
   expect(await refused(ann, () => removePlayer(entry.id))).toBe(STALE_WRITE)
   expect(await got(ann, () => renameMyEntries(ann.id, 'Annie'))).toBeGreaterThan(0)
   expect(await got(ann, () => renameMyEntries(ann.id, 'Annie'))).toBe(0)
@@ -248,7 +248,7 @@ test('a player can change their own entry, but not its team, seat, event or acco
   expect((await ann.client.from('event_pairings').insert(pairing)).error).toMatchObject({ code: '42501' })
   expect((await host.client.from('event_pairings').insert(pairing)).error).toBeNull()
   expect(await refused(host, () => removePlayer(entry.id))).toMatch('already been paired')
-  // The database refuses it too, without the app's own check.
+  // The database also refuses to delete a paired player, even without the app's own check.
   expect((await host.client.from('event_players').delete().eq('id', entry.id)).error).not.toBeNull()
 })
 
@@ -282,12 +282,12 @@ test('an adjustment that is sent again after a lost answer counts once, in its l
     await got(host, add(key, points))
   const kept = await got(host, () => listEventAdjustments(event.id))
   expect(kept.map(({ points }) => points)).toEqual([6, 5])
-  // Leaving and joining again doesn't get rid of them.
+  // The player can't get rid of adjustments by leaving and joining again.
   expect(await refused(ann, () => removePlayer(playerId))).toBe(STALE_WRITE)
   await got(ann, () => updatePlayer(playerId, { dropped: true }))
 })
 
-test('guest codes are shown only to those who run the event, open one entry, and can’t be guessed', async () => {
+test('a guest’s code is shown only to those who run the event, claims that guest’s entry once, and can’t be guessed', async () => {
   const event = await newEvent()
   const [guest, second] = [
     await got(host, () => addGuest(event.id, { name: 'Guest' })),
@@ -384,7 +384,7 @@ test('shared games and friends reveal a private event only to those who may read
   ])
 })
 
-test('an event takes over the position that its venue gets later, unless it has its own', async () => {
+test('an event takes over the position that is later set for its venue, unless it has a position of its own', async () => {
   const venue = { name: 'The Attic', kind: 'store', visibility: 'public', created_by: host.id }
   const { data } = await host.client.from('venues').insert(venue).select('id').single().throwOnError()
   const pin = { lat: 48.4, lng: 9.99 }
@@ -438,14 +438,14 @@ test('the results of a deleted account stay, but not its name', async () => {
   await server.db.query('delete from auth.users where id = $1', [max.id])
   expect((await names()).data).toEqual([{ player_a: 'Player', player_b: other }, foreign])
   expect(await got(ann, () => getEventBundle(event.id))).toMatchObject({
-    // They are no longer paired.
+    // A player whose account was deleted counts as dropped, so they are no longer paired.
     players: [{ id: entry.id, userId: null, name: 'Player', dropped: true }, { name: other }],
   })
   const [recent] = await got(ann, () => fetchRecentEventGames(1))
   expect(recent!.battle).toMatchObject({ myName: other, opponentName: 'Player' })
 })
 
-test('an event passes to a co-organizer when its organizer’s account goes, and is cancelled without one', async () => {
+test('when an organizer’s account is deleted, the event passes to a co-organizer, or is cancelled if there is none', async () => {
   const [max, kim] = [await newPlayer('max2'), await newPlayer('kim')]
   await befriend(server, max.id, kim.id)
   const made = (name: string) =>
@@ -481,7 +481,7 @@ test('a user who follows an event is notified of its changes only, and once if m
   const [event, other] = [await newEvent(), await newEvent()]
   const heard = vi.fn()
   const stop = await by(ann, async () => subscribeEvent(event.id, heard))
-  // Connecting counts as a notice, since earlier changes aren't sent.
+  // The listener is also called on connecting, since earlier changes aren't sent.
   await vi.waitFor(() => expect(heard).toHaveBeenCalled())
   const untilAllIsTold = () => new Promise((resolve) => setTimeout(resolve, 2200))
   await untilAllIsTold()
@@ -509,7 +509,7 @@ test('a user who follows an event is notified of its changes only, and once if m
   await vi.waitFor(() => expect(ann.client.getChannels()).toEqual([]))
 })
 
-test('a new co-organizer is announced at once, even right after another change', async () => {
+test('an open event page is notified of a new co-organizer at once, even right after another change', async () => {
   const event = await newEvent({ kind: 'league' })
   const playerId = (await got(bob, join(bob, event))).id
   const [points, runners] = [vi.fn(), vi.fn()]
@@ -563,7 +563,7 @@ test('an older service is sent only the columns that it knows, and a code that i
     error: null,
   })
   expect(sent[1]).toEqual({ name: 'New', starts_on: null })
-  // Nothing was stored, so nothing is reported as stored.
+  // Without the unknown column, there is nothing left to store, so the update must report the error.
   answering([missing('cut_size')])
   expect((await updateEvent('1', { cutSize: 4 })).error).toBe(missing('cut_size'))
 

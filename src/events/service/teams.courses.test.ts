@@ -82,7 +82,7 @@ const pairRound: CourseMove<TeamEvent> = async (teamEvent, chance) => {
   const isHeard = !chance.oneIn(5)
   const store = () => createTeamMatches(teamEvent.id, round, planRound(page.event, page).pairs, { tables })
   await asPlayer(host, store, isHeard ? 'good' : 'deaf')
-  // The same round may be stored twice: by another organizer, or again after a lost answer.
+  // The same round can't be stored twice, whether by another organizer or again after a lost answer.
   if (!isHeard || chance.oneIn(5)) expect(await refused(host, store)).not.toBeNull()
   expect((await pageOf(teamEvent)).matches).toHaveLength(page.matches.length + pairs.length)
   return `round ${round} is paired`
@@ -128,7 +128,10 @@ const takeBack: CourseMove<TeamEvent> = async (teamEvent, chance) => {
   return `${isWhole ? 'round' : 'the games of a match in round'} ${round} ${refusal ? 'stay' : 'are taken back'}`
 }
 
-/** A player reports a game or the whole match. A match is reported by the captain, or by anybody if they have left. */
+/**
+ * A player reports a game or a whole match. A match is reported by the captain, or by any member if the captain has
+ * left.
+ */
 const report: CourseMove<TeamEvent> = async (teamEvent, chance) => {
   const { players, said, gone } = teamEvent
   const page = await pageOf(teamEvent)
@@ -226,7 +229,7 @@ playRandomCourses<TeamEvent>('the table of a team event counts what was said of 
         first.teamPoints += { p1: 3, draw: 2, p2: 1 }[won]
         second.teamPoints += { p1: 1, draw: 2, p2: 3 }[won]
       }
-      // Players who have changed teams since won these games for their former team.
+      // Games count for the teams of their match, even if the players have changed teams since.
       for (const game of pairings.filter(({ matchId }) => matchId === id)) {
         const counts = agreedResult(said.get(game.id))
         expect([game.p1Score, game.p2Score, game.result, game.disputed]).toEqual(counts)

@@ -6,7 +6,7 @@ import { connect, fetchWithin, signUp } from '../../../server/testing'
 import type { SeatResult } from '../records'
 import type { EventServiceResult } from './answers'
 
-// A separate service for the tests of one file. Operations run as one player or another.
+// Starts a separate service for the tests of each file, and runs operations as different players.
 
 export interface Player {
   id: string
@@ -125,7 +125,10 @@ export interface GameReports {
 
 const NOTHING = [undefined, undefined, undefined] as const
 
-/** Both scores, who has won, and whether the two disagree. The organizer’s word counts, else what nobody contradicts. */
+/**
+ * Both scores, the winner, and whether the reports disagree. The organizer's ruling comes first, then what both players
+ * agree on or only one has reported.
+ */
 export function agreedResult({ first, second, ruling }: GameReports = {}) {
   const said = ruling ?? first ?? second
   if (!said) return [...NOTHING, false] as const

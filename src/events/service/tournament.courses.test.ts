@@ -39,7 +39,10 @@ interface Tournament {
 }
 
 const pageOf = async ({ code }: Pick<Tournament, 'code'>) => (await got(host, () => eventPage(code)))!
-/** Games that can still be reported. In a bracket only the latest round's, since its winners have not gone on yet. */
+/**
+ * Games that can still be reported. In a bracket, these are only the games of the latest round, whose winners haven't
+ * been paired again yet.
+ */
 function openGames({ event, pairings }: EventPage): Pairing[] {
   const latest = Math.max(...pairings.map(({ round }) => round))
   return pairings.filter(({ p2, round }) => p2 !== null && (event.pairing === 'swiss' || round === latest))
@@ -57,7 +60,7 @@ const pairRound: CourseMove<Tournament> = async (tournament, chance) => {
   if (!pairs.length) return
   const paired = pairs.flatMap(({ p1, p2 }) => (p2 === null ? [p1] : [p1, p2]))
   expect(new Set(paired).size).toBe(paired.length)
-  // If both players have left a bracket, a bye keeps their place in it.
+  // Leave out byes: if both players of a game have left the bracket, a bye keeps their place.
   const meeting = pairs.flatMap(({ p1, p2 }) => (p2 === null ? [] : [p1, p2]))
   expect(meeting.filter((entry) => tournament.left.has(entry))).toEqual([])
   const isHeard = !chance.oneIn(5)
@@ -66,7 +69,7 @@ const pairRound: CourseMove<Tournament> = async (tournament, chance) => {
     () => createRoundPairings(tournament.id, round, pairs, { stage }),
     isHeard ? 'good' : 'deaf',
   )
-  // The same round may be stored twice: by another organizer, or again after a lost answer.
+  // The same round can't be stored twice, whether by another organizer or again after a lost answer.
   const again = planRound(page.event, page)
   if (!isHeard || chance.oneIn(5))
     expect(

@@ -39,10 +39,10 @@ interface Table {
   /** Player One may have the app open in two windows. The one in front comes first. */
   windows: InWindow<Phone>[]
   watchers: readonly Phone[]
-  /** Losses that nobody has undone: each one's line in the log, and the player who noted it. */
+  /** Log lines of the losses that nobody has undone, each with the player who noted it. */
   losses: Map<string, string>
   noted: number
-  /** The marks that only one of the players sets, as that player last left them. */
+  /** By side, the marks that only its own player sets, as that player last left them. */
   own: [unknown, unknown]
 }
 
@@ -69,7 +69,7 @@ async function begin(chance: Chance): Promise<Table> {
   await wait(20)
   const code = players[0].store.createLink()
   players[0].store.start(TEST_PACK, [wolves, machines], 0, TEST_PACK.battle!.missions![0]!)
-  // Some moves are only possible in the last turn.
+  // Begin some battles close to their end, since some moves are only possible in the last turn.
   for (let steps = chance.oneOf([0, 0, 80, 100]); steps > 0; steps--) {
     players[0].store.change(advance(TEST_PACK))
     await wait(1)
@@ -112,7 +112,7 @@ const ownMarks = (session: HH3BattleSession, side: HH3Side) => {
 
 // ---- What players do ----
 
-/** Lets one of the two players do something. One who has left the battle by mistake comes back to it instead. */
+/** Lets one of the two players do something. A player who has left the battle by mistake rejoins it instead. */
 const player =
   (tap: (at: Phone, side: HH3Side, chance: Chance, table: Table) => string | undefined): CourseMove<Table> =>
   async (table, chance) => {
@@ -221,7 +221,7 @@ const marksOwn = player((at, side, chance) => {
 })
 
 const endsByMistake = player((at, _side, _chance, { players, windows }) => {
-  // A second window would hold the side of the one that comes back.
+  // Only with a single window: a second one would still hold the side when the player wants to come back.
   if (windows.length > 1 || players.some(({ session, state }) => !session || !state.link)) return
   at.store.end()
   return 'ends the battle by mistake'
@@ -268,7 +268,7 @@ const changesWindow: CourseMove<Table> = async (table, chance) => {
   if (!front || !behind) return undefined
   await wait(100)
   front.turn('background')
-  // They may look at something else in between.
+  // The player may leave both windows in the background for a while.
   if (chance.oneIn(2)) await wait(chance.below(90_000))
   behind.turn('active')
   table.windows = [behind, front]
@@ -290,11 +290,11 @@ const timePasses: CourseMove<Table> = async (_, chance) => {
   return `${ms} ms`
 }
 
-// ---- What holds ----
+// ---- Checks ----
 
 const PASSES = ['The player turn passes.', 'Battle Turn {battleTurn} begins.']
 
-/** Checks that the battle's numbers match its log, and each line the one before it. */
+/** Checks that the battle's numbers match its log, and that the score in each line follows from the line before. */
 function expectByTheLog({ log, mission, ledgers, turn, conditions }: HH3BattleSession) {
   const said = log.flatMap((line) => line.said ?? [])
   let score: unknown[] = [0, 0]
@@ -352,7 +352,7 @@ async function playOn(table: Table) {
   expectEntered(one.session, table)
 }
 
-/** One player ends the battle while the other still has something to enter, without a connection. */
+/** One player ends the battle while the other, who is offline, still has something to enter. */
 async function recordBoth(table: Table, chance: Chance) {
   const { channels, players } = table
   const [first, last] = chance.oneIn(2) ? players : players.toReversed()

@@ -63,7 +63,7 @@ const begin = (store: HH3BattleStore) => store.start(TEST_PACK, [wolves, machine
 const lines = ({ log }: HH3BattleSession) => log.map(hh3LogText)
 
 const tank = { ...unit('Tank', 'Armour'), models: [model('Tank', { vehicle: { HP: '4' } })] }
-/** The tank loses a hull point. */
+/** Takes a hull point from the tank, and logs it. */
 const hit = (session: HH3BattleSession) => {
   const condition = loseHullPoints(tank, conditionOf(session, PACK_KEY), 1)
   const line = { key: '{left} of {max} left.', vars: { left: hullPointsLeft(tank, condition), max: 4 } }
@@ -76,7 +76,7 @@ function phone(channels = createChannels(), storage?: MemoryStore) {
   return made
 }
 
-/** Makes changes that count as one undo step of their own. */
+/** Makes changes that are undone together, as one step. */
 async function step(at: { store: HH3BattleStore }, ...changes: Parameters<HH3BattleStore['change']>[0][]) {
   for (const change of changes) at.store.change(change)
   await wait(1)
@@ -140,7 +140,7 @@ test('held objectives score once per player turn, and Sudden Death gives the sur
   expect(table.session.turn.over).toBe(false)
 })
 
-test('a damaged battle from elsewhere is brought within the rules, or rejected', () => {
+test('a received battle with invalid values is corrected, or rejected if it is too damaged', () => {
   const sound = {
     id: 'x',
     rosterIds: ['a', 'b'],
@@ -237,7 +237,7 @@ test('ten quick taps are sent as one state, which no phone sends back', async ()
   expect(two.state.canUndo).toBe(false)
 })
 
-test('two taps at the same moment both count', async () => {
+test('changes made on both phones at the same moment are both kept', async () => {
   const { one, two } = await linked()
   two.store.change(setMarkerControl('m1', 1))
   one.store.change(setMarkerControl('m2', 0))
@@ -402,7 +402,7 @@ test('undoing a step from before the phones were linked doesn’t leave the room
   ])
 })
 
-test('a step can’t be undone once the other phone has moved the battle on from it', async () => {
+test('advancing the turn can’t be undone once the other phone has advanced it further', async () => {
   const { one, two } = await linked()
   await step(one, advance(TEST_PACK))
   await wait(500)
@@ -424,7 +424,7 @@ test('a step can’t be undone once the other phone has moved the battle on from
   expect(lines(one.session)).toEqual(lines(before))
 })
 
-test('undo skips what the other player has already undone, but stops at a phase from which the battle has moved on, even once it is over', async () => {
+test('undo skips steps that the other player has already undone, but stops at a change of phase after which the other player has ended the battle', async () => {
   const { one, two } = await linked()
   const [score, takeBack] = [scoreSecondaryOf, takeBackSecondary].map((change) =>
     change(TEST_PACK, 0, 'giantKiller', 'Wolves'),
@@ -447,7 +447,7 @@ test('undo skips what the other player has already undone, but stops at a phase 
   expect(two.session.mission.control).toMatchObject({ m2: 1, m3: null })
 })
 
-test('undoing a removal doesn’t score again what the other player has re-entered', async () => {
+test('undoing the removal of a secondary objective doesn’t score it twice if the other player has scored it again', async () => {
   const { one, two } = await linked()
   for (const [at, change] of [
     [one, scoreSecondaryOf],
@@ -461,7 +461,7 @@ test('undoing a removal doesn’t score again what the other player has re-enter
   expect(one.session.mission.vp).toEqual([2, 0])
 })
 
-test('changes from a phone with an earlier app version are followed unless they are outdated, and it can end the battle', async () => {
+test('changes from a phone with an earlier app version are adopted unless they are outdated, and that phone can end the battle', async () => {
   const { channels, one } = await linked()
   const { rev } = channels.sent.findLast(({ event }) => event === 'hh3state')!.payload as { rev: number }
   const session = { ...setMarkerControl('m1', 1)(one.session), linkCode: 'OLD' }
@@ -480,7 +480,7 @@ test('changes from a phone with an earlier app version are followed unless they 
   expect(one.state.endedByOther).toBe(true)
 })
 
-test('a player who left the room and played on alone brings those changes back', async () => {
+test('a player who left the room and played on alone brings the new changes along when rejoining', async () => {
   const { one, two, code } = await linked()
   two.store.unlink()
   await step(two, setMarkerControl('m1', 1))
@@ -495,7 +495,7 @@ test('a player who left the room and played on alone brings those changes back',
   expect(two.session).toEqual(one.session)
 })
 
-test('a change made while the other phone is being answered reaches it, too', async () => {
+test('changes made while the phones are still exchanging an earlier one reach the other phone, too', async () => {
   const { one, two } = await linked()
   two.store.change(setMarkerControl('m1', 1))
   for (let tap = 0; tap < 5; tap++) {
@@ -543,7 +543,7 @@ test('a spectator sees each change, can’t make any, and stores nothing', async
   expect(watcher.state).toMatchObject({ session: null, hydrated: true, link: null })
 })
 
-test('a spectator keeps watching when a second window opens, until a battle is started there', async () => {
+test('a spectator keeps watching when a second window opens, until a battle is started in that window', async () => {
   const { channels, one, code } = await linked()
   const watcher = phone(channels)
   const second = phone(channels, watcher.storage)
@@ -591,7 +591,8 @@ test('a window behind another one with the same battle neither takes nor request
   await wait(2000)
   for (const at of [two, watcher]) expect(at.session).toEqual(one.session)
 
-  // Entries made after the end go into the record, which no other window knows.
+  // Even in the background, a window that has ended the battle accepts updates: no other window can add them to its
+  // record.
   two.store.end('two')
   await wait(2000)
   activity.now = 'background'
@@ -635,7 +636,7 @@ test.each([-2, 2])(
   },
 )
 
-test('only one phone can hold a side, and another one that joins on it becomes a spectator', async () => {
+test('only one phone can play a side, and another one that joins on the same side becomes a spectator', async () => {
   const { channels, one, two, code } = await linked()
   const [mate, friend] = [phone(channels), phone(channels)]
   const all = [one, two, mate, friend]
@@ -670,7 +671,7 @@ test('only one phone can hold a side, and another one that joins on it becomes a
   expect([one, two, friend].map(({ session }) => session.mission.control.m3)).toEqual([1, 1, 1])
 })
 
-test('a player who comes back with the battle keeps their side, even if a phone without the battle is waiting there', async () => {
+test('a player who reconnects with the battle keeps their side, even if a phone without the battle has joined on it meanwhile', async () => {
   const { channels, one, two, code } = await linked()
   const friend = phone(channels)
   await wait()
@@ -810,7 +811,7 @@ test('a side taken before the battle survives a restart, and is forgotten a week
   expect(table.state).toMatchObject({ ownSide: 0, link: null })
 })
 
-test('the next battle of a room stays out of the record of the one before', async () => {
+test('the next battle in a room doesn’t change the record of the previous one', async () => {
   const { one, two } = await linked()
   await step(one, setMarkerControl('m1', 0))
   await wait(500)
@@ -865,7 +866,7 @@ test.each([
   expect(one.state.link!.peers).toBe(1)
 })
 
-test('a battle that was recorded right before the app died is over, for the other player too', async () => {
+test('a battle that was recorded right before the app was killed is closed at the next start, and ends for the other player too', async () => {
   const { one, two } = await linked()
   one.recorded.add(one.session.id)
   await one.restart()

@@ -24,7 +24,7 @@ export function mergeRefusal(data: HH3Data, first: HH3Roster, second: HH3Roster)
   if (both.length) return tr('one per team: both forces field {join}', { join: both.join(', ') })
 }
 
-/** The force's choices, if the detachment is its own. Allied detachments make their own choices. */
+/** The oaths and sub-factions of the force, unless the detachment is an allied one, which makes its own choices. */
 const choicesFor = (
   { subFaction, secondSubFaction, oaths, oathLegion, oathChoices }: HH3Roster,
   { legion }: HH3Detachment,
@@ -46,7 +46,7 @@ export const forceOfUnit = (side: HH3Roster, key: string): string =>
 /** Separates the names of the two forces of a side. */
 const AND = ' & '
 
-/** The forces that the side of this name doesn't have yet. Two players may have given theirs the same name. */
+/** The forces whose names aren't in the side's name yet. A name that two forces share has to occur there twice. */
 export function forcesNotYetIn(side: string | undefined, forces: readonly HH3Roster[]): readonly HH3Roster[] {
   let left = AND + (side ?? '') + AND
   return forces.filter(({ name }) => {

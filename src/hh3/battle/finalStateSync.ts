@@ -7,14 +7,16 @@ import { readHH3Session } from './readSession'
 import type { HH3BattleSession, HH3Side } from './records'
 import { covers, readSync, type SyncedBattle, withoutKnownSteps } from './sync'
 
-// When one of two linked phones ends the battle, the other one may not hear of it. So each phone that has ended stays
-// in the room for a while: it answers with the last state and the end, and takes into its record what was entered
-// there.
+// When one of two linked phones ends the battle, the other one may not hear of it. So a phone that has ended the battle
+// stays in the room for a while: it sends the final state to the other phone, and adds that phone's late changes to its
+// record.
 
 const KEY = 'quorvel.hh3battleLast.v1'
 /** How long to wait for the other player to end the battle. */
 const WAIT_MS = 60 * 60_000
-/** How long to stay once both phones have the same, so that the other one learns of it too. */
+/**
+ * How long to stay in the room once both phones have the same final state, so that the other phone learns of it too.
+ */
 const PARTING_MS = 60_000
 
 export type AmendRecord = (id: string, session: HH3BattleSession) => void
@@ -60,7 +62,7 @@ export function createHH3FinalStateSync(queue: TextQueue, client: ChannelClient,
     current: () => last,
     adopt({ session, sync }) {
       if (!last) return
-      // The room has another battle now.
+      // Leave if the room has another battle now.
       if (session.id !== last.session.id) return leave()
       keep({ ...last, session, sync })
       if (last.record) amend(last.record, session)
@@ -114,9 +116,9 @@ export function createHH3FinalStateSync(queue: TextQueue, client: ChannelClient,
       if (ended.record) amend(ended.record, ended.session)
       link.enter(ended.room, ended.as, device)
     },
-    /** The battle that this phone has ended in a room, as long as it waits there. */
+    /** The battle that this phone has ended in this room, while it still waits there for the other player. */
     endedIn: (room: string): EndedBattle | undefined => (last?.room === room ? last : undefined),
-    /** Call this when the room has another battle. */
+    /** Stops waiting in this room. Call this before the phone enters it again. */
     leave(room: string): void {
       if (last?.room === room) leave()
     },

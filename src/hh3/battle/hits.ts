@@ -11,7 +11,7 @@ const vehicleIn = ({ conditions = {} }: Partial<HH3BattleSession>, key: string) 
 export const hullPointsLostIn = (session: Partial<HH3BattleSession>, key: string): number =>
   vehicleIn(session, key).hullPointsLost ?? 0
 
-/** The vehicle that a step has hit or mended. */
+/** The change that a step makes to a vehicle's hull points, if any. */
 export function hullChangeIn({ before, after }: HH3Step) {
   const key = Object.keys({ ...before.conditions, ...after.conditions }).find(
     (each) => hullPointsLostIn(before, each) !== hullPointsLostIn(after, each),
@@ -37,11 +37,11 @@ export function isHullChangeTooLate(step: HH3Step, now: HH3BattleSession): boole
   const { hullPointsLost = 0, hits = [] } = vehicleIn(now, hit.key)
   const lost = hullPointsLost - hit.regained
   if (lost < 0 || (hit.max !== undefined && lost > hit.max)) return true
-  // Earlier app versions don't record all hits.
+  // Compare the ids only if there is one for each lost hull point: earlier app versions don't record all hits.
   return hits.length === hullPointsLost && hit.mended.some((id) => !hits.includes(id))
 }
 
-/** Works out whether a vehicle is destroyed from the hull points that it has lost on both phones. */
+/** Works out, from the hull points lost on both phones together, whether the vehicle is destroyed. */
 export function withMergedWreckStatus(
   next: HH3BattleSession,
   step: HH3Step,

@@ -40,8 +40,8 @@ function withMore(line: HH3LogEntry, more: Readonly<Record<string, number>>): HH
 }
 
 /**
- * Merges the log after both phones have changed the battle: takes its lines before this phone's step, after it, and as
- * they are now.
+ * Merges the log after both phones have changed the battle. The first parameter has its lines before this phone's step,
+ * after the step, and as they are now.
  */
 export function mergedLog(
   [old, next, present]: readonly [HH3LogEntry[], HH3LogEntry[], HH3LogEntry[]],
@@ -53,11 +53,11 @@ export function mergedLog(
   /** The vehicle's name in the log. */
   const vehicle = (gone[0] ?? added[0])?.said?.vars?.unit
   const pointsIn = ({ mission = now.mission }: Partial<HH3BattleSession>, side: HH3Side) => mission.vp[side]
-  /** Corrects a line's numbers from one state of the battle to another one. */
+  /** Corrects a line's numbers by the difference between two states of the battle. */
   const retold = (from: Partial<HH3BattleSession>, to: Partial<HH3BattleSession>) => (line: HH3LogEntry) => {
     const { label, points, vp, unit } = line.said?.vars ?? {}
     const more = (side: HH3Side) => pointsIn(to, side) - pointsIn(from, side)
-    // A correction gives the points of one side. Both forces may have the same name, so compare the points too.
+    // Find out whose points the line corrects. Both forces may have the same name, so compare the points too.
     const isOfOne = label === now.linkedRosters?.[0].name && points === vp
     const left =
       hit && isSameJson(unit, vehicle) ? hullPointsLostIn(from, hit.key) - hullPointsLostIn(to, hit.key) : 0
@@ -66,7 +66,7 @@ export function mergedLog(
   const place = gone[0] ? present.findLastIndex(isSameLineAs(gone[0])) : present.length
   return [
     ...present.slice(0, place),
-    // Lines after a removed one lose what it had changed.
+    // The numbers in lines after a removed one no longer include its change.
     ...linesOnlyIn(present.slice(place), gone).map(retold(step.before, step.after)),
     // The numbers in added lines continue from the present state of the battle.
     ...added.map(retold(step.before, now)),

@@ -33,11 +33,11 @@ export interface Redoing {
   /** The step is being undone. */
   isBack: boolean
   now: HH3BattleSession
-  /** The step ends the player turn, and the next one brings its own reaction points. */
+  /** True if the step ends the player turn: the next turn brings its own reaction points. */
   passes: boolean
   /**
-   * By side, whether the step's player turn is still going on. If the battle has gone back and on since, the turn has
-   * begun afresh, with new points.
+   * By side, whether the player turn in which the step was made is still going on. A turn that was undone and begun
+   * again is a new one, with new reaction points.
    */
   isInTurn: BothSides<boolean>
   side?: HH3Side
@@ -146,7 +146,7 @@ export function changedFields(how: HH3MergeRule, field: Field): (readonly [Rule,
   return partsOf(how, field).flatMap(([, rule, part]) => changedFields(rule, part))
 }
 
-/** Whether changes to the field add up: the same one made on both phones would count twice. */
+/** Whether changes to a field with this rule add up, so that the same change made on both phones would count twice. */
 export const addsUp = (rule: Rule): boolean => rule === 'count' || rule === 'hull'
 
 export function mergedField(how: HH3MergeRule, field: Field, redoing: Redoing): unknown {

@@ -16,7 +16,7 @@ export interface HH3Phone {
   /** Identifies this phone to the others in a room. */
   id: string
   seat: HH3Seat | undefined
-  /** Which changes of both sides its battle holds. */
+  /** Which changes of both sides this phone's battle contains. */
   sync: HH3Sync
   /** `seat` and `sync` as they were last stored. */
   kept?: { seat: HH3Seat | undefined; sync: HH3Sync }
@@ -26,7 +26,7 @@ export interface HH3Phone {
   counted?: { past: object; before: HH3BattleSession | null; from: HH3Sync; to: HH3Sync }
   /** The last change received from another phone, as the states before and after it, and when it came. */
   heard?: { at: number; states: readonly [HH3BattleSession, HH3BattleSession] }
-  /** When another phone has last moved the battle on. */
+  /** When another phone last moved the battle on to another sub-phase. */
   movedAt: number
 }
 
@@ -100,8 +100,9 @@ export const seatIn = ({ seat }: HH3Phone, session: HH3BattleSession | null): HH
   seat?.battle === session?.id ? seat : undefined
 
 /**
- * The phone as it enters a room. Its sync state is kept only if it comes back to the same side of this battle. After a
- * battle that it has `ended` in the room, counting goes on, so that the next battle there is the newer one.
+ * The phone after it has entered a room. It keeps its sync state only if it returns to the same side of the same
+ * battle. If it has `ended` a battle in the room, it continues that battle's count of changes, so that the next battle
+ * is the newer one.
  */
 export function withRoomEntered(
   phone: HH3Phone,
@@ -118,8 +119,8 @@ export function withRoomEntered(
 }
 
 /**
- * Counts changes that were made here, but not those from the room or from another window. `past` is the undo history.
- * Without a link, they count for the side to which the phone will come back.
+ * Counts changes made in this window, but not those from the room or from another window. `past` is the undo history.
+ * While the phone isn't linked, changes count for the side to which it will return.
  */
 export function withCounted(
   phone: HH3Phone,

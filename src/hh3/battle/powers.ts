@@ -44,7 +44,7 @@ export function powersPrinted(data: HH3Data, unit: HH3Unit): Powers {
   return powersBy(data, unit, new Set([unit, ...wargear, ...usual, ...unit.rules].map(({ name }) => name)))
 }
 
-/** The powers that a unit's options bring, as far as its Legion can take them. */
+/** The powers that a unit can get from the options open to its Legion. */
 export function powersOffered(
   data: HH3Data,
   unit: HH3Unit,

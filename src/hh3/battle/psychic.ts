@@ -13,7 +13,7 @@ export function focusWillpower(unit: HH3Unit): number | undefined {
   return values.length ? Math.max(...values) : undefined
 }
 
-/** A curse is resisted with the leader's Willpower, or with the lowest. */
+/** The Willpower with which a unit resists a curse: its leader's, or the lowest if it has no leader. */
 export const resistanceTarget = (unit: HH3Unit): number | undefined => checkedValue(unit, 'WP')?.led
 
 /** A unit with this rule counts as having this Willpower against a warp rupture. */
@@ -24,7 +24,7 @@ export function warpRuptureWounds(unit: HH3Unit, rules: readonly string[] = []):
   return target === undefined ? undefined : Math.max(0, 13 - target)
 }
 
-/** What has to be rolled to stop a power of one Willpower with another. */
+/** The roll that a psyker of Willpower `own` needs to stop a power manifested with Willpower `theirs`. */
 export const nullifyTarget = (own: number, theirs: number): number => 2 * own - theirs
 
 export const perilsFor = (battle: HH3Battle | undefined, roll: number) =>
@@ -33,7 +33,10 @@ export const perilsFor = (battle: HH3Battle | undefined, roll: number) =>
 export const applyFeedback = (condition: HH3UnitCondition, vehicle: boolean): HH3UnitCondition =>
   applyStatus(condition, 'stunned', vehicle)
 
-/** The powers that these gifts grant, each once even if several of them grant it. Without a side, those of both. */
+/**
+ * The powers that these gifts (see `giftsIn`) grant, each listed once. Without a side, powers of both allegiances are
+ * included.
+ */
 export function powersFor(
   battle: HH3Battle | undefined,
   gifts: ReadonlySet<string>,
@@ -48,7 +51,7 @@ export function powersFor(
   return [...powers.values()]
 }
 
-/** `used` is the player turn in which the unit last manifested. */
+/** `used` is the player turn in which the unit last manifested a power. */
 export function castRefusal(
   used: string | undefined,
   playerTurn: string,

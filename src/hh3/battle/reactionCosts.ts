@@ -9,11 +9,11 @@ import type { HH3BattleUnitRow } from './units'
 interface Saving {
   /** A rule of the unit, or of its legion's rite. */
   rule: string
-  /** The only reaction that it makes cheaper. */
+  /** The only reaction that the rule makes cheaper; undefined if it does so for all. */
   reaction?: string
-  /** Only one unit can use it in each turn or phase. */
+  /** Only one unit can use the rule in each turn or phase. */
   once?: 'turn' | 'phase'
-  /** It costs something else instead, so it only applies if the side can't pay the full price. */
+  /** Using the rule costs something else, so it only applies if the side can't pay the full price. */
   atWorst?: true
 }
 
@@ -24,7 +24,10 @@ const SAVINGS: readonly Saving[] = [
   { rule: 'Tactical Flexibility', once: 'turn' },
 ]
 
-/** A point that another unit takes off after passing a check at the table. The player tells the app that it did. */
+/**
+ * A point that another unit takes off the cost of a reaction by passing a check at the table. The player tells the app
+ * that it has passed.
+ */
 export interface ReactionHelp {
   rule: string
   /** Entry in the ledger that marks the help as used in this player turn. */
@@ -32,10 +35,10 @@ export interface ReactionHelp {
 }
 
 const HELPS = ['Battlefield Coordinators', 'Programming Interrupt']
-/** However many models have it, only one reaction per player turn is cheaper. */
+/** A rule that makes only one reaction per player turn cheaper, however many models have it. */
 const ONCE = 'Command Throne'
 
-/** The help still available in this player turn: each rule for which a unit is left that hasn't used it. */
+/** The help still available in this player turn: one entry for each rule that a unit can still use. */
 export function helpsAmong(
   rows: readonly HH3BattleUnitRow[],
   { unitReacted }: HH3ReactionLedger,

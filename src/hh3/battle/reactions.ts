@@ -58,7 +58,7 @@ export function refusalFor(
   if (isUsedUp(ledger, reaction)) return tr('already used this battle')
 }
 
-/** The ledger once a reaction that `refusalFor` allows is paid for. */
+/** The ledger after a reaction has been paid for. Call `refusalFor` first. */
 export const declareReaction = (
   ledger: HH3ReactionLedger,
   reaction: PricedReaction,
@@ -69,7 +69,7 @@ export const declareReaction = (
   onceUsed: reaction.oncePerBattle ? { ...ledger.onceUsed, [reaction.name]: true } : ledger.onceUsed,
 })
 
-/** Gives the points back, unless they have been refilled since; the unit has reacted all the same. */
+/** Gives the points back, unless the pool has been refilled since. The unit still counts as having reacted. */
 export const refundReaction = (
   ledger: HH3ReactionLedger,
   reaction: HH3Reaction,
@@ -84,7 +84,7 @@ export const refundReaction = (
 export interface HH3ReactionCard {
   reaction: HH3Reaction
   via: 'core' | 'legion' | 'advantage' | 'unit'
-  /** The legion that grants it. */
+  /** The legion that grants the reaction. */
   legion?: string
 }
 
@@ -99,7 +99,10 @@ export function bundleFor(
   return (rite === 'hereticus' && ofRite('hereticus')) || ofRite('astartes') || bundles[0]
 }
 
-/** Why a unit can't make a reaction that its legion has only under the other rite, such as that of a teammate. */
+/**
+ * Why a unit can't make a reaction that its legion has only under the other rite. In doubles, a side can have forces of
+ * both.
+ */
 export function riteRefusal(
   battle: HH3Battle | undefined,
   { name }: HH3Reaction,
@@ -119,7 +122,7 @@ const BY_ADVANTAGE = / prime advantage$/i
 
 /** Everything in a force that may grant it reactions. */
 function grantsOf(data: HH3Data, force: HH3Roster) {
-  /** By legion, the gifts of each of its units. */
+  /** By legion, what `giftsIn` returns for each of its units. */
   const legions = new Map<string, ReadonlySet<string>[]>()
   const rites = new Map<string, Set<HH3RitePackage>>()
   const units = new Set<string>()
@@ -153,7 +156,7 @@ const HOLDING_BACK = new Map<string, readonly string[]>([
 /** Reactions with which a unit fights a challenge, so it needs a champion. */
 const CHALLENGING = new Set(['Heroic Intervention'])
 
-/** Why a unit with these gifts is of the wrong kind for a reaction. */
+/** Why a reaction isn't open to a unit with these rules, types and wargear. */
 function kindRefusal(
   { name, modelGate, modelBan = [] }: HH3Reaction,
   gifts: ReadonlySet<string>,
@@ -217,7 +220,7 @@ function cardsOf(data: HH3Data, force: HH3Roster): readonly HH3ReactionCard[] {
   return dealt ? withoutLost(cards, dealt, new Set(legions.keys())) : cards
 }
 
-/** Removes the reaction that a regiment gives up for its own one. Its allies keep it. */
+/** Removes the reaction that a regiment gives up in exchange for one of its own. Its allies keep it. */
 function withoutLost(
   cards: readonly HH3ReactionCard[],
   { inPlaceOf, legionGate = [] }: HH3Reaction,
@@ -233,7 +236,10 @@ function withoutLost(
   })
 }
 
-/** All that a force may ever declare: what everybody has, what its legions bring, what its units are granted. */
+/**
+ * All reactions that a force may ever declare: those that everybody has, those of its legions, and those granted to its
+ * units.
+ */
 export const armyReactionCards = memoizePair(cardsOf)
 
 /** The reactions that can be declared at this point of the turn. */

@@ -22,8 +22,8 @@ import {
 } from './records'
 import { HH3_SEQUENCE } from './turns'
 
-// Checks every battle that comes from another phone or from the device's store. Cleaned parts are cached by what they
-// were read from, so that neighbouring undo steps go on sharing them.
+// Checks every battle that comes from another phone or from the device's store. Cleaned parts are cached by the objects
+// that they were read from, so that neighbouring undo steps keep sharing them.
 
 /** How many lines of a received log are kept. */
 const LINES_KEPT = 500
@@ -32,7 +32,7 @@ const LONGEST_KEY = 200
 const isSide = (value: unknown): value is HH3Side => value === 0 || value === 1
 const sideOrNone = (value: unknown): HH3Side | null => (isSide(value) ? value : null)
 
-/** Rounded down, within bounds. */
+/** The value as a whole number, rounded down and kept within bounds. */
 const whole = (value: unknown, from = 0, to = Number.MAX_SAFE_INTEGER): number =>
   Math.min(to, Math.max(from, Math.floor(finite(value, from))))
 
@@ -185,7 +185,7 @@ const readRecord = <T>(value: unknown, read: (record: Fields) => T): T | undefin
   return record && read(record)
 }
 
-/** Reads a battle. With `isOwn`, for the device's own battle, it keeps the whole log. */
+/** Reads a battle. `isOwn`: it is this device's own battle, so its whole log is kept. */
 export function readHH3Session(value: unknown, isOwn = false): HH3BattleSession | undefined {
   const record = asRecord(value)
   if (!record) return

@@ -12,24 +12,24 @@ export const otherSide = (side: HH3Side): HH3Side => (side === 0 ? 1 : 0)
 /* ---- The running battle ---- */
 
 /**
- * How to merge a field that the other phone has changed too, or that a player changes back by an undo. `merging.ts`
- * applies these rules. Each record below is followed by the rules for all of its fields, so that the compiler asks for
- * one for each new field.
+ * How to merge a field that the other phone has changed too, or that an undo changes back. `merging.ts` applies these
+ * rules. Each record below is followed by a table of the rules for its fields, so that the compiler asks for a rule
+ * when a field is added.
  */
 export type HH3MergeRule =
-  /** No player's step changes it. */
+  /** No step changes the field. */
   | 'fixed'
   /** The last change wins. */
   | 'latest'
   /** A number: changes add up. */
   | 'count'
-  /** A list gains and loses entries. */
+  /** A list: entries that either phone has added or removed are merged. */
   | 'entries'
   /** Hull points and hits: changes add up, within what the vehicle has. `hits.ts` says when a step is too late. */
   | 'hull'
   /** A value or list entry that can only be set once: the second player's step doesn't count. */
   | 'once'
-  /** Changes only if it is still as it was before the step. */
+  /** A step counts only if the field still has the value that it had before the step. */
   | 'place'
   | 'turn'
   | 'lastScored'
@@ -44,7 +44,7 @@ export type HH3MergeRule =
 type MergeRulesOf<T> = { readonly [Field in keyof T]-?: HH3MergeRule }
 
 export interface HH3BattleSession {
-  /** The time at which it began, in milliseconds, in base 36. */
+  /** The time at which the battle began, in milliseconds, in base 36. */
   id: string
   /** Ids of the forces. Two forces that play together have "first+second". */
   rosterIds: BothSides<string>
@@ -57,7 +57,7 @@ export interface HH3BattleSession {
   /** The player turn in which a unit last manifested a power, as `playerTurnKey` writes it. */
   psychicUsed?: Record<string, string>
   mission: HH3MissionState
-  /** The last player turn whose held objectives have been scored, in the same form. */
+  /** The last player turn whose held objectives have been scored, as `playerTurnKey` writes it. */
   lastScored?: string
   /** All player turns whose held objectives have been scored. */
   scored?: Record<string, true>
@@ -70,7 +70,7 @@ export interface HH3BattleSession {
 
 /** The effect of one change on a battle, kept so that it can be reapplied on top of the other phone's changes. */
 export interface HH3Step {
-  /** The player turn in which it was made. */
+  /** The player turn in which the change was made. */
   at: string
   /** The parts that differ, as they were and as they became. */
   before: Partial<HH3BattleSession>
@@ -126,7 +126,10 @@ export interface HH3UnitCondition {
   destroyed?: boolean
   embarked?: boolean
   hullPointsLost?: number
-  /** All hull points of the vehicle, set once it was hit. Earlier app versions send neither these nor the hits. */
+  /**
+   * The vehicle's total number of hull points, set once it has been hit. Earlier app versions send neither this nor
+   * `hits`.
+   */
   hullPoints?: number
   /** Hits that have cost a hull point, oldest first, each with an id of its own. */
   hits?: string[]
@@ -145,9 +148,9 @@ const CONDITION = {
 
 /** The current sortie of a flyer. */
 export interface HH3Sortie {
-  /** The roll it needs to arrive from the Aerial Reserves. */
+  /** The roll that the flyer needs to arrive from the Aerial Reserves. */
   tn: number
-  /** The assignment that it is flying; undefined while it waits in reserve. */
+  /** The assignment that the flyer is carrying out; undefined while it waits in reserve. */
   assignment?: string
   retired?: true
 }
@@ -166,7 +169,7 @@ export interface HH3Marker {
 export interface HH3MissionState {
   missionId: string
   markers: HH3Marker[]
-  /** Who holds a marker, by its id. */
+  /** The side that holds each marker, by the marker's id. */
   control: Record<string, HH3Side | null>
   vp: BothSides<number>
   /** The secondary objectives that each side has scored. */
@@ -208,7 +211,7 @@ export const unitKey = (side: HH3Side, detachmentKey: string, slotKey: string): 
 
 export const sideOfUnit = (key: string): HH3Side => (key.startsWith('1:') ? 1 : 0)
 
-/** Names one player turn of a battle. */
+/** Identifies one player turn of a battle: "2:1" is Side Two's in battle turn 2. */
 export const playerTurnKey = (battleTurn: number, side: HH3Side): string => `${battleTurn}:${side}`
 
 /* ---- The log ---- */
@@ -237,7 +240,7 @@ export function hh3LogText({ said, text }: HH3LogEntry): string {
 export interface HH3BattleRecord {
   id: string
   createdAt: string
-  /** When the player last changed it. */
+  /** When the player last changed the record. */
   updatedAt?: string
   /** The day it was played: "2026-03-09". */
   date: string
@@ -254,10 +257,10 @@ export interface HH3BattleRecord {
   theirAllegiance?: HH3Allegiance
   /** The forces of both sides, if one of them has two. */
   partners?: BothSides<readonly HH3Partner[]>
-  /** False if Sudden Death or the players cut it short. */
+  /** False if Sudden Death or the players cut the battle short. */
   completed: boolean
   suddenDeath?: boolean
-  /** Entered after it was played elsewhere. */
+  /** True if the battle was played without the app and entered afterwards. */
   logged?: true
   firstTurn?: 'me' | 'them'
   /** Time used, in milliseconds, rounded to whole seconds. */
@@ -270,7 +273,7 @@ export interface HH3BattleRecord {
   notes?: string
 }
 
-/** A record before the log has taken it in. */
+/** A record that hasn't been added to the log yet. */
 export type HH3NewRecord = Omit<HH3BattleRecord, 'id' | 'createdAt' | 'updatedAt' | 'vp'> &
   Required<Pick<HH3BattleRecord, 'vp'>>
 

@@ -65,13 +65,13 @@ const FOR_PSYKERS = new Set(['Convocators'])
 const MOST_NAMED = 6
 const PROMPTS = ['mandatory', 'choice', 'constraint', 'applies'] as const
 
-/** In the order in which they are shown. */
+/** All triggers, in the order in which their reminders are shown. */
 const ROWS = HH3_TRIGGERS.map((trigger) => ({ trigger, stem: ruleStem(trigger.rule) })).sort(
   ({ trigger: a }, { trigger: b }) =>
     PROMPTS.indexOf(a.prompt) - PROMPTS.indexOf(b.prompt) || a.rule.localeCompare(b.rule),
 )
 
-/** The bearers of each rule, by its stem; once for each list of units. */
+/** The units that have each rule, by the rule's stem. Computed once for each list of units. */
 const bearersByStem = memoize((units: readonly RuleBearer[]) => {
   const found = new Map<string, RuleBearer[]>()
   for (const unit of units) {

@@ -16,7 +16,7 @@ interface Room {
   channels: ReturnType<typeof createChannels>
   code: string
   phones: readonly Phone[]
-  /** What was noted in each battle. */
+  /** Lines that players have noted, each with the id of its battle. */
   notes: { battle: string; line: string }[]
 }
 
@@ -49,7 +49,10 @@ const notesOf = ({ id, log }: HH3BattleSession, { notes }: Room) => ({
   told: log.map(hh3LogText).filter((line) => line.startsWith('Note')),
 })
 
-/** Whether both players are finished with the recorded battles: before that, nobody joins the next one. */
+/**
+ * Whether all recorded battles are closed on every phone, with all notes in their records. Until then, nobody joins the
+ * next one in these tests.
+ */
 const isThrough = (room: Room): boolean =>
   room.phones
     .flatMap(({ records }) => Object.values(records))

@@ -84,19 +84,22 @@ test.each<[string, HH3UnitCondition, string]>([
   ['disgraced', { statuses: ['disgraced'] }, 'react move aim'],
   ['in combat', { statuses: [], lockedInCombat: true }, 'move aim'],
   ['stupefied', { statuses: [], legionState: 'stupefied' }, 'control move'],
-])('a unit that is %s can do only what the rules allow', (_, condition, allowed) => {
-  const rules = {
-    react: canReact(condition),
-    control: canControlObjective(condition),
-    move: canMove(condition),
-    aim: !mustSnapShoot(condition),
-  }
-  expect(
-    Object.entries(rules)
-      .flatMap(([name, may]) => (may ? [name] : []))
-      .join(' '),
-  ).toBe(allowed)
-})
+])(
+  'a unit that is %s can react, control objectives, move and aim only as its condition allows',
+  (_, condition, allowed) => {
+    const rules = {
+      react: canReact(condition),
+      control: canControlObjective(condition),
+      move: canMove(condition),
+      aim: !mustSnapShoot(condition),
+    }
+    expect(
+      Object.entries(rules)
+        .flatMap(([name, may]) => (may ? [name] : []))
+        .join(' '),
+    ).toBe(allowed)
+  },
+)
 
 const reaction = (name: string) => battle.reactions!.find((row) => row.name === name)!
 
@@ -158,7 +161,7 @@ test('automata can’t react in an army without a cortex controller, and are oth
   expect(controllerReminder({ gifts: new Set(['Automata']) })).toBe('needs Cortex controller')
 })
 
-test('some rules leave a unit no reactions, or few', () => {
+test('some special rules forbid a unit all reactions, or all but a few', () => {
   const names = ['Overwatch', 'Return Fire']
   const refused = (rule: string) =>
     names.filter((name) =>
@@ -171,7 +174,7 @@ test('some rules leave a unit no reactions, or few', () => {
   expect(refused('Automated Fire Protocols')).toEqual(['Return Fire'])
 })
 
-test('only a champion intervenes in a challenge', () => {
+test('only a unit with a champion can intervene in a challenge', () => {
   const refusal = (...gifts: string[]) =>
     unitReactionRefusal(
       { ...reaction('Shoot Back'), name: 'Heroic Intervention' },
@@ -306,7 +309,7 @@ test('a secondary objective without a value in the mission is never scored, nor 
   expect(scoreSecondary(sudden, crossing, 0, 'lastManStanding', moment).scored).toBe(0)
 })
 
-test('a psyker manifests with the best Willpower, and resists with the leader’s', () => {
+test('a unit manifests psychic powers with its best Willpower, and resists them with its leader’s', () => {
   const men = [model('One', { WP: '7' }), model('Two', { WP: '8' })]
   const led = squad(...men, model('Sergeant', { WP: '9', Type: 'Infantry (Sergeant, Heavy)' }))
   expect([focusWillpower(led), resistanceTarget(led), warpRuptureWounds(led)]).toEqual([9, 9, 4])
@@ -359,7 +362,7 @@ test.each<[string, number, Partial<HH3UnitCondition>, Partial<HH3UnitCondition>]
   ['is destroyed with its last hull point', 1, { hullPointsLost: 2 }, { hullPointsLost: 3, destroyed: true }],
   ['is back with the first that it gets', -1, { hullPointsLost: 3, destroyed: true }, { hullPointsLost: 2 }],
   ['stays as it was marked', -1, { hullPointsLost: 1, destroyed: true }, { destroyed: true }],
-])('a vehicle %s', (_, by, before, after) => {
+])('when its hull points change, a vehicle %s', (_, by, before, after) => {
   const { hullPointsLost, destroyed } = loseHullPoints(tank('Vehicle'), { statuses: [], ...before }, by)
   expect({ hullPointsLost, destroyed }).toEqual(after)
 })
@@ -469,7 +472,7 @@ test('a unit is shown with the name of its force if another force has the same u
   ])
 })
 
-test('a unit fights as it was mustered, with what its prime advantage gives it', () => {
+test('a unit in battle has the models chosen in its list, and what its prime advantage gives them', () => {
   const hull = { vehicle: { Type: 'Vehicle', HP: '4' } }
   const units: HH3Unit[] = [
     {
@@ -541,7 +544,7 @@ test.each([
   ['one of two that are called the same', 'A', ['A', 'A'], ['A']],
   ['both of these', 'A & A', ['A', 'A'], []],
   ['a name like those of two', 'A & B', ['A & B', 'C'], ['C']],
-])('only the forces that a side doesn’t have yet are missing: %s', (_, side, names, missing) => {
+])('forces that are missing from a side are recognised by its name: %s', (_, side, names, missing) => {
   const forces = names.map((name) => testForce({ name }))
   expect(forcesNotYetIn(side, forces).map(({ name }) => name)).toEqual(missing)
 })

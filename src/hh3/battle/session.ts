@@ -105,7 +105,7 @@ export function newSession(
   return logged(begins)({ ...session, ledgers })
 }
 
-/** Whether anything has happened since the battle was mustered. */
+/** Whether anything has happened since the battle was set up. */
 export const hasBegun = ({ turn, log }: HH3BattleSession): boolean =>
   log.length > 1 || turn.step > 0 || turn.activeSide !== turn.firstSide || turn.battleTurn > 1
 
@@ -153,7 +153,7 @@ export const endEarly: Change = (session) =>
 /* ---- Reactions ---- */
 
 /**
- * Changes the ledger of the unit's side. That needn't be the side that reacts now: another phone may have begun the
+ * Changes the ledger of the unit's side, which may no longer be the side that reacts: another phone may have begun the
  * next player turn.
  */
 const withLedgerOf = (
@@ -165,7 +165,7 @@ const withLedgerOf = (
   return { ...session, ledgers: setSide(session.ledgers, side, change(session.ledgers[side])) }
 }
 
-/** The caller has to check first that the ledger allows it. */
+/** Declares a reaction. The caller has to check with `refusalFor` first whether the ledger allows it. */
 export const declare =
   (reaction: HH3Reaction, key: string, unitLabel: PhraseValue): Change =>
   (session) =>
@@ -208,7 +208,7 @@ export const markPsychicUsed =
   (key: string): Change =>
   (session) => ({ ...session, psychicUsed: { ...session.psychicUsed, [key]: playerTurnKeyOf(session) } })
 
-/** Names the player turn that is being played. */
+/** The key of the player turn that is being played. */
 export const playerTurnKeyOf = ({ turn }: Pick<HH3BattleSession, 'turn'>): string =>
   playerTurnKey(turn.battleTurn, turn.activeSide)
 
@@ -320,7 +320,10 @@ export const takeBackSecondary =
 
 const CORRECTED = trk('{label} has {points} VP by the book ({vp} : {vp2}).')
 
-/** The log as players read it: of several corrections in a row, only the last one. */
+/**
+ * The log as players read it: if a side's points are corrected several times in a row, only the last correction is
+ * listed.
+ */
 export const withoutRepeatedCorrections = (log: readonly HH3LogEntry[]): HH3LogEntry[] =>
   log.filter(({ said }, at) => {
     const next = log[at + 1]?.said

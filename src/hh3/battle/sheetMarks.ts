@@ -11,7 +11,7 @@ export const HH3_DESTROYED_ROLE = trk('Destroyed Units')
 /** The place of a force in the battle. */
 export interface HH3SheetSide {
   side: HH3Side
-  /** Prefix of its detachments' keys, if it is the second force of a doubles side. */
+  /** Prefix of the keys of the force's detachments; empty unless it is the second force of a doubles side. */
   detPrefix: '' | typeof PARTNER_MARK
   /** The side as it was mustered. */
   mustered?: HH3Roster
@@ -22,7 +22,7 @@ export interface HH3SheetSide {
 type Place = Pick<HH3SheetSide, 'side' | 'detPrefix'>
 type LinkSeat = HH3BattleLink['seat'] | undefined
 
-/** The two forces of a doubles side. */
+/** Splits the id of a doubles side into the ids of its two forces. */
 function halvesOf(id: string): [string, string] | undefined {
   const at = id.indexOf('+', 1)
   return at < 0 ? undefined : [id.slice(0, at), id.slice(at + 1)]
@@ -45,7 +45,10 @@ const slotsOf = ({ detachments }: Pick<HH3Roster, 'detachments'>, prefix = ''): 
     .flatMap(({ key, fills }) => fills.map((fill) => `${prefix}${key}:${fill.slotKey}:${fill.unitId}`))
     .sort()
 
-/** Whether both have the same slots: a force may have reached the other phone under a different id. */
+/**
+ * Whether both forces have the same units in the same slots: a force may have reached the other phone under a different
+ * id.
+ */
 function isSameShape(force: HH3Roster, mustered: HH3Roster, prefix: Place['detPrefix']): boolean {
   const ofPartner = prefix !== ''
   const slots = slotsOf(force, prefix)
@@ -96,7 +99,7 @@ export interface HH3SheetMark {
   destroyed: boolean
 }
 
-/** Undefined if the slot's unit was changed since the battle began: another one fights there. */
+/** Undefined if the slot's unit has been changed since the battle began. */
 export function hh3SheetMark(
   session: HH3BattleSession | null | undefined,
   place: HH3SheetSide | undefined,

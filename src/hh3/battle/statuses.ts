@@ -55,7 +55,7 @@ export const clearAutoStatuses = (condition: HH3UnitCondition): HH3UnitCondition
     ? { ...condition, statuses: condition.statuses.filter((status) => !clearsByItself(status)) }
     : condition
 
-/** Sets or clears a mark; one that is not set is absent. */
+/** Sets a mark, or removes it if it was set. */
 export const toggleMark = (
   condition: HH3UnitCondition,
   mark: 'lockedInCombat' | 'destroyed' | 'embarked',

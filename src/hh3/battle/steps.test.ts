@@ -41,7 +41,7 @@ const turn: Change[] = Array(13).fill(next)
 const score = scoreObjectives(TEST_PACK)
 const warlord = scoreSecondaryOf(TEST_PACK, 0, 'slayTheWarlord', 'Wolves')
 const tank = { ...unit('Tank', 'Armour'), models: [model('Tank', { vehicle: { HP: '4' } })] }
-/** The tank loses a hull point, or gets one back. */
+/** Takes `by` hull points from the tank, or gives them back if `by` is negative, and logs what is left. */
 const hull =
   (by: number): Change =>
   (session) => {
@@ -52,7 +52,7 @@ const hull =
 const hit = hull(1)
 const mend = hull(-1)
 const land: Change = (session) => logged({ key: 'It returns.' })(setSortie(PACK, { tn: 4 })(session))
-/** A state from before the last change, as "Undo" brings it back after a restart. */
+/** Undoes everything since `begun`, which is read again as after a restart. */
 const undo: Change = () => readHH3Session(JSON.parse(JSON.stringify(begun)), true)!
 
 test.each<[string, Change[], Change[], object]>([
@@ -205,7 +205,7 @@ test('a secondary objective that both phones take back costs its points once', (
   })
 })
 
-test('undoing a secondary objective holds on both phones, even if the log has identical lines after it', () => {
+test('undoing a secondary objective removes its points on both phones, even if the log has identical lines after it', () => {
   const scored = warlord(begun)
   const now = ['1', '2'].reduce((session, at) => logged({ key: 'It goes on.' }, at)(session), scored)
   const without = takeBack(now, stepBetween(begun, scored))!
@@ -256,7 +256,7 @@ test('undoing a correction tap by tap leaves the right score in the lines after 
   vi.useRealTimers()
 })
 
-test('a vehicle is no wreck once it gets a hull point back, though the other phone has hit it last', () => {
+test('a vehicle that gets a hull point back is no longer a wreck, even if the other phone was the last to hit it', () => {
   const once = hit(begun)
   const twice = hit(once)
   const thrice = hit(twice)

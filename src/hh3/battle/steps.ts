@@ -37,7 +37,7 @@ export function stepBetween(before: HH3BattleSession, after: HH3BattleSession): 
       step.after.log = after.log.slice(shared)
       continue
     }
-    // A battle that was read again has the same parts in new records.
+    // Compare by value: reading a battle again makes new records for unchanged parts.
     if (isSameJson(was, became)) continue
     if (typeof how === 'object' && 'byKey' in how) {
       step.before[name] = differing(was as Fields, became as Fields)
@@ -50,7 +50,7 @@ export function stepBetween(before: HH3BattleSession, after: HH3BattleSession): 
   return step as HH3Step
 }
 
-/** Keeps the known object if the line hasn't changed. Its text contains all of its values. */
+/** Keeps the known object if the line hasn't changed. Comparing the texts is enough, since they contain all values. */
 const sameLine = (line: HH3LogEntry, known: HH3LogEntry | undefined): HH3LogEntry =>
   known && known.at === line.at && known.text === line.text && !known.said === !line.said ? known : line
 
@@ -94,7 +94,7 @@ function reapplied(now: HH3BattleSession, step: HH3Step, isBack = false): HH3Bat
   return next && reuseUnchangedParts(now, next)
 }
 
-/** The scoring part of a step that has also moved the battle on. */
+/** The scoring part of a step that has also advanced the turn. */
 function scoringIn({ at, before, after }: HH3Step): HH3Step | undefined {
   if (!after.turn || !after.scored) return
   const scoring = ({ mission, lastScored, scored, log = [] }: Partial<HH3BattleSession>) =>
@@ -106,13 +106,14 @@ function scoringIn({ at, before, after }: HH3Step): HH3Step | undefined {
 export function reapplyStep(now: HH3BattleSession, step: HH3Step): HH3BattleSession {
   const next = reapplied(now, step)
   if (next) return next
-  // If the other phone has ended the turn first, the points scored here still count.
+  // The points scored on this phone still count, even if the other one has ended the turn first.
   const scoring = scoringIn(step)
   return (scoring && reapplied(now, scoring)) ?? now
 }
 
 /**
- * Leaves out steps that were undone right away: if the other phone had made the same one, the undo would revert that.
+ * Leaves out steps that were undone right away, together with their undo: if the other phone had made the same step,
+ * reapplying the undo would revert it.
  */
 export function withoutUndoneSteps(steps: readonly HH3Step[]): HH3Step[] {
   const kept: HH3Step[] = []
@@ -132,13 +133,13 @@ const reversed = ({ at, before, after }: HH3Step): HH3Step => ({
 })
 
 /**
- * Undoes a step, but keeps what the other phone has done since. Undefined if that phone has moved the battle on from
- * there.
+ * Undoes a step, but keeps what the other phone has done since. Undefined if the step can't be undone any more, for
+ * instance because the other phone has moved on to another sub-phase.
  */
 export const takeBack = (now: HH3BattleSession, step: HH3Step): HH3BattleSession | undefined =>
   reapplied(now, reversed(step), true)
 
-/** Every field that a change has changed, except the log, with its present value. */
+/** Every field that a change affects, except the log, with its values before the change, after it, and now. */
 const changesIn = (
   before: Partial<HH3BattleSession>,
   after: Partial<HH3BattleSession>,
@@ -149,8 +150,8 @@ const changesIn = (
   )
 
 /**
- * Whether a change reverts the one that was `heard`, given as the states before and after it. Changed numbers alone
- * don't prove it.
+ * Whether a change reverts one that came from another phone. `heard`: the battle before and after that one. Numbers
+ * that return to their old value don't prove it on their own.
  */
 export function revertsChange(
   before: HH3BattleSession,
@@ -170,8 +171,9 @@ export interface HH3ReappliedStep {
 }
 
 /**
- * Whether both players have entered the same, so that the step must not count again: their numbers have changed to the
- * same value. If a number is back where this phone's steps `began`, perhaps only this player has changed it.
+ * Whether both players have entered the same, so that the step must not count again: the numbers that it changes are
+ * the same on both phones. If a number is back at its value from before this phone's steps (`began`), perhaps only this
+ * player has changed it.
  */
 function isNotedByBoth(
   step: HH3Step,

@@ -14,7 +14,9 @@ function readPast(value: object): HH3Past | undefined {
 
 const fromDevice = new WeakSet<HH3BattleSession>()
 
-/** Whether a battle was read from the device. Its changes were then counted by the window that made them. */
+/**
+ * Whether a battle was read from the device's store. If so, the window that changed it has already counted the changes.
+ */
 export const isFromStorage = (session: HH3BattleSession): boolean => fromDevice.has(session)
 
 function readBattle(text: string, undoText: string | null) {

@@ -7,14 +7,17 @@ import { type HH3ReappliedStep, reapplySteps, reuseUnchangedParts, stepBetween }
 export interface HH3Version {
   /** Number of changes from each side's phone. Earlier app versions don't count them. */
   has?: BothSides<number>
-  /** For earlier app versions: the higher one wins, or if both are equal, that of Side One's phone. */
+  /**
+   * For earlier app versions: the battle with the higher number wins, or if both are equal, the one from Side One's
+   * phone.
+   */
   rev: number
   by: number
 }
 
 export interface HH3Sync extends HH3Version {
   has: BothSides<number>
-  /** The latest changes of this phone, as long as the other one may not know them. */
+  /** This phone's latest changes that the other phone may not have yet. */
   made: readonly HH3Step[]
 }
 
@@ -65,7 +68,7 @@ export function withChange(
   return { has: [one, two + 1], rev: rev + 1, by: side, made: steps }
 }
 
-/** Forgets the changes that the other phone has taken in. */
+/** Forgets this phone's steps that the other phone already has. */
 export function withoutKnownSteps(sync: HH3Sync, { has }: HH3Version): HH3Sync {
   const unknown = Math.max(0, sync.has[1] - (has?.[1] ?? 0))
   return unknown < sync.made.length ? { ...sync, made: unknown ? sync.made.slice(-unknown) : [] } : sync
@@ -102,7 +105,7 @@ export function mergedBattle(
   // If a room has two battles, the one that began later continues.
   if (isNext) return { session: session.id > mine.session.id ? session : mine.session, sync: both }
   const next = reapplySteps(session, withoutKnownSteps(own, version).made, mine.session)
-  // From now on, each step is what it has changed in the merged battle.
+  // Replace each step by what it has changed in the merged battle.
   const made = next.reapplied.map(({ on }, at, all) => stepBetween(on, all[at + 1]?.on ?? next.session))
   return { ...next, sync: { ...both, made } }
 }

@@ -6,11 +6,11 @@ export interface HH3Trigger {
   /** The name of the rule without its value, as `ruleStem` returns it. */
   rule: string
   window: HH3Window
-  /** Whose units it concerns. */
+  /** Whose units the rule concerns. */
   turn: 'active' | 'reactive' | 'any'
   prompt: 'mandatory' | 'choice' | 'constraint' | 'applies'
   text: string
-  /** It only comes up in the first battle turn. */
+  /** Set if the rule only matters in the first battle turn. */
   firstTurn?: true
 }
 

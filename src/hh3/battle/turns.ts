@@ -17,7 +17,7 @@ export const HH3_PHASES: readonly {
   {
     id: 'start',
     name: trk('Start Phase'),
-    // "Start" is the verb on a button; this one is the noun, and needs a translation of its own.
+    // Not "Start": that is the verb on a button, and this noun needs a translation of its own.
     short: trk('START'),
     subPhases: [{ id: 'effects', name: trk('Effects') }],
   },

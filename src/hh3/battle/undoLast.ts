@@ -8,11 +8,14 @@ export interface HH3UndoHistory {
   past: readonly HH3Past[]
 }
 
-/** Notes that after `state`, the battle went on without this phone's player. */
+/** Adds `state` to the history, marked as `heard`: the changes that followed it came from another phone. */
 const heardFrom = (past: readonly HH3Past[], state: HH3BattleSession): readonly HH3Past[] =>
   past.length && !past.at(-1)!.heard ? [...past, { ...state, heard: true }] : past
 
-/** Undoes this phone's last step. Undefined if there is none, or if the other phone has moved on from it. */
+/**
+ * Undoes this phone's last step. Undefined if there is none, or if the other phone has moved on from the sub-phase that
+ * the step began.
+ */
 export function undoLast({ session: now, past }: HH3UndoHistory): HH3UndoHistory | undefined {
   const at = past.findLastIndex(({ heard }) => !heard)
   const before = past[at]
@@ -25,15 +28,16 @@ export function undoLast({ session: now, past }: HH3UndoHistory): HH3UndoHistory
   }
   const way = { session: now, past: heardFrom(rest, before) }
   const session = takeBack(now, stepBetween(before, after))
-  // The other phone has moved on from there, be it to the end of the battle.
+  // Undo nothing older if the other phone has moved on from the sub-phase that this step began, or has ended the
+  // battle.
   if (!session && !after.turn.over && !isSameJson(before.turn, after.turn)) return
   // If nothing was left of the step, undo the one before it.
   return session && session !== now ? { ...way, session } : undoLast(way)
 }
 
 /**
- * The undo history after the room's battle has replaced this phone's. Includes reapplied steps if they have changed
- * anything: what the other phone had already done isn't this one's to undo.
+ * The undo history after the room's battle has replaced this phone's. Includes only those reapplied steps that have
+ * changed something: this phone can't undo what the other one had already done.
  */
 export function rebasedPast(
   { session: now, past }: HH3UndoHistory,

@@ -37,7 +37,10 @@ export interface ModelValue {
   value: number
 }
 
-/** The models with a number for a characteristic that is checked. Guns are left out: two dice can't roll their 1. */
+/**
+ * The unit's models with their value of a characteristic that is checked. Guns are left out: 2D6 can't roll as low as
+ * their 1.
+ */
 export const valuesOf = (unit: HH3Unit, stat: string): ModelValue[] =>
   modelsOf(unit).flatMap((model) => {
     const value = Number(model.statline?.[stat]?.trim())
@@ -56,13 +59,13 @@ export function checkedValue(unit: HH3Unit, stat: string): { led: number; lowest
   return { led: Math.max(lowest, ...leaders.map(({ value }) => value)), lowest }
 }
 
-/** Titans only have characteristics for each of their parts. */
+/** Titans have characteristics only for each of their parts, so this takes those of the first one. */
 const vehicleCells = ({ vehicle, blocks }: HH3Model): HH3Cells | undefined => vehicle ?? blocks?.[0]?.cells
 
 export const isVehicleUnit = (unit: HH3Unit): boolean =>
   unit.models.length > 0 && unit.models.every(vehicleCells)
 
-/** In lower case, in the order first met. */
+/** In lower case, in the order in which they first occur. */
 export const vehicleSubTypes = memoize((unit: HH3Unit): readonly string[] => [
   ...new Set(
     unit.models.flatMap((model) =>

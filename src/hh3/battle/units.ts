@@ -42,30 +42,30 @@ import { isFlyerUnit, isVehicleUnit } from './unitModels'
 export interface HH3BattleUnitRow {
   key: string
   side: HH3Side
-  /** Its English name. */
+  /** The unit's English name. */
   label: string
   /** Numbers units of the same name; absent if there is only one. */
   number?: number
-  /** The name of its force, if another force has a unit with the same name. */
+  /** The name of the unit's force, if another force has a unit with the same name. */
   force?: string
-  /** The name of its force, if two forces fight as one side. */
+  /** The name of the unit's force, if two forces fight as one side. */
   partner?: string
   photoKey: string
-  /** The legion whose rules it uses, not always that of its force. */
+  /** The legion whose rules the unit uses, which may differ from its force's. */
   legion?: string
-  /** The rite under which its legion fights here. */
+  /** The rite under which the unit's legion fights. */
   rite: HH3RitePackage
-  /** Its own rules, and those that its legion has under that rite. */
+  /** The unit's own rules, and those that its legion has under `rite`. */
   rules: readonly string[]
-  /** The oaths under which its detachment fights. */
+  /** The oaths of the unit's detachment. */
   oaths: readonly string[]
   vehicle: boolean
   flyer: boolean
-  /** The unit with only the models that it has in its list; `min` is their number. */
+  /** The unit with only the models chosen in its list; `min` is how many of each it has. */
   unit: HH3Unit
-  /** Names that grant it powers, gambits and reactions, see `giftsIn`. */
+  /** Names that grant the unit powers, gambits and reactions, see `giftsIn`. */
   gifts: ReadonlySet<string>
-  /** The kind of its detachment. */
+  /** The kind of the unit's detachment. */
   within?: HH3DetachmentKind
 }
 
@@ -174,9 +174,9 @@ interface MorePoints {
   stem: string
   /** The army list that the primary detachment must have. */
   primary?: string
-  /** The kinds of detachment in which the unit counts. */
+  /** The kinds of detachment in which the unit has to be; undefined if any will do. */
   kinds?: readonly HH3DetachmentKind[]
-  /** The number of points, if it isn't one. */
+  /** How many points the rule brings, if more than one. */
   points?: number
 }
 
@@ -193,7 +193,7 @@ const MORE_POINTS: readonly MorePoints[] = [
   { stem: 'tides of change', points: 2 },
 ]
 
-/** The units with each of these rules. */
+/** For each of the `MORE_POINTS` rules, the units that have it. */
 const bringingPoints = memoize((rows: readonly HH3BattleUnitRow[]) => {
   const leading = rows.find(({ within }) => within === 'primary')?.legion
   return MORE_POINTS.map(({ stem, primary = leading, kinds }) =>

@@ -11,7 +11,7 @@ import { battleLog } from './log/useHH3Log'
 
 export const spectatorText = () => tr('You’re watching: only the two sides can change the battle.')
 
-/** One store for the lifetime of the app, like that of the forces. Change the battle through it. */
+/** The only store of the running battle, for the lifetime of the app. Change the battle through it. */
 export const hh3Battle = createHH3BattleStore(
   storage,
   backend,

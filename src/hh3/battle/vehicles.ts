@@ -145,7 +145,10 @@ export function superHeavyReminder(
 
 /* ---- Flyers ---- */
 
-/** If the pack has no values for it, a flyer arrives on 3+, and each return makes that harder by 1. */
+/**
+ * How flyers arrive from the Aerial Reserves. If the data pack doesn't say, they need a 3+, and each return makes that
+ * harder by 1, up to a 6.
+ */
 const reservesOf = (battle: HH3Battle | undefined) =>
   battle?.vehicle?.aerialReserves ?? { firstTn: 3, tnStep: 1, tnMax: 6 }
 

@@ -12,12 +12,12 @@ test.each([
   expect(() => parseHH3Payload(JSON.stringify(pack))).toThrow(message)
 })
 
-test('a pack of an earlier schema, or of none, is read', () => {
+test('a pack with an earlier schema version, or without one, is accepted', () => {
   expect(parseHH3Payload('{"id":"hh3","factions":[],"schemaVersion":3}').schemaVersion).toBe(3)
   expect(parseHH3Payload('{"id":"hh3","factions":[]}').factions).toEqual([])
 })
 
-test('two screens that ask at once share one download; after a failure, the next one tries again', async () => {
+test('two screens that load the data at once share one download, and after a failure the next request tries again', async () => {
   vi.stubGlobal('fetch', () => Promise.reject(new TypeError('Failed to fetch')))
   await expect(ensureHH3()).rejects.toThrow('Failed to fetch')
 

@@ -12,7 +12,7 @@ export const HH3_SCHEMA_MESSAGE = trk(
   'The Horus Heresy data needs a newer app version. Update Quorvel and try again.',
 )
 
-/** The records inside are trusted: the pack's hash has been checked. */
+/** Doesn't validate the records, since the pack's hash has been checked. */
 export function parseHH3Payload(text: string): HH3Data {
   const data: Partial<HH3Data> | null = JSON.parse(text)
   if (data?.id !== 'hh3' || !Array.isArray(data.factions)) throw new Error('hh3 data is malformed')
@@ -97,7 +97,7 @@ const DISPLAY_ROLES = new Set([
   'Primarch',
 ])
 
-/** The roles that a datasheet shows; a unit can have others, which open detachments. */
+/** The roles that a datasheet shows. Units can have others, such as "Siege Breaker", which unlock detachments. */
 export const hh3DisplayRoles = ({ roles }: Pick<HH3Unit, 'roles'>): string[] =>
   (roles ?? []).filter((role) => DISPLAY_ROLES.has(role.replace(/^Prime /, '')))
 

@@ -41,29 +41,32 @@ export interface HH3UnitBody {
   /** The cost of the unit itself, before its models are added. */
   points?: number
   models: HH3Model[]
-  /** Models that share one size between them. */
+  /** Groups of models that share a minimum and a maximum. */
   modelPools?: HH3ModelPool[]
   subUnits?: HH3SubUnit[]
-  /** Group keys contain the upgrade's index, so removing one changes the keys of all that follow. */
+  /**
+   * The keys of their option groups contain the upgrade's index, so removing an upgrade changes the keys of those after
+   * it.
+   */
   upgrades?: HH3Upgrade[]
 }
 
 export interface HH3Unit extends HH3UnitBody {
-  /** Unique in its army list, and the same in every edition of the pack: stored forces name units by it. */
+  /** Unique in its army list, and the same in every version of the pack, since stored forces refer to units by it. */
   id: string
   /** "Prime Troops" also counts as "Troops". */
   roles: string[]
   /** The options that some roles need, by role: the unit only has the role while it takes that option. */
   rolesByOption?: Record<string, string>
-  /** It only fills slots whose restriction admits it. */
+  /** The unit may only fill slots with a restriction that admits it. */
   restrictedOnly?: true
   allegiance?: HH3Allegiance
   maxPerArmy?: number
   /** A unit that must be in the army, by name. */
   armyRequires?: string
-  /** Only an army with this provenance can take it. */
+  /** Only armies with this provenance can take the unit. */
   subFactionGate?: string
-  /** The unit's Legion, if it is a survivor: closed to a force that has chosen other Legions. */
+  /** The Legion of a unit of the Shattered Legions. A force that has chosen other Legions can't take the unit. */
   oathGate?: string
   rules: HH3Rule[]
   conditionalRules?: HH3ConditionalRule[]
@@ -81,9 +84,9 @@ export interface HH3Rule {
   /** May end in a value: "Officer of the Line (2)". */
   name: string
   description?: string
-  /** "trait" marks a faction trait. "[Legiones Astartes]" opens the shared list to its army. */
+  /** "trait" for a faction trait. The trait "[Legiones Astartes]" gives an army access to the shared list. */
   kind?: string
-  /** The only models of the unit that have it, by name. */
+  /** Names of the models that have the rule, if not all models of the unit do. */
   models?: string[]
 }
 
@@ -93,14 +96,14 @@ export interface HH3ConditionalRule extends HH3Rule {
   hides?: true
 }
 
-/** Only one of these is set, except that `choice` goes with `oath`, and `without` with `provenance`. */
+/** Only one field is set, except that `choice` goes with `oath`, and `without` with `provenance`. */
 export interface HH3RuleWhen {
   any?: HH3RuleWhen[]
   all?: HH3RuleWhen[]
   not?: HH3RuleWhen
   oath?: string
   choice?: string
-  /** The chosen sub-faction. */
+  /** The sub-faction that the army must have chosen. */
   provenance?: string
   /** Options and upgrades that exclude the unit from its provenance. */
   without?: string[]
@@ -108,7 +111,7 @@ export interface HH3RuleWhen {
   armyUnit?: string
   /** The name of a detachment, or a part of it. */
   detachment?: string
-  /** The army's own list, by id. */
+  /** The id of the force's main army list. */
   primary?: string
   advantage?: string
   /** An option, an upgrade or a model of the unit. */
@@ -135,23 +138,23 @@ export interface HH3Model {
   vehicle?: HH3Cells
   /** Characteristics of the gun on a carriage. */
   gun?: HH3Cells
-  /** The parts of a model that consists of several. */
+  /** The profiles of a model that consists of several parts. */
   blocks?: { label: string; cells: HH3Cells }[]
-  /** Crews that the model may take, with its parts as they are under each. */
+  /** Crews that the model may take, each with the profiles that the model's parts then have. */
   crews?: { label: string; blocks: NonNullable<HH3Model['blocks']> }[]
   /** How the model changes under certain conditions, such as a provenance or a trait. */
   changes?: { when: HH3RuleWhen; statMods: HH3StatMod[] }[]
   fixedWeapons?: HH3Weapon[]
-  /** Keys of stored picks contain the group's index. */
+  /** The keys of stored picks contain the index of their group. */
   weaponGroups?: HH3OptionGroup[]
 }
 
 export interface HH3ModelPool {
-  /** Their names. If the pool is below its minimum, more of the first one are added. */
+  /** Names of the models. By default, a unit has enough of the first one to reach the pool's minimum. */
   models: string[]
   min?: number
   max?: number
-  /** The pool can have as many models as there are of this one. Used instead of `max`. */
+  /** The name of a model: the pool can have as many models as the unit has of this one. Used instead of `max`. */
   perModelOf?: string
   sizeCaps?: HH3SizeCap[]
 }
@@ -173,7 +176,7 @@ export interface HH3Weapon {
   /** Empty for wargear without a profile. */
   modes: HH3WeaponMode[]
   wargearText?: string
-  /** The Primarch beside whom the unit doesn't have it, by name. */
+  /** The unit doesn't have this weapon if the Primarch of this name is in the army. */
   notBeside?: string
 }
 
@@ -199,18 +202,18 @@ export interface HH3WeaponMode {
 
 /** The conditions under which a group, an option or an upgrade is offered at all. */
 export interface HH3Gates {
-  /** Its condition couldn't be read: it is never open. */
+  /** The condition couldn't be parsed, so the item is never offered. */
   gateUnresolved?: true
   /** Ids of army lists. */
   legionGate?: string[]
   /**
-   * Together with `legionGate`: also open to other armies that use the armoury of one of these Legions. Shattered
-   * Legions need survivors of one of them.
+   * Legions that have the item in their armouries. An army that may use one of these armouries can take the item even
+   * if `legionGate` excludes the army. Shattered Legions need survivors of one of these Legions.
    */
   panoplyGate?: string[]
   /**
-   * Not opened by a warband's oath, which only covers what replaces the warband's own wargear. Survivors of the Legion
-   * still have it.
+   * An oath that opens a Legion's armoury to a warband doesn't include this item, as it only covers replacements for
+   * the warband's own wargear. Survivors of the Legion can still take the item.
    */
   survivorsOnly?: true
   oathGate?: string
@@ -220,7 +223,7 @@ export interface HH3Gates {
   subFactionGate?: string
   subTypeGate?: string[]
   modelTypeGate?: string[]
-  /** The Primarch beside whom it is closed, by name. */
+  /** The item isn't offered if the Primarch of this name is in the army. */
   notBeside?: string
 }
 
@@ -233,23 +236,23 @@ export interface HH3OptionGroup extends HH3Gates {
   min?: number
   max?: number
   /**
-   * Without `max`: each bearer may take every option once, in any combination. If `unitPer` is set, only that limits
-   * them.
+   * Each bearer may take every option once, in any combination. Only used without `max`. If `unitPer` is set, only that
+   * limits the picks.
    */
   open?: true
   kind?: 'one'
   unitMax?: number
-  /** `unitPerAdd` (1) picks for every `unitPer` models of the unit. */
+  /** The unit may make `unitPerAdd` picks (1 by default) for every `unitPer` models. */
   unitPer?: number
   unitPerAdd?: number
-  /** Groups of one model with the same text exchange the same item. */
+  /** Groups of one model with the same `exchangeSlot` exchange the same item. */
   exchangeSlot?: string
   exchangeOwner?: true
   /** The other weapon of a pair, which the model keeps when a pick replaces one of them. */
   leaves?: HH3Weapon
   /** Options or groups whose picks close this group, by name. */
   zeroedBy?: string[]
-  /** Other picks on which the group's cap depends: how many picks each pick of these options allows. */
+  /** Names of options in other groups. Each pick of such an option allows the given number of picks in this group. */
   capFromPicks?: Record<string, number>
   requiresOption?: string
   /** What each bearer carries without picking it; with "always", also in addition to picks. */
@@ -260,13 +263,13 @@ export interface HH3Option extends HH3Gates {
   /** Unique in its group. */
   name: string
   points?: number
-  /** The price counts for every model of the unit. */
+  /** The price is charged for every model of the unit. */
   perModel?: true
   max?: number
   unitMax?: number
   unitPer?: number
   unitPerAdd?: number
-  /** Options with the same key share a cap across the unit. The part before "#" is shown. */
+  /** Options with the same key share a cap across the unit. Players see the part before "#" as the cap's name. */
   capKey?: string
   capMax?: number
   capPer?: number
@@ -283,15 +286,15 @@ export interface HH3Upgrade extends HH3Gates {
   name: string
   points?: number
   perModel?: true
-  /** The price counts for the models of this name alone. */
+  /** The price is charged for every model of this name. */
   perModelOf?: string
-  /** Only one unit of each detachment can take it. */
+  /** Only one unit in each detachment can take the upgrade. */
   oncePerDetachment?: true
   /** Always carried. */
   fixed?: true
   weapon?: HH3Weapon
   group?: HH3OptionGroup
-  /** Its former names, as `nameHash` writes them. */
+  /** Hashes of the upgrade's former names, as made by `nameHash`. */
   was?: string[]
   unresolved?: true
 }
@@ -329,19 +332,22 @@ export interface HH3DetachmentDef {
   requiresRole?: string[]
   /** Roles, rules or names of units: a single unit with one of them unlocks any number of copies. */
   requiresAny?: string[]
-  /** An unlocked detachment may be taken once for each detachment of this name. */
+  /** Once the detachment is unlocked, the army may have one copy for each detachment of this name. */
   forEach?: string
   earnsNoCredits?: true
-  /** Whether it counts towards the points for Warlord and Lords of War; by default a Lord of War detachment does. */
+  /**
+   * Whether its units count towards the points cap for Warlord and Lords of War; by default, those of a Lord of War
+   * detachment do.
+   */
   lowPool?: boolean
-  /** Its Lords of War count towards the points for Warlord and Lords of War. */
+  /** Its Lords of War count towards the points cap for Warlord and Lords of War. */
   countsLords?: true
   requiredWarlord?: string
-  /** The army list whose sub-factions it chooses from, in place of its army's. */
+  /** The army list whose sub-factions the detachment chooses from, if not its own army's. */
   subFactionsOf?: string
-  /** Comes with Lords of War, even if another army has hired them. */
+  /** Can also be added to Lords of War that another army has hired. */
   followsLords?: true
-  /** Only for the main army: a Legion's own detachments are closed to it when it is an ally. */
+  /** Only for the main army: allies can't have the detachment, not even if it belongs to their own Legion. */
   neverAllied?: true
   /** If the detachment belongs to the Mechanicum, all its units must have the same Faction Trait. */
   sharesTrait?: true
@@ -349,11 +355,11 @@ export interface HH3DetachmentDef {
   demands?: HH3Demands
   /** The one prime advantage that its units can have. */
   onlyAdvantage?: string
-  /** All its units have the same prime advantage, which only this detachment offers. */
+  /** All its units must have the same prime advantage, one that only this detachment offers. */
   ownAdvantage?: true
   /** The missions in which it can be used. */
   missions?: string
-  /** Only for a primary detachment that an army may choose in place of the usual one. */
+  /** Only set for a primary detachment that an army may choose instead of the usual one. */
   terms?: HH3ArmyTerms
 }
 
@@ -361,13 +367,13 @@ export interface HH3DetachmentDef {
 export interface HH3ArmyTerms {
   /** The rules in words, including what the fields below don't cover. */
   effect: string
-  /** The only detachments that can be taken with it, by id, and how many of each; 0 for any number. */
+  /** The only other detachments that the army can have, by id, and how many of each; 0 for any number. */
   beside: Record<string, number>
   /** Prime advantages may only add slots of these roles to a detachment. */
   addedRoles?: string[]
   /** The sub-type that every Lord of War needs. */
   lordsOf?: string
-  /** A rule that some unit of the army needs. */
+  /** A rule that at least one unit of the army must have. */
   needs?: string
   /** A rule that some units need: those with one of `subTypes`, or those with models that aren't of `unlessType`. */
   onlyWith?: { rule: string; subTypes?: string[]; unlessType?: string }
@@ -383,12 +389,12 @@ export interface HH3TermsRule extends HH3Rule {
   modelType?: string
   /** The roles of the slots that the units fill. */
   roles?: string[]
-  /** Only in the primary detachment itself, for units that have this rule. */
+  /** If set, only units in the primary detachment that have this other rule gain the rule. */
   withRule?: string
 }
 
 export interface HH3Demands {
-  /** Asked only of units of this role. */
+  /** If set, the demands only apply to units in slots of this role. */
   role?: string
   advantage?: string
   /** A rule that the unit must have, printed or chosen. */
@@ -411,17 +417,20 @@ export interface HH3SlotDef {
   gated?: true
   /** Replaces the restriction in `role`. */
   restriction?: string
-  /** Ids of the army lists it draws from, in place of the detachment's. */
+  /** Ids of the army lists whose units may fill the slot, if not the detachment's. */
   fillFactions?: string[]
   /**
-   * The line gives `max` slots for each filled slot of these roles, or for each unit of the army without a model of
-   * this type.
+   * Gives `max` slots for each filled slot of these roles, or for each unit of the army without a model of the type
+   * `unitsBut`.
    */
   per?: { roles: string[] } | { unitsBut: string }
-  /** Units that may fill it whatever their role: by name for one army list, or while they take one of these options. */
+  /**
+   * Units that may fill the slot whatever their role: those in `alsoFor`, if the army belongs to that Legion, or those
+   * that take an option in `orWith`.
+   */
   alsoFor?: { legion: string; units: string[] }
   orWith?: string[]
-  /** Units of this role may also fill it. */
+  /** Units of this role may also fill the slot. */
   orRole?: string
 }
 
@@ -430,7 +439,7 @@ export interface HH3PrimeAdvantage {
   description?: string
   /** Text of the rule that the unit gains. The rule has the advantage's name. */
   ruleText?: string
-  /** Further rules that it gains. */
+  /** Further rules that the unit gains. */
   grants?: HH3Rule[]
   statMods?: HH3StatMod[]
   unlocksDetachment?: string
@@ -463,7 +472,10 @@ export interface HH3PrimeAdvantage {
   detachmentGate?: string
   oncePerDetachment?: true
   oncePerArmy?: true
-  /** Once for the army, but any number under a sub-faction, or one more for each unit with a trait. */
+  /**
+   * Only one unit of the army can have the advantage, plus one for each unit with the rule `moreFor`. With the
+   * sub-faction `anyUnder`, any number can.
+   */
   onceBut?: { anyUnder?: string; moreFor?: string }
 }
 
@@ -475,7 +487,7 @@ export interface HH3StatMod {
   add?: number
   min?: number
   max?: number
-  /** A sub-type added to its Type. */
+  /** A sub-type that is added to the model's type. */
   gains?: string
   loses?: string
   /** The new main type, which comes before the sub-types. */
@@ -498,14 +510,14 @@ export interface HH3SlotChoice {
 
 export interface HH3WeaponSwap {
   from: string
-  /** What a unit gives up instead if it doesn't have that weapon. */
+  /** The weapon that a unit gives up if it doesn't have `from`. */
   elseFrom?: string
   alsoFrom?: readonly string[]
   to: readonly string[]
   optional?: true
   /** Must be the same as the prices in `WEAPON_SWAPS`, which are the ones charged. */
   points?: Readonly<Record<string, number>>
-  /** It replaces the model's own exchange of that weapon. */
+  /** The trade takes the place of the model's own options for exchanging the weapon. */
   inPlaceOfUsual?: true
 }
 
@@ -513,7 +525,7 @@ export interface HH3SubFactionSystem {
   faction: string
   label: string
   note?: string
-  /** The trait that units print until a sub-faction is chosen. */
+  /** The trait that datasheets show until a sub-faction is chosen. */
   placeholder: string
   /** An army with this unit may choose two sub-factions. */
   secondWith?: string
@@ -523,9 +535,9 @@ export interface HH3SubFactionSystem {
     /** Only for armies of this allegiance. */
     allegiance?: HH3Allegiance
     unlocksDetachment?: string
-    /** Whoever unlocks this detachment unlocks two of it, at half the cost each. */
+    /** The name of a detachment. Whatever unlocks it unlocks two copies, each at half the cost. */
     doublesDetachment?: string
-    /** Its armies have no designation. */
+    /** Armies with this sub-faction have no designation. */
     undesignated?: true
   }[]
 }
@@ -534,7 +546,7 @@ export interface HH3OathSystem {
   faction: string
   label: string
   note?: string
-  /** How many of them every contingent has to choose. */
+  /** How many oaths every contingent has to choose. */
   min?: number
   max?: number
   /** The `max` of an allied contingent; 1 by default. */
@@ -556,7 +568,7 @@ export interface HH3Oath {
   onlyChoices?: string[]
   slotSwap?: { from: string; to: string; kinds: HH3DetachmentKind[] }
   unitLock?: { role: string; units: string[] }
-  /** All slots are prime, but only for this advantage. */
+  /** All slots become prime, but this is the only prime advantage that their units can have. */
   onlyAdvantage?: string
 }
 
@@ -595,7 +607,10 @@ export interface HH3LegionStateRecord {
   broughtBy?: string
 }
 
-/** A phase and a step of the turn, each possibly "any"; "setup" and "deploy" before the first turn. */
+/**
+ * A phase and a step of the turn, each "any" if it doesn't matter. Before the first turn, the phase is "setup" and the
+ * step "deploy".
+ */
 export interface HH3Window {
   phase: string
   subPhase: string
@@ -603,7 +618,10 @@ export interface HH3Window {
 
 export interface HH3Reaction {
   name: string
-  /** "faction": only for armies and units that something grants it; "core" and others: for all. */
+  /**
+   * "faction" if only certain armies or units have the reaction. Reactions of the kinds "core" and "advanced" are for
+   * all.
+   */
   kind: string
   cost: number
   oncePerBattle?: boolean
@@ -617,7 +635,7 @@ export interface HH3Reaction {
   /** The name of a unit, or of an advantage followed by " prime advantage". */
   source?: string
   sourceUnits?: string[]
-  /** What allows units in `sourceUnits` to make it: a rule, a type, or something that they carry. */
+  /** What allows units in `sourceUnits` to make the reaction: a rule, a type, or something that they carry. */
   carriedBy?: string[]
   discipline?: string
   allegiance?: HH3Allegiance
@@ -664,7 +682,7 @@ export interface HH3PsychicPower {
   name: string
   discipline: string
   allegiance?: HH3Allegiance
-  /** "curse", or else a blessing. */
+  /** "curse"; absent for a blessing. */
   kind?: string
   window?: HH3Window
   effect: string
@@ -679,7 +697,7 @@ export interface HH3VehicleRules {
     heavyException?: string
     duplicate?: string
   }
-  /** By sub-type; "superHeavy" for "super-heavy". */
+  /** The rules of each sub-type. The key for "super-heavy" is "superHeavy". */
   subTypes?: Record<string, string>
   transport?: { embark?: string; emergency?: string; destroyed?: string }
   flyerAssignments?: { id: string; name: string; effect: string }[]

@@ -7,7 +7,7 @@ import { getHH3 } from '../data/pack'
 import type { HH3Option, HH3Unit } from '../data/records'
 import { optionDetail } from './optionDetail'
 
-/** What taking the option means, in the words of the rules. */
+/** The rules of a unit's option: its text, and chips for the rules that it grants. */
 export function HH3OptionDetail({ unit, option }: { unit: HH3Unit; option: HH3Option }) {
   useThemeRepaint()
   const data = getHH3()

@@ -7,7 +7,7 @@ import type { HH3Weapon, HH3WeaponMode } from '../data/records'
 import { modeRuleTokens, weaponRuleEntry, weaponRuleTokens } from './weaponRules'
 
 interface HH3RuleChipsProps {
-  /** Shows the rules of all its modes. Takes precedence over `mode`. */
+  /** Shows the rules of all the weapon's modes. Takes precedence over `mode`. */
   weapon?: HH3Weapon
   mode?: HH3WeaponMode
 }
@@ -22,7 +22,7 @@ export function HH3RuleChips({ weapon, mode }: HH3RuleChipsProps) {
     <View style={styles.chips}>
       {tokens.map((token, at) => (
         <KeywordChip
-          // One cell may print a rule twice.
+          // Include the index, since a weapon profile may print the same rule twice.
           key={`${at} ${token.label}`}
           small
           accent={token.kind === 'special'}

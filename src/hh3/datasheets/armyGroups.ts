@@ -4,7 +4,7 @@ import { nameMatches, normalizeSearch, searchable } from '@/basics/searching'
 import { hh3BrowseRole } from '../data/pack'
 import type { HH3Faction, HH3Unit } from '../data/records'
 
-/** The order in which an army list prints its roles; the battle sheets have one of their own. */
+/** The order of the roles in a printed army list. The datasheets of a force have another order. */
 const ROLES: readonly string[] = [
   'High Command',
   'Command',

@@ -58,7 +58,7 @@ test.each([
   ['The Emperor’s Gift', ['Emperor’s Gift']],
   ['Pinned, not Pinnedly. unPinned', ['Pinned']],
   ['Power (2), Old Guard, No Text, A (2)', []],
-])('the right keywords are marked in: %s', (text, keywords) => {
+])('only words that refer to a rule are marked as keywords in: %s', (text, keywords) => {
   expect(marked(text)).toEqual(keywords)
   expect(
     source

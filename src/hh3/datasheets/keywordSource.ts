@@ -4,7 +4,7 @@ import type { KeywordRun } from '@/datasheets/rulesFormat'
 import type { KeywordSource } from '@/datasheets/rulesKeywords'
 import type { HH3Data } from '../data/records'
 
-// Marks the Horus Heresy's own rules in texts, by their printed names, and gives their texts.
+// Finds the names of the Horus Heresy's rules in texts, to mark them as keywords, and looks up what these rules say.
 
 type Source = Required<Pick<KeywordSource, 'runs' | 'lookup'>>
 
@@ -26,7 +26,7 @@ interface Rule {
   text: string
 }
 
-/** Battle statuses and legion states. Even in prose, their names never mean anything else. */
+/** Battle statuses and legion states. Prose never uses their names in another sense, so they are always marked. */
 const statesOf = ({ battle }: HH3Data): Rule[] =>
   [...(battle?.statuses?.list ?? []), ...(battle?.legionStates ?? [])]
     .filter(({ name }) => name)
@@ -42,10 +42,10 @@ function* rulesOf(data: HH3Data): Generator<{ name: string; text?: string }> {
   yield* statesOf(data)
 }
 
-/** The rules by the base form of their names. Of several with the same one, the first counts. */
+/** Rules by the base form of their names. If several rules share it, the first one is used. */
 function indexOf(data: HH3Data): ReadonlyMap<string, Rule> {
   const index = new Map<string, Rule>()
-  // The names read so far: units print the same few hundred again and again.
+  // Names that were already read, to be skipped: units repeat the same few hundred.
   const met = new Set<string>()
   for (const { name, text = '' } of rulesOf(data)) {
     const plain = text.replaceAll('**', '').trim()

@@ -3,7 +3,7 @@ import { memoize, memoizePair } from '@/basics/memoize'
 import type { HH3Data, HH3Option, HH3Rule, HH3Unit } from '../data/records'
 import { packNameKey } from '../lists/names'
 
-// Looks up what the data says about an option of this name, so that players see its rules while they choose.
+// Finds the rules of a wargear option by its name in the game data, so that players see them while they choose.
 
 export interface GrantedRule {
   name: string
@@ -18,7 +18,7 @@ export interface OptionDetail {
   rite?: string
 }
 
-/** The first text under each name. */
+/** Maps each name to its first text. */
 function textsByName(entries: Iterable<readonly [name: string, text: string | undefined]>) {
   const texts = new Map<string, string>()
   for (const [name, text] of entries) {
@@ -51,7 +51,7 @@ const wargearTexts = memoize((data: HH3Data) =>
   ),
 )
 
-/** Sub-factions, then the rules of legions: both may be offered as options, too. */
+/** Texts of sub-factions and of legion rules, since both can be offered as options, too. */
 const armyTexts = memoize(({ forceSystem, battle }: HH3Data) =>
   textsByName(
     [

@@ -16,7 +16,7 @@ test.each<[string, HH3StatMod, string, string]>([
   ['lowers to a ceiling alone', mod('LD', { max: 10 }), '12', '10'],
   ['raises no dash', mod('LD', { add: 1 }), '-', '-'],
   ['sets even a dash', mod('LD', { set: '5+' }), '-', '5+'],
-])('an advantage %s', (_, statMod, before, after) => {
+])('how an advantage changes a characteristic: it %s', (_, statMod, before, after) => {
   const models = deepFreeze([infantry('A', { LD: before })])
   const [changed] = withAdvantageStats(models, { name: 'X', statMods: [statMod] })
   expect(changed!.statline!.LD).toBe(after)
@@ -47,7 +47,7 @@ test('a Sergeant who already is a Champion gains one more Leadership as Master S
   expect(changed.map(({ statline }) => statline?.LD)).toEqual(['9', '10', '8'])
 })
 
-test('a tank has armour and notes, a carriage a gun, a titan a table of its parts', () => {
+test('a tank’s profile has armour and notes, a carriage’s also has its gun, and a titan’s has a table of its parts', () => {
   expect(
     deriveModelProfile(
       vehicle({ HP: '5', 'Front Armour': '12', Shields: '', 'Transport Capacity': '-', Transport: '12' }),
@@ -86,7 +86,7 @@ test('a tank has armour and notes, a carriage a gun, a titan a table of its part
   })
 })
 
-test('a type that all models share is listed once, others with their models, and variants follow their model', () => {
+test('a type is listed once if all models share it, otherwise for each model; variants are listed below their model', () => {
   const [one, two] = [infantry('One', {}), infantry('Two', {})]
   expect(unitTypeLines([one, two, { name: 'Gun' }])).toEqual([{ type: 'Infantry' }])
   expect(unitTypeLines([one, vehicle({})]).map(({ label }) => label)).toEqual(['One', 'Tank'])

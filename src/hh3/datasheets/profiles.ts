@@ -13,7 +13,7 @@ import { allModels } from '../lists/unitTraits'
 
 // A unit's models as its datasheet prints them: their characteristics, types and armour.
 
-/** The columns, and the keys of a statline. */
+/** Keys of a statline, in the order of the columns. */
 export const HH3_STAT_COLS: readonly string[] = [
   ...['M', 'WS', 'BS', 'S', 'T', 'W', 'I', 'A'],
   ...['LD', 'CL', 'WP', 'IN', 'SAV', 'INV'],
@@ -51,8 +51,8 @@ export const modelsPrintedFor = (unit: HH3Unit, legion: string | undefined): rea
   })
 
 /**
- * The models with the profile that their jump packs, jetbikes, armour or crew give them, if all of a kind have it.
- * Profiles that none of them has are left out.
+ * The unit's models with the profile of their jump packs, jetbikes, armour or crews. A profile that only some models of
+ * a kind have stays a variant; one that none has is left out.
  */
 export const modelsAsEquipped = (unit: HH3Unit, config: HH3FillConfig | undefined): HH3Model[] =>
   unit.models.map((model) => {
@@ -62,7 +62,7 @@ export const modelsAsEquipped = (unit: HH3Unit, config: HH3FillConfig | undefine
       if (ownValue(config?.upgrades, label)) return all
       const counts = weaponGroups.map((group, at) => {
         const picked = ownValue(picksIn(config, groupKeyOf(model.name, at)), label) ?? 0
-        // An option paid for per model is picked once for all of them.
+        // An option paid for per model is stored as one pick, but applies to all models.
         return picked > 0 && optionNamed(group, label)?.perModel ? all : picked
       })
       return Math.max(0, ...counts)
@@ -80,7 +80,7 @@ export const modelsAsEquipped = (unit: HH3Unit, config: HH3FillConfig | undefine
     return variants.length ? { ...model, variants: variants.filter(wearers) } : model
   })
 
-/** The unit's models as they fight in their force, those of its sub-units last. */
+/** The unit's models with their characteristics in the force. Models of its sub-units come last. */
 export const modelsInForce = (seat: UnitInSlot): readonly HH3Model[] => {
   const { unit } = seat
   const { config } = seat.fill
@@ -116,7 +116,7 @@ export interface HH3Chip {
 export interface HH3ModelProfile {
   type?: string
   chipRows: { label?: string; chips: HH3Chip[] }[]
-  /** The parts of a model that consists of several. */
+  /** The characteristics of each part, for a model such as a Titan. */
   structures?: { label: string; cells: HH3Chip[] }[]
   notes: string[]
 }

@@ -10,9 +10,9 @@ import { inSlotOrder } from '../lists/slots'
 import { unitCost } from '../lists/unitCost'
 import { modelsInForce } from './profiles'
 
-// The units of a force as flat rows, by the part that they play in battle.
+// The units of a force as rows for a list, grouped by battlefield role.
 
-/** Any other role, or spelling of one, comes after these. */
+/** The order in which roles are listed. Roles that aren't here, or are spelt differently, come last. */
 export const HH3_ROLE_ORDER: readonly string[] = [
   'High Command',
   'Command',
@@ -31,7 +31,7 @@ export const HH3_ROLE_ORDER: readonly string[] = [
 /** The characteristics that a row shows. */
 export const HH3_ROW_STATS: readonly string[] = ['M', 'WS', 'BS', 'S', 'T', 'W', 'I', 'A', 'LD', 'SAV']
 
-/** Number of units from which a force's list has a search. */
+/** A force with at least this many units gets a search field. */
 export const HH3_SEARCHABLE_FROM = 8
 
 export interface HH3SheetRow {
@@ -100,7 +100,7 @@ function matching(rows: readonly HH3SheetRow[], query: string): readonly HH3Shee
 
 export interface HH3SheetGroups {
   groups: [role: string, rows: HH3SheetRow[]][]
-  /** How many rows match the query, and how many there are. */
+  /** Number of rows that match the query. */
   shown: number
   total: number
 }

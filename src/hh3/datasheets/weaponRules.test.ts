@@ -6,13 +6,13 @@ test.each([
   ['Breaching (5+), Poisoned (3+, 4+)', ['Breaching (5+)', 'Poisoned (3+, 4+)']],
   [' Heavy\n(D) ,, - , NONE', ['Heavy (D)']],
   [undefined, []],
-])('a cell is split into its rules: %s', (cell, rules) => {
+])('a weapon’s printed rules are split at the commas between them: %s', (cell, rules) => {
   expect(splitRuleCell(cell)).toEqual(rules)
 })
 
 const mode = (special: string, traits?: string): HH3WeaponMode => ({ kind: 'ranged', special, traits })
 
-test('each value of a rule has a chip of its own, all with the same text, and a trait’s text needs no data', () => {
+test('a rule that a weapon has with two values gets a chip for each, with the same text, and traits have a text even without data', () => {
   const tokens = weaponRuleTokens({
     name: 'Gun',
     modes: [mode('Rending (5+), Shock’s End', 'Bolt'), mode('Rending (6+), SHOCK’S END', 'bolt')],

@@ -85,6 +85,6 @@ const MELEE = [
   ['D', 'd'],
 ] as const
 
-/** The figures of a profile, as columns. */
+/** The characteristics of a weapon profile, each with its column heading. */
 export const modeCells = (mode: HH3WeaponMode): { label: string; value: string }[] =>
   (mode.kind === 'melee' ? MELEE : RANGED).map(([label, key]) => ({ label, value: tg(mode[key] || '-') }))

@@ -13,7 +13,7 @@ import type { HH3FillConfig } from './records'
 
 // The wargear that a prime advantage brings: a weapon traded for another, and items gained.
 
-/** Weapon trades that the data's records lack. The prices here always count. */
+/** Weapon trades that the data's records lack. These prices apply even if the data has the trade. */
 const WEAPON_SWAPS: ReadonlyMap<string, HH3WeaponSwap> = new Map<string, HH3WeaponSwap>([
   ['Phoenix Warden', { from: 'Combi-bolter', alsoFrom: ['Power weapon'], to: ['Phoenix power spear'] }],
   [
@@ -54,7 +54,7 @@ export const tradePrice = (advantageName: string, target: string): number => {
 export const wargearGrantsOf = (advantage: HH3PrimeAdvantage): readonly string[] =>
   advantage.grantsWargear ?? WARGEAR_GRANTS.get(advantage.name) ?? []
 
-/** Where a configuration keeps the pick of an advantage's trade. */
+/** Prefix of the keys under which a configuration stores the picks of advantages' weapon trades. */
 export const SWAP_KEY_START = 'adv:'
 export const advantageSwapKey = (advantageName: string): string => SWAP_KEY_START + advantageName
 
@@ -72,7 +72,7 @@ const swapGroups = memoizePair((advantage: HH3PrimeAdvantage, trade: HH3WeaponSw
   } satisfies HH3OptionGroup
 })
 
-/** The trade as a group of options. */
+/** An advantage's weapon trade as a group of options. */
 export function advantageSwapGroup(
   advantage: HH3PrimeAdvantage | undefined,
   unit?: HH3UnitBody,
@@ -89,7 +89,7 @@ export interface NamedItem {
   wargearText?: string
 }
 
-/** Every item of the pack by its folded name: the first profile, or else the first text. */
+/** The first profile of each item in the pack, or else its first rules text, by the item's folded name. */
 const itemTable = memoize((data: HH3Data): ReadonlyMap<string, NamedItem> => {
   const items = new Map<string, NamedItem>()
   const folded = new Map<string, string>()

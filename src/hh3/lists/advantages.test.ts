@@ -52,7 +52,7 @@ test('a once-per-army advantage stays available only to the unit that has it', (
   })
 })
 
-test('slots that an advantage added are removed with its last holder', () => {
+test('slots that an advantage added are removed once no unit has the advantage any more', () => {
   let force = withUnits(testForce(), {
     [`primary/${PRIME}`]: 'Wolf Captain',
     'primary/Troops+#0': 'Line Squad',
@@ -69,7 +69,7 @@ test('slots that an advantage added are removed with its last holder', () => {
   ])
 })
 
-test('a slot of a chosen role is removed once no holder of the advantage grants that role', () => {
+test('a slot that an advantage added is removed once no unit with the advantage has chosen the slot’s role', () => {
   let force = withUnits(testForce(), {
     [`primary/${PRIME}`]: 'Wolf Captain',
     'primary/Troops+#0': 'Line Squad',
@@ -85,7 +85,7 @@ test('a slot of a chosen role is removed once no holder of the advantage grants 
   expect(fillIn(setFillAdvantageRole(one, 'primary', 'Troops+#0'), 'primary', added)).toBeUndefined()
 })
 
-test('a weapon trade costs its points while the advantage lasts', () => {
+test('an advantage’s weapon trade costs points until the unit loses the advantage', () => {
   const plain = withUnits(testForce(), { [`primary/${PRIME}`]: 'Wolf Captain' })
   const thegn = setFillAdvantage(plain, 'primary', PRIME, 'Pack Thegn')
   const fill = fillIn(thegn, 'primary', PRIME)

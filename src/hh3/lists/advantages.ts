@@ -23,7 +23,7 @@ import {
 
 export interface AdvantageChoice {
   advantage: HH3PrimeAdvantage
-  /** Why this unit can't have it now. */
+  /** Why the unit can't have the advantage now. */
   blocked?: string
 }
 
@@ -42,7 +42,7 @@ export function primeAdvantageChoices(seat: UnitInSlot): AdvantageChoice[] {
     }))
 }
 
-/** The unit without models that it could have, but doesn't. */
+/** The unit with only those models that its configuration includes. */
 const asFielded = (unit: HH3Unit, config: HH3FillConfig | undefined): HH3Unit => ({
   ...unit,
   models: unit.models.filter(({ name }) => modelCount(unit, config, name) > 0),
@@ -95,7 +95,7 @@ export function primeAdvantageBlock(
   }
   if (subTypeBan && unitHasSubType(unit, subTypeBan)) return tr('never a {subTypeBan} unit', { subTypeBan })
   if (unitHasRule(unit, INDUCTII)) return tr('never for Inductii')
-  // Some units of the Mechanicum choose this trait as an option.
+  // Look among the options, too: some units of the Mechanicum choose the trait there.
   if (ruleGate && !unitHasRule(unit, ruleGate) && !fillHasOption(fill, ruleGate))
     return tr('{ruleGate} units only', { ruleGate })
   if (optionGate && !fillHasOption(fill, optionGate)) {
@@ -123,7 +123,7 @@ export function primeAdvantageBlock(
   }
   if (oathBan && oaths.includes(oathBan)) return tr('never under {oathBan}', { oathBan })
   if (oathGate && !oaths.includes(oathGate)) return tr('{oathGate} only', { oathGate })
-  // Of the Lords of War, only knights have advantages: those of their household.
+  // Lords of War can't have prime advantages, except knights, which can have those of their household.
   if (fill.role === 'Lord of War' && !legionGate?.includes(fill.factionId)) return tr('no household rank')
   if (isUnique(unit) && name !== SPECIAL_ASSIGNMENT && name !== LOGISTICAL_BENEFIT) {
     return tr('a unique unit may take only Special Assignment or Logistical Benefit')
@@ -166,7 +166,7 @@ const change = (fill: HH3Fill, fields: Partial<HH3Fill>): HH3Fill => {
   return next
 }
 
-/** Sets or clears a unit's advantage. Slots that only the old one had added are removed, with their units. */
+/** Sets or clears a unit's advantage. Slots that only the old advantage had added are removed, with their units. */
 export const setFillAdvantage = (
   force: HH3Roster,
   detKey: string,

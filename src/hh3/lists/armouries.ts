@@ -14,7 +14,8 @@ import {
 import { SHATTERED } from './pack'
 import type { HH3FillConfig } from './records'
 
-// Survivors of several Legions fight side by side, but each model has the wargear of one Legion's armoury alone.
+// The Shattered Legions combine survivors of several Legions, but each model may only have wargear from one Legion's
+// armoury.
 
 type Config = HH3FillConfig | undefined
 type Owner = Pick<GroupPlace, 'model' | 'sub'>
@@ -51,7 +52,7 @@ const bearersOf = (unit: HH3Unit, config: Config, { model, sub }: Owner): number
 
 interface Share {
   names: string[]
-  /** The number of models needed to carry all of it. */
+  /** How many models it takes to carry these items. */
   bearers: number
 }
 
@@ -66,13 +67,14 @@ function sharesOf(unit: HH3Unit, config: Config, context: HH3OfferContext, owner
         const legions = option ? armouriesWith(place.group, option, context) : []
         const hand = handOf(place, name)
         if (!legions.length || hand === emptied) return []
-        // An option that the unit takes as a whole is on each of its models.
+        // An option taken for the whole unit is carried by each of its models.
         return { name, legions, hand, count: place.model ? Math.min(count, all) : all }
       }),
     )
   const shares = new Map<string, Share>()
   const held = new Map<string, number>()
-  // An option that two armouries have counts for the one that is already in use.
+  // Skip an option that is in several armouries if the models already use one of these: it then counts as part of that
+  // armoury.
   for (const { name, legions, hand, count } of picks.sort((a, b) => a.legions.length - b.legions.length)) {
     if (legions.length > 1 && legions.some((each) => shares.has(each))) continue
     const legion = legions[0]!
@@ -102,7 +104,7 @@ export function isArmouryOpen(
   return sum(others) < bearersOf(unit, config, place)
 }
 
-/** Models that have wargear of several armouries. */
+/** Reports models that have wargear from several armouries. */
 export function mixedArmouryIssues(unit: HH3Unit, config: Config, context: HH3OfferContext): string[] {
   if (context.legion !== SHATTERED) return []
   const places = groupsOfPresentModels(unit, config)

@@ -40,7 +40,8 @@ import {
 } from './optionGroups'
 import type { HH3Counts, HH3FillConfig } from './records'
 
-// Every breach of a unit's own rules, as complete sentences in a fixed order. Gates are checked elsewhere.
+// Finds every breach of a unit's own rules. Issues are complete sentences in a fixed order. `gateIssues` checks whether
+// the army may have the options at all.
 
 /** Turns "Or: Power fist" into "Power fist". */
 const bareName = (name: string) => optionsTitle(name.replace(/^Or:?\s+/, ''))
@@ -129,7 +130,7 @@ export function groupPickIssues(
   return issues
 }
 
-/** Checks the picks of a group that picks elsewhere can open or close. */
+/** Checks the picks of a group that other groups' picks can open or close. */
 export function zeroedIssues(
   unit: HH3UnitBody,
   config: HH3FillConfig | undefined,
@@ -171,7 +172,7 @@ export function zeroedIssues(
   for (const [optName, count] of Object.entries(picks)) {
     const closers = count > 0 ? optionNamed(group, optName)?.zeroedBy : undefined
     if (!closers) continue
-    // As in the offers, each pick elsewhere closes the option for one bearer.
+    // Each pick that closes the option does so for one bearer, as in `offeredGroups`.
     const closedBy = (names: readonly string[]) =>
       exclusivePicks(unit, config, names, group, { advantageName })
     const closing = closedBy(closers)

@@ -20,7 +20,7 @@ export interface HH3Allowance {
   /** Never below 0. */
   auxAvailable: number
   apexAvailable: number
-  /** How much of the next tank-only detachments is already paid for. */
+  /** Auxiliary credits that are already paid towards further tank-only detachments. */
   tanksPaid: number
   /** Below 0 if more was spent than earned. */
   rawAux: number
@@ -36,7 +36,7 @@ export function officerOfTheLine(seat: UnitInSlot): number {
 
 const TANK_COMMANDER = /^tank commander\s*\((\d+)\)/i
 
-/** How many tank-only detachments the unit brings in place of one of any kind. */
+/** How many tank-only detachments the unit may bring instead of one detachment of any kind. */
 export const tankDetachmentsBrought = ({ rules }: HH3Unit): number =>
   Math.max(1, ...rules.map(({ name }) => Number(TANK_COMMANDER.exec(name)?.[1] ?? 1)))
 

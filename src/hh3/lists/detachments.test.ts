@@ -67,7 +67,7 @@ test('a force is offered detachments that it can buy, has unlocked or may take u
   })
   expect(choices(testForce({ subFaction: 'Great Company' }))['Pioneer Company']).toBe('open')
 
-  // Each unit with the rule unlocks one copy, which has to be paid for like any other.
+  // Each unit with the rule unlocks one Siege Park, which costs credits like any other detachment.
   const siege = withUnits(testForce(), { 'primary/High Command#0': 'Siege Marshal' })
   expect(choices(siege)['Siege Park']).toBe('open')
   expect(choices(addDetachment(TEST_PACK, siege, 'armoured-fist'))['Siege Park']).toBe('needs 1 auxiliary')
@@ -106,7 +106,7 @@ test('an allied detachment has credits of its own, and is removed together with 
   expect(detachmentDraw(TEST_PACK, led, detachmentIn(led, 'allied-1'))).toEqual(['mechanicum'])
 })
 
-test('a detachment added after another was removed gets a key of its own', () => {
+test('a detachment added after another was removed gets a key that isn’t in use', () => {
   const officers = withUnits(testForce(), { 'primary/Command#0': 'Centurion' })
   const two = ['armoured-fist', 'armoured-fist'].reduce(
     (all, id) => addDetachment(TEST_PACK, all, id),
@@ -132,7 +132,7 @@ test('an army with a list of its own isn’t offered the Legions’ units', () =
   expect(names).toEqual(['Thallax Cohort', 'Thrall Band'])
 })
 
-test('a rule adds slots for the units that it names, and these are removed together with its bearer', () => {
+test('a unit’s rule adds slots for the units that the rule names, and these slots are removed together with the unit', () => {
   const magos = withUnits(testForce({ legion: 'mechanicum' }), { 'primary/Command#0': 'Thallax Magos' })
   const keysOf = (force: typeof magos) =>
     detSlots(TEST_PACK, force, detachmentIn(force, 'primary'))
@@ -171,7 +171,7 @@ test('a rule adds slots for the units that it names, and these are removed toget
   ])
 })
 
-test('oaths change the role of printed slots, lock them to units and leave granted ones alone', () => {
+test('an oath changes the role of Troops slots and reserves them for certain units, but not in the warlord detachment', () => {
   const sworn = setOaths(testForce({ legion: 'blackshields' }), ['Only the Strong', 'unheard of'])
   const slots = detSlots(TEST_PACK, sworn, detachmentIn(sworn, 'primary'))
   expect(slots.filter((slot) => slot.slotKey.startsWith('Troops'))).toEqual(
@@ -196,7 +196,7 @@ test.each([
   expect(admitted.map((unit) => unit.name).sort()).toEqual(names)
 })
 
-test('changing the warlord court keeps units whose slots the new one has too', () => {
+test('changing the warlord court keeps units whose slots the new court also has', () => {
   const force = testForce({ ritePackage: 'hereticus', allegiance: 'traitor' })
   const held = withUnits(force, { 'warlord/Warlord#0': 'Wolf Lord', 'warlord/Elites#0': 'Old Guard' })
   const sworn = swapWarlordDef(TEST_PACK, held, 'wolf-court')
@@ -207,7 +207,7 @@ test('changing the warlord court keeps units whose slots the new one has too', (
   )
 })
 
-test('a Lord of War detachment takes its first unit from any list, and the others from the same one', () => {
+test('the first unit of a Lord of War detachment can be from any army list, and the others must be from the same list', () => {
   const force = addDetachment(TEST_PACK, testForce(), 'lord-of-war')
   expect(slotCandidates(TEST_PACK, force, 'lord-of-war-1', 'Lord of War#0')).toHaveLength(2)
   const drawn = withUnits(force, { 'lord-of-war-1/Lord of War#0': 'Fenris Walker' })

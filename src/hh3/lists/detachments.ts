@@ -70,7 +70,7 @@ const unlockersOf = ({ requiresRole = [], requiresAny = [] }: HH3DetachmentDef) 
 ]
 const unlockedByUnits = (def: HH3DetachmentDef) => unlockersOf(def).length > 0
 
-/** How many copies the fielded units unlock; undefined if no unit unlocks this detachment. */
+/** How many copies of a detachment the fielded units unlock; undefined if units can't unlock it. */
 export function unitUnlockCap(data: HH3Data, force: HH3Roster, defName: string): number | undefined {
   const def = detachmentDefs(data).find((entry) => entry.name === defName && unlockedByUnits(entry))
   return def && unitUnlockCount(data, force, def.requiresRole ?? [])
@@ -125,7 +125,7 @@ const countNamed = (data: HH3Data, force: HH3Roster, defName: string): number =>
 const isOfOtherSide = (force: HH3Roster, { allegiance }: HH3DetachmentDef): boolean =>
   !!allegiance && !!force.allegiance && allegiance !== force.allegiance
 
-/** How many copies of a detachment that isn't bought the force may hold now. */
+/** How many copies of an unlockable detachment the force may have now. */
 function unlockedCap(data: HH3Data, force: HH3Roster, def: HH3DetachmentDef): number {
   const { name, maxPerArmy, requiresAny = [], forEach } = def
   if (!unlockedNames(data, force).has(name) || isOfOtherSide(force, def)) return 0
@@ -148,7 +148,7 @@ export const noLongerUnlocked = (data: HH3Data, force: HH3Roster): HH3Detachment
 
 export interface DetachmentChoice {
   def: HH3DetachmentDef
-  /** Why it can't be taken now. */
+  /** Why the detachment can't be added now. */
   blocked?: string
 }
 
@@ -217,7 +217,7 @@ export function detachmentChoices(
     if (cap === Number.POSITIVE_INFINITY) return bought(def)
     const copies = copiesOf(force, def)
     if (copies >= cap) return
-    // If two cost as much as one, the second is already paid for.
+    // If two copies cost as much as one, every second copy is already paid for.
     const isPaid = isDoubled(data, force, def.name) && copies % 2 === 1
     return (isPaid ? undefined : bought(def)) ?? { def }
   }
@@ -241,11 +241,14 @@ export const alliedLegionAllowed = (force: HH3Roster, legion: string): boolean =
 export interface NewDetachment {
   /** The legion of an allied detachment. */
   legion?: string
-  /** Key of the detachment that it extends. */
+  /** Key of the detachment that the new one extends. */
   linkedTo?: string
 }
 
-/** Continues the numbers of the existing detachments, and skips those still in use after one was removed. */
+/**
+ * A key with the next number for this kind of detachment. Skips numbers that are still in use after an earlier
+ * detachment was removed.
+ */
 function freeKey(force: HH3Roster, defId: string): string {
   let number = force.detachments.filter((detachment) => detachment.defId === defId).length + 1
   while (detachmentOf(force, `${defId}-${number}`)) number++
@@ -302,8 +305,8 @@ export function detachmentDraw(
   const legion = detLegion(force, detachment)
   const ofAnother = detachment?.legion !== undefined && detachment.legion !== force.legion
   const own = (!ofAnother && def?.gate?.legion) || legion
-  // An army with its own list, such as the Mechanicum, doesn't use that of the Legions. An unknown army falls back to
-  // it.
+  // An army with its own list, such as the Mechanicum, doesn't use the Legions' shared list. An unknown army falls back
+  // to the shared list.
   if (own && !drawsSharedAstartes(data, own) && factionById(data, own)) return [own]
   return legion && legion !== SHARED_LIST ? [SHARED_LIST, legion] : [SHARED_LIST]
 }
@@ -327,7 +330,7 @@ export const primaryDefsFor = (data: HH3Data, force: HH3Roster): HH3DetachmentDe
     (def) => def.kind === 'primary' && !def.gateUnresolved && gateAdmits(data, def.gate, force.legion),
   )
 
-/** The force without units of its primary detachment that no longer have a slot there. */
+/** Removes units from the primary detachment if their slots no longer exist. */
 function keptInPrimary(data: HH3Data, force: HH3Roster): HH3Roster {
   const detachment = detachmentOf(force, PRIMARY_KEY)!
   const slots = detSlots(data, force, detachment)

@@ -8,7 +8,7 @@ import { detSlots, type HH3Slot } from './slots'
 
 // Works out what the force editor lists, and how many units a change would remove.
 
-/** The slots of a detachment, and those that units still fill although the data or the army has lost them. */
+/** The slots of a detachment, including those that no longer exist but still contain a unit. */
 export function slotsToList(data: HH3Data, force: HH3Roster, detachment: HH3Detachment): readonly HH3Slot[] {
   const slots = detSlots(data, force, detachment)
   const stray = detachment.fills.filter((fill) => !slots.some((slot) => slot.slotKey === fill.slotKey))
@@ -17,13 +17,16 @@ export function slotsToList(data: HH3Data, force: HH3Roster, detachment: HH3Deta
     : slots
 }
 
-/** In English; without a definition, the id in words. */
+/** The English name of the detachment, or its id in words if the data lacks it. */
 export const detachmentName = (data: HH3Data, { defId }: HH3Detachment): string =>
   detachmentDef(data, defId)?.name ?? facLabel(defId)
 
 export const listName = (data: HH3Data, id: string): string => factionById(data, id)?.name ?? facLabel(id)
 
-/** "1 High Command, 2 Command, 1 Prime Command", without what other units bring. */
+/**
+ * The slots in words, such as "1 High Command, 2 Command, 1 Prime Command", without those whose number depends on other
+ * units.
+ */
 export const slotsInWords = ({ slots }: HH3DetachmentDef): string =>
   slots
     .filter(({ gated, max, per }) => !gated && !per && max > 0)
@@ -40,7 +43,10 @@ export function nextCourt(data: HH3Data, force: HH3Roster): HH3DetachmentDef | u
 
 export const unitsLost = (before: HH3Roster, after: HH3Roster): number => unitCount(before) - unitCount(after)
 
-/** The detachments that an allied one has earned with its own Command slots, or that hired Lords of War bring along. */
+/**
+ * An allied detachment, or hired Lords of War, with the detachments that can extend it now. An ally earns them with its
+ * own Command slots.
+ */
 export interface AllyExtension {
   ally: HH3Detachment
   defs: readonly HH3DetachmentDef[]

@@ -72,7 +72,7 @@ export function slotFitIssues({ data, force, detachment, fill, unit }: UnitInSlo
 /** A chosen option, with every gate that can rule it out for its bearer. */
 interface Taken {
   optName: string
-  /** Absent if the whole unit has it. */
+  /** Absent if the whole unit has the option. */
   model?: HH3Model
   nodes: HH3Gates[]
 }
@@ -111,7 +111,7 @@ const oathIssue = ({ name }: HH3Unit, names: readonly string[], oath: string): s
     { name, optName: names.join(', '), oath },
   ).replace('the The', 'The')
 
-/** Why an option is closed to its bearer, unless only an oath is missing. */
+/** Why an option is closed to its bearer. Missing oaths are reported separately. */
 function closedGate(
   unit: HH3Unit,
   { optName, model, nodes }: Taken,
@@ -146,7 +146,10 @@ function closedGate(
   return tr('{name}: {optName} is gated to another legion', values)
 }
 
-/** Breaches of the unit's own rules, and units missing from the army that it or its options need. */
+/**
+ * Breaches of the unit's own rules, and units that are missing from the army although the unit or its options need
+ * them.
+ */
 export function configIssues({ data, force, detachment, fill, unit }: UnitInSlot): string[] {
   const { name } = unit
   const own = validateConfig(unit, fill.config, advantageNamed(data, fill.advantage))
@@ -178,7 +181,7 @@ export function configIssues({ data, force, detachment, fill, unit }: UnitInSlot
   ]
 }
 
-/** What the unit lacks of the demands of its own detachment and of the primary one. */
+/** Demands of the unit's own detachment, and of the primary one, that the unit doesn't meet. */
 export function demandIssues(seat: UnitInSlot): string[] {
   const { data, force, unit } = seat
   const ofArmy = termRefusal(termsOf(data, force), unit)

@@ -69,8 +69,8 @@ export const detLegion = (force: HH3Roster, detachment?: HH3Detachment): string 
   detachment?.legion ?? force.legion
 
 /**
- * The army list whose rules a unit uses: its own, even if another army has hired it. Units that serve in a Legion use
- * those of the Legion.
+ * The army list whose rules a unit uses: the Legion's if the unit serves in a Legion, or else the unit's own, even if
+ * another army has hired it.
  */
 export function fillLegion(
   data: HH3Data,
@@ -83,7 +83,7 @@ export function fillLegion(
   return serves && [legion, factionId].every((list) => drawsSharedAstartes(data, list)) ? legion : factionId
 }
 
-/** The army list that a detachment fields. */
+/** The army list that a detachment's units come from. */
 export function detListOf(force: HH3Roster, detachment: HH3Detachment): string | undefined {
   if (detachment.legion) return detachment.legion
   const lists = new Set(detachment.fills.map((fill) => fill.factionId).filter(Boolean))
@@ -100,7 +100,7 @@ export function canHaveLinkedDetachments(
   return kind === 'allied' || (kind === 'lord-of-war' && detListOf(force, detachment) !== force.legion)
 }
 
-/** The hired Lords of War that a detachment goes with. */
+/** The detachment of hired Lords of War that this detachment extends. */
 export function linkedLordOfWarDetachment(
   data: HH3Data,
   force: HH3Roster,
@@ -120,7 +120,7 @@ export const unitOfFill = (data: HH3Data, fill: HH3Fill) => unitById(data, fill.
 
 export const touch = (force: HH3Roster): HH3Roster => ({ ...force, updatedAt: new Date().toISOString() })
 
-/** Changes one detachment and stamps the force. */
+/** Changes one detachment and updates the force's `updatedAt`. */
 export const withDetachment = (
   force: HH3Roster,
   key: string,
@@ -132,7 +132,7 @@ export const withDetachment = (
   ),
 })
 
-/** Sets fields of one fill and stamps the force. Undefined fields are removed. */
+/** Sets fields of one fill and updates the force's `updatedAt`. Undefined fields are removed. */
 const withFill = (force: HH3Roster, detKey: string, slotKey: string, fields: Partial<HH3Fill>): HH3Roster =>
   withDetachment(force, detKey, (detachment) => ({
     ...detachment,

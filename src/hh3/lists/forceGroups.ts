@@ -18,12 +18,12 @@ export interface ForceGroup {
 export const armyListOf = ({ legion }: Pick<HH3Roster, 'legion'>): string => legion ?? SHARED_LIST
 
 /**
- * The sort order chosen for all lists in the app. One of the orders exists only in another game: newest first takes its
- * place here.
+ * The sort order chosen for all lists in the app. "disposition" only exists in another game, so forces are sorted
+ * newest first instead.
  */
 export const forceSort = (sort: RosterSort): RosterSort => (sort === 'disposition' ? 'newest' : sort)
 
-/** The forces by army list: that of the active one first, the others by name. */
+/** Groups the forces by army list. The active force's list comes first, the others are sorted by name. */
 export function groupForces(
   data: HH3Data | undefined,
   forces: readonly HH3Roster[],

@@ -60,7 +60,7 @@ interface Table {
 
 const forceOn = ({ forces, id }: Table) => forces.get(id)!
 
-/** A change of the force, with its name. */
+/** The name of a change, and the function that makes it. */
 type Change = [name: string, next: (force: HH3Roster) => HH3Roster]
 
 const changes =
@@ -129,8 +129,8 @@ const ofUnit = (choose: (place: Place, chance: Chance) => Change | undefined) =>
   })
 
 const clears = ofUnit(({ force, detachment: { key }, fill: { slotKey }, unit }) =>
-  // Keep units that may have unlocked a detachment. A unit inside it may still unlock it here, but couldn't when the
-  // force is read from a text.
+  // Keep units that may have unlocked a detachment. If only a unit inside that detachment still unlocks it, the force
+  // can't be read back from its text.
   force.detachments.length > 2 ? undefined : [`removes ${unit.name}`, (now) => clearSlot(now, key, slotKey)],
 )
 
@@ -139,7 +139,7 @@ const copies = ofUnit(({ force, detachment, fill, unit }) => {
   return roster && [`copies ${unit.name}`, () => roster]
 })
 
-/** A tap on the page of a unit. */
+/** A move that changes the configuration of a unit, like a tap on the unit's page. */
 const configures = (choose: (place: Place, chance: Chance) => [string, HH3FillConfig] | undefined) =>
   ofUnit((place, chance) => {
     const { detachment, fill, unit } = place
@@ -200,7 +200,8 @@ const takesSubFaction = changes((force, chance) => {
     ({ allegiance = force.allegiance }) => allegiance === force.allegiance,
   )
   const option = options && chance.oneOf(options)
-  // Don't clear a chosen sub-faction: wargear in the text that only it allows would bring it back.
+  // Don't clear a chosen sub-faction: if the text lists wargear that only this sub-faction allows, reading the text
+  // would choose the sub-faction again.
   if (!option || subFactionsOf(force).includes(option.name)) return
   return [
     option.name,
@@ -228,8 +229,8 @@ const swears = changes((force, chance) => {
 })
 
 /**
- * The pieces of a force's text, sorted: the text doesn't tell which models carry them, nor the exact slots of all
- * units.
+ * The names in a force's text, sorted, since the text doesn't tell which models carry an item, nor the exact slots of
+ * all units.
  */
 const pieces = (force: HH3Roster) =>
   hh3RosterToText(data, force)

@@ -14,7 +14,7 @@ import { FORCE_ITEM_KIND } from './savedForces'
 
 export type ForcesStore = ReturnType<typeof createForcesStore>
 
-/** The device's forces, and the one in use. Nothing else writes them. */
+/** Stores the device's forces, and which of them is active. Nothing else writes them. */
 export function createForcesStore(storage: TextStore) {
   const device = createDeviceStore(storage, FORCE_ITEM_KIND)
   const { data, get } = device
@@ -34,7 +34,7 @@ export function createForcesStore(storage: TextStore) {
   }
   device.on(({ type }) => type === 'opened' && bringToPresent())
 
-  /** The change that makes a new or changed force the active one; empty if the active one stays. */
+  /** The change that makes a new or changed force the active one; empty if another force stays active. */
   function seat(id: string) {
     const { items, extras } = data.getState()
     const exists = (other: string) => items.some((force) => force.id === other)

@@ -30,7 +30,7 @@ export interface HH3OfferContext {
   allegiance?: HH3Allegiance
   /** The legion whose armoury a sworn oath opens. */
   panoply?: string
-  /** The Legions whose survivors fight here, once any are chosen. */
+  /** The Legions whose survivors fight in the force. Absent until the player has chosen them. */
   survivors?: readonly string[]
   /** Names of the Primarchs in the army. */
   primarchs?: readonly string[]
@@ -50,7 +50,7 @@ export const primarchsIn = memoizePair((data: HH3Data, force: HH3Roster): readon
     .map(({ name }) => name),
 )
 
-/** The context of a slot. `fill` can be its unit, or anything with the name of an advantage. */
+/** The context for a unit in the detachment. `fill` only matters for its prime advantage. */
 export function offerCtxFor(
   data: HH3Data,
   force: HH3Roster,
@@ -131,7 +131,7 @@ export const primarchsAllow = (
   { primarchs }: Pick<HH3OfferContext, 'primarchs'>,
 ): boolean => !notBeside || !primarchs?.includes(notBeside)
 
-/** The unit without the weapons that are closed beside a Primarch of its army. */
+/** The unit without the weapons that it can't have because of a Primarch in its army. */
 export const withoutClosedWeapons = memoizePair((unit: HH3Unit, primarchs: readonly string[]): HH3Unit => {
   const isClosed = (weapon: HH3Weapon) => !primarchsAllow(weapon, { primarchs })
   if (!unit.models.some(({ fixedWeapons }) => fixedWeapons?.some(isClosed))) return unit
@@ -175,6 +175,6 @@ export const nodeOpen = (node: HH3Gates, context: HH3OfferContext): boolean =>
 export const upgradeOpen = (upgrade: HH3Upgrade, context: HH3OfferContext): boolean =>
   !upgrade.unresolved && nodeOpen(upgrade, context)
 
-/** The options that are open here, without those that the bearers have anyway. */
+/** The options of a group that are open in this context, without those that the bearers have anyway. */
 export const choosableOptions = (group: HH3OptionGroup, context: HH3OfferContext): HH3Option[] =>
   group.options.filter((option) => !isStandardWargear(group, option.name) && nodeOpen(option, context))

@@ -1,7 +1,7 @@
 import { norm } from '@/basics/names'
 import type { HH3OptionGroup } from '../data/records'
 
-/** Names of the option groups that are left out. If option names are given, only a group that offers all of them is. */
+/** Names of hidden option groups. If option names are given, a group is only hidden if it offers all of them. */
 const HIDDEN_GROUPS = new Map<string, readonly string[]>([
   ['prosperine arcana', []],
   ['weapons of desperation', []],
@@ -9,7 +9,7 @@ const HIDDEN_GROUPS = new Map<string, readonly string[]>([
   ['choose one', ['clone', 'aberrant']],
 ])
 
-/** Groups that offers, previews and loadouts keep out of sight. One of a legion's own is always shown. */
+/** Whether offers, previews and loadouts leave out this group. Groups for certain legions are always shown. */
 export function hh3GroupHidden(group: Pick<HH3OptionGroup, 'name' | 'options' | 'legionGate'>): boolean {
   if (group.legionGate) return false
   const hidden = HIDDEN_GROUPS.get(norm(group.name))

@@ -90,7 +90,9 @@ interface Loadout {
   carried: (weapon: HH3Weapon) => boolean
   /** Whether a group's defaults and printed kit may show; `models` are those that bear it. */
   shown: (group: HH3OptionGroup, models: readonly HH3Model[], ofUpgrade?: boolean) => boolean
-  /** For how many of the bearers the group is open, because no pick elsewhere closes it. */
+  /**
+   * For how many of the bearers the group is open: each pick elsewhere that closes the group does so for one bearer.
+   */
   free: (group: HH3OptionGroup, bearers: number) => number
   /** How many bearers give up a default because of picks elsewhere. */
   givenUp: (group: HH3OptionGroup, usual: HH3Option | undefined) => number
@@ -145,11 +147,11 @@ function modelLines(
     isShown: shown(group, [model]),
   }))
   type Entry = (typeof groups)[number]
-  // Its default is one of the fixed weapons, so picks take from that weapon's line.
+  // Whether the group's default is a fixed weapon, so that picks reduce the number on that weapon's line.
   const exchangesFixed = ({ group, isShown }: Entry) =>
     isShown && group.max !== 0 && group.default !== undefined && fixed.some(isNamed(group.default))
 
-  // An item that an oath exchanges is usually listed by another group with the same default.
+  // Whether the group needs an oath and another group already lists the same default.
   const isToldElsewhere = ({ oathGate, default: usual }: HH3OptionGroup) =>
     oathGate && groups.some(({ group, isShown }) => isShown && !group.oathGate && group.default === usual)
 
@@ -195,7 +197,7 @@ function modelLines(
     const at = lines.findIndex((line) => line.isDefault && line.name === usual)
     const there = lines[at]
     if (there) {
-      // The same gun on both arms counts twice. Printed kit is already listed.
+      // Add up the same gun on both arms, but not printed kit, which is already listed.
       if (!there.kit) lines[at] = { ...there, count: (there.count ?? bearers) + left }
       continue
     }
@@ -248,7 +250,7 @@ function addAdvantage(blocks: LoadoutBlock[], { unit, config }: Loadout, context
   for (const item of gains) if (!block.lines.some(isNamed(item.name))) block.lines.push(lineOf(item))
 }
 
-/** Groups that stand for detachments aren't wargear. */
+/** Whether the group is about a detachment, not wargear. */
 const ofDetachment = (group: HH3OptionGroup) => /\bdetachment\b/i.test(group.name)
 
 function subUnitBlocks(loadout: Loadout, sub: HH3SubUnit): LoadoutBlock[] {
@@ -305,7 +307,7 @@ function upgradeLines({ unit, config, shown, free }: Loadout): LoadoutLine[] {
     }))
     const { printedKit, default: usual } = group
     const isOpen = shown(group, unit.models, true) && free(group, 1) !== 0
-    // The group may exchange an item that is already listed for the whole unit: its line is replaced.
+    // If the group exchanges an item that is already listed for the whole unit, replace that item's line.
     const own = usual === undefined ? -1 : lines.findIndex(isNamed(usual))
     if (own >= 0 && (isOpen || picks.length > 0)) lines.splice(own, 1)
     lines.push(...picks.map(({ line }) => line))

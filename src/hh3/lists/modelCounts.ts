@@ -18,7 +18,7 @@ export const modelPoolOf = (unit: HH3UnitBody, modelName: string): HH3ModelPool 
 
 const sum = (counts: readonly number[]) => counts.reduce((total, count) => total + count, 0)
 
-/** How many of its first model a pool needs to reach its minimum, if the others are at theirs. */
+/** How many of its first model a pool needs to reach its minimum, if its other models are at their own minimums. */
 export function leadCount(unit: HH3UnitBody, pool: HH3ModelPool): number {
   const others = pool.models.slice(1).map((name) => modelNamed(unit, name))
   return (pool.min ?? 0) - sum(others.map((model) => (model ? modelMinCount(model) : 0)))
@@ -35,8 +35,8 @@ const defaultCounts = memoize((unit: HH3UnitBody): ReadonlyMap<string, number> =
 })
 
 /**
- * How many of one of its own models a unit has. A stored count is used as it is: the checks report it if it is out of
- * bounds.
+ * How many models of this name the unit itself has, without its sub-units. A stored number is used even if it is out of
+ * bounds, which the checks report.
  */
 export function modelCount(unit: HH3UnitBody, config: HH3FillConfig | undefined, modelName: string): number {
   const usual = defaultCounts(unit).get(modelName)

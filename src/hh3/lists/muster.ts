@@ -30,7 +30,7 @@ import {
 } from './records'
 
 // Choices that an army or a contingent makes once: a sub-faction, Oaths of Moment, a designation, a rite of war.
-// Changing one doesn't check it; the force's checks do.
+// Setting one doesn't validate it: the checks of the whole force do.
 
 /** Why forces of the other allegiance can't have something. */
 export const allegianceOnlyText = (allegiance: HH3Allegiance): string =>
@@ -52,11 +52,11 @@ export interface SubFactionsInForce {
   subFactions: readonly string[]
 }
 
-/** Without duplicates: an app version that knows only the first one can set it to the same as the second. */
+/** Without duplicates: an app version that doesn't know `secondSubFaction` can set `subFaction` to the same name. */
 export const subFactionsOf = ({ subFaction, secondSubFaction }: HH3SubFactions): readonly string[] =>
   [...new Set([subFaction, secondSubFaction])].filter((name) => name !== undefined)
 
-/** A detachment that draws from another list than the force's makes its own choice. */
+/** The sub-factions that apply to a detachment. If it uses another army list than the force, it has its own. */
 export function detSubFaction(
   data: HH3Data,
   force: HH3Roster,
@@ -70,7 +70,7 @@ export function detSubFaction(
 }
 
 /**
- * The detachment whose sub-faction applies: one that hired knights bring along uses theirs, unless it chooses from
+ * The detachment whose sub-faction applies: a detachment that extends hired knights uses theirs, unless it chooses from
  * another list.
  */
 export const subFactionChooserFor = (
@@ -126,7 +126,7 @@ export const oathSystemFor = (data: HH3Data, force: HH3Roster): HH3OathSystem | 
 export const oathNamed = (system: HH3OathSystem | undefined, name: string): HH3Oath | undefined =>
   system?.options.find((oath) => oath.name === name)
 
-/** Instead of swearing oaths, Shattered Legions name the Legions of their survivors. */
+/** Whether the army names the Legions of its survivors instead of swearing oaths, as Shattered Legions do. */
 export const asksForLegions = ({ faction }: HH3OathSystem): boolean => faction === SHATTERED
 
 export const oathLabel = (oath: HH3Oath): string => oath.display ?? oath.name
@@ -166,7 +166,7 @@ export function detOaths(data: HH3Data, force: HH3Roster, detachment: HH3Detachm
   return ally && system ? swornUnder(system, ally, system.alliedMax ?? 1) : NO_OATHS
 }
 
-/** Why sworn oaths bar a slot's role in this detachment. */
+/** Why sworn oaths don't allow units of this role in the detachment. */
 export function oathChoiceBlocks(
   data: HH3Data,
   force: HH3Roster,
@@ -198,7 +198,7 @@ const factionsByWords = memoize((data: HH3Data) => {
   return named
 })
 
-/** The army list that an armoury such as "XVI – Sons of Horus" names. */
+/** The id of the army list that an armoury such as "XVI – Sons of Horus" belongs to. */
 export const oathLegionId = (data: HH3Data, armoury: string | undefined): string | undefined =>
   armoury ? factionsByWords(data).get(plainWords(armoury.replace(NUMERAL, ''))) : undefined
 
@@ -255,7 +255,7 @@ export const setDetOathLegion = (force: HH3Roster, detKey: string, armoury?: str
 
 export interface DesignationChoice {
   name: string
-  /** The reaction that it grants, and the one that it takes away. */
+  /** The reaction that the designation grants, and the one that it takes away. */
   card: string
   lost?: string
 }
@@ -263,7 +263,7 @@ export interface DesignationChoice {
 const isUndesignated = (data: HH3Data, force: HH3Roster): boolean =>
   chosenSubFactions(data, force).some(({ undesignated }) => undesignated)
 
-/** The force's designation. A stored one doesn't count under a doctrine that has none. */
+/** The force's designation. Ignores a stored one if the army's doctrine has none. */
 export const designationOf = (data: HH3Data, force: HH3Roster): string | undefined =>
   isUndesignated(data, force) ? undefined : force.designation
 

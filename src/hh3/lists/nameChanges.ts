@@ -133,7 +133,7 @@ function groupKey(names: Names, stored: string): string {
   if (upgrade === undefined) return stored
   const renamed = names.formerUpgrades.get(nameHash(upgrade))
   if (renamed !== undefined) return upgradeGroupKeyOf(renamed, Number(index))
-  // The unit used to choose this as a whole; now each of its models does.
+  // The unit used to choose this upgrade as a whole. Now each of its models does, so use the models' group.
   const ofModels = [...names.groups.values()].findLast((group) => group.model && group.name === upgrade)
   return ofModels?.key ?? stored
 }
@@ -147,7 +147,7 @@ function renamedCounts(counts: HH3Counts, rename: (name: string) => string): HH3
   return Object.fromEntries(sums)
 }
 
-/** A trait that each model used to choose for itself is now chosen once for the unit. */
+/** Reduces a trait that each model used to choose for itself to one choice for the whole unit. */
 function onceFor({ unitMax }: HH3OptionGroup, counts: HH3Counts): HH3Counts {
   const [name, ...others] = Object.keys(counts)
   return unitMax === 1 && name !== undefined && !others.length && counts[name]! > 1 ? { [name]: 1 } : counts
@@ -191,7 +191,7 @@ function renamedChoices(names: Names, choices: Readonly<Record<string, HH3Counts
 
 type Group = Names['groups'] extends Map<string, infer Row> ? Row : never
 
-/** The group that depends on another pick of the model: bayonets for a Shrapnel bolter have a group of their own. */
+/** The variant of a group for another pick of the model: bayonets for a Shrapnel bolter have a group of their own. */
 const listBeside = (
   groups: readonly Group[],
   { model, name }: Group,
@@ -207,8 +207,8 @@ const listBeside = (
   )
 
 /**
- * "A pistol and a blade" for a rifle used to be one choice, and is now two. A model with only one half stored would
- * keep the rifle and so break a rule: it gets the free option of the other half.
+ * Exchanging a rifle for "a pistol and a blade" used to be one choice, and is now two. A model with only one of them
+ * stored would keep the rifle and so break a rule: it also gets the free option of the other choice.
  */
 function otherHalf({ group: from }: Group, { group: to }: Group): string | undefined {
   const { zeroedBy = [], capFromPicks } = to
@@ -220,12 +220,12 @@ function otherHalf({ group: from }: Group, { group: to }: Group): string | undef
 
 /**
  * The name of a pair such as "Paired siege claws and two meltaguns", which used to be a "siege claw and one meltagun"
- * on either arm.
+ * on each arm.
  */
 const pairOf = (name: string, { group: from }: Group, { group: to }: Group): string | undefined =>
   to.zeroedBy?.find((pair) => optionNamed(from, pair) && packNameKey(pair).includes(name.split(' and ')[0]!))
 
-/** The weapon that a model gives up for a pick of the list. */
+/** The weapon that a model gives up for a pick from the group, according to the group's name. */
 const givenUp = ({ name }: Group): string | undefined => /\bits (.+) exchanged\b/i.exec(name)?.[1]
 
 const takesOne = ({ group, model }: Group) => group.max === 1 && model?.max === 1
@@ -268,7 +268,7 @@ function followed(
       const [army] = /\([^()]*\)$/.exec(group.name) ?? []
       const ofArmy = army && likely.find((other) => other.name.endsWith(army))
       const home = near ?? (ofArmy || likely.find((other) => !next.has(other.key))) ?? likely[0]
-      // The model may now always have what used to be an option: the pick is then dropped.
+      // If no group offers the option because the model now always carries the item, drop the pick.
       if (!home && !group.model.fixedWeapons?.some((weapon) => packNameKey(weapon.name) === name)) continue
       const { [stored]: _, ...rest } = next.get(key)!
       if (Object.keys(rest).length) next.set(key, rest)
@@ -282,14 +282,14 @@ function followed(
         next.set(key, { ...rest, [pair]: 1 })
         continue
       }
-      // If there is room for only one pick, the two swap places.
+      // If the new group only has room for one pick, swap this pick with the one that is already there.
       if (held && !more.length && count === 1 && takesOne(home) && group.byFold.has(packNameKey(held))) {
         next.set(key, { ...rest, [held]: 1 })
         next.set(home.key, { [option]: 1 })
         continue
       }
       const had = ownValue(there, option) ?? 0
-      // A standard that used to be listed twice, once with its bearer, is still only one.
+      // A standard that used to be listed twice, once with its bearer, still counts as one.
       const isSame = optionNamed(home.group, option)?.unitMax === 1
       next.set(home.key, { ...there, [option]: isSame ? Math.max(had, count) : had + count })
       const half = otherHalf(group, home)
@@ -357,7 +357,9 @@ function picksForNamesake(from: HH3Unit, to: HH3Unit, config: HH3FillConfig): HH
   return withFields(config, { choices: unlessEmpty(Object.fromEntries(choices)) })
 }
 
-/** Moves a unit to a list from which its detachment draws, if it was taken from one that is no longer among them. */
+/**
+ * Moves a unit to an army list that its detachment draws from, if the detachment no longer draws from the unit's own.
+ */
 function fromDrawnList(data: HH3Data, draw: readonly string[], fill: HH3Fill): HH3Fill {
   const factionId = draw.find((id) => unitById(data, id, fill.unitId))
   if (factionId === undefined) return fill
@@ -388,5 +390,5 @@ export function migrateNames(data: HH3Data, force: HH3Roster): HH3Roster {
   return changed ? { ...force, detachments } : force
 }
 
-/** For forces that are kept as they were, such as those of a running battle. */
+/** Cached, for forces that are stored unchanged, such as those of a running battle. */
 export const withCurrentNames = memoizePair(migrateNames)

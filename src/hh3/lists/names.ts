@@ -1,6 +1,6 @@
 /**
  * The form in which names of options, models, upgrades and detachments are compared. Apostrophes stay as they are,
- * unlike in the app's other folds: the pack's hashes of former names are made of this form.
+ * unlike in `lowerKey`, because the pack's hashes of former names are made from this form.
  */
 export const packNameKey = (name: string): string => name.toLowerCase().replace(/\s+/g, ' ').trim()
 
@@ -18,7 +18,7 @@ export const sameRule = (a: string, b: string): boolean =>
   ruleStem(a) === ruleStem(b) && (/\d/.test(a + b) || !(a.includes('(') && b.includes('(')) || a === b)
 
 const NUMBER = /\((\d+)(\+?)\)$/
-/** Rules of which the lowest value counts. */
+/** Rules whose lowest value applies if a unit has several. */
 const COUNTS_LEAST = /^(?:expendable|support unit) /i
 
 /** Whether one value of a rule takes precedence over another on the same unit: "(4+)" over "(6+)", "(2)" over "(1)". */

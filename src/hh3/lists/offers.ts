@@ -159,8 +159,8 @@ export function offeredGroups(
 }
 
 /**
- * Whether something has to be chosen from the group, such as a weapon or a trait. What every model carries alike is
- * checked elsewhere.
+ * Whether something has to be chosen from the group, such as a weapon or a trait. `groupPickIssues` checks options that
+ * every model carries.
  */
 const mustBeChosen = ({ min, default: usual, printedKit, options }: HH3OptionGroup) =>
   !!min && usual === undefined && !printedKit && !options.some(({ perModel }) => perModel)
@@ -176,8 +176,8 @@ export const unarmedIssues = memoizePerContext(
       .flatMap(({ key, group, bearers, cap }) => {
         const need = Math.min(group.min! * bearers, cap)
         const taken = picksTotal(picksIn(config, key))
-        // For a group that something else can close, `validateConfig` already reports that it has some picks, but too
-        // few.
+        // If other picks can close the group, `validateConfig` already reports too few picks, but not a group without
+        // any.
         if (taken >= need || (taken > 0 && group.zeroedBy)) return []
         return [tr('{name}: choose {need}', { name: optionsTitle(group.name), need })]
       })
@@ -216,7 +216,7 @@ export function optionHeadroom(
   return Math.max(0, Math.min(cap - others, optionSelfCap(option, models), perBearer, shared))
 }
 
-/** Whether a group is shown as one choice out of several. */
+/** Whether the player makes a single choice from the group, instead of setting the number of each option. */
 export const drawsOneOf = (
   { group, choosable, bearers }: Pick<GroupOffer, 'group' | 'choosable' | 'bearers'>,
   picks: HH3Counts = {},

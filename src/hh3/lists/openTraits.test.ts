@@ -54,7 +54,7 @@ test('a detachment that chooses its own provenance also has the one that its arm
   })
 })
 
-test('all Thousand Sons but their vehicles are Psykers', () => {
+test('all Thousand Sons except vehicles are Psykers', () => {
   const sons = { id: 'thousand-sons', name: 'Thousand Sons', units: [] }
   const data = { ...TEST_PACK, factions: [...TEST_PACK.factions, sons] }
   const traitsOf = (name: string) => {

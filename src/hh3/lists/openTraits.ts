@@ -48,10 +48,11 @@ function settled<T extends HH3Rule>(data: HH3Data, rules: readonly T[], army: Ar
   return distinctBy(shown, ({ kind, name }) => `${kind} ${name}`)
 }
 
-/** The rules of a unit with the traits that its force has settled. */
+/** The rules with their open traits filled in from the unit's force. */
 export const rulesWithForceTraits = <T extends HH3Rule>(seat: UnitInSlot, rules: readonly T[]): T[] => {
   const { data, force, detachment, fill, unit } = seat
-  // A detachment that serves a household also has its paradigm, even if it chooses a provenance of its own.
+  // A detachment that extends a household's Lords of War also has the household's sub-faction, even if it chooses one
+  // of its own.
   const choosers = [detachment, linkedLordOfWarDetachment(data, force, detachment), undefined]
   return settled(data, rules, {
     unit,
@@ -61,7 +62,7 @@ export const rulesWithForceTraits = <T extends HH3Rule>(seat: UnitInSlot, rules:
   })
 }
 
-/** The rules as an army list prints them: with the traits that all armies of the list have. */
+/** The unit's rules outside a force. Open traits are only filled in if they are the same for all armies of the list. */
 export function rulesWithListTraits(data: HH3Data, unit: HH3Unit, list: string | undefined): HH3Rule[] {
   const [side, ...others] = allegiancesOf(data, list)
   return settled(data, unit.rules, {

@@ -35,7 +35,7 @@ export const optionsTitle = (name: string): string => optionsHeading(name.replac
 
 const NO_LIMIT = Number.POSITIVE_INFINITY
 
-/* ---- Keys, made of the names as they stand in the pack ---- */
+/* ---- Keys, made of the names in the pack ---- */
 
 export const groupKeyOf = (modelName: string, index: number): string => `${modelName}#${index}`
 export const upgradeGroupKeyOf = (upgradeName: string, index: number): string =>
@@ -49,7 +49,7 @@ export interface GroupPlace {
   key: string
   group: HH3OptionGroup
   model?: HH3Model
-  /** Its place among the model's groups, or the upgrade's among the upgrades. */
+  /** The group's index among the model's groups, or the upgrade's index among the upgrades. */
   index: number
   upgrade?: HH3Upgrade
   sub?: HH3SubUnit
@@ -78,7 +78,7 @@ const ownGroups = (unit: HH3UnitBody): GroupPlace[] => [
   })),
 ]
 
-/** Every group: of the models, of the upgrades, then sub-unit by sub-unit. */
+/** All groups of a unit: those of its models, then of its upgrades, then of each sub-unit. */
 export const groupsOf = memoize((unit: HH3UnitBody): readonly GroupPlace[] => [
   ...ownGroups(unit),
   ...(unit.subUnits ?? []).flatMap((sub) =>
@@ -127,7 +127,7 @@ export const hasPicks = (picks: HH3Counts): boolean => Object.values(picks).some
 export const picksTotal = (picks: HH3Counts): number =>
   Object.values(picks).reduce((total, count) => total + Math.max(0, count), 0)
 
-/** The picks of a group that exchange its default for something else. */
+/** How many picks of a group exchange its default for something else. */
 export function exchangedPicks(
   config: HH3FillConfig | undefined,
   key: string,
@@ -213,7 +213,7 @@ export const groupUnlocked = (
   optionPicked(unit, config, requiresOption) ||
   pickedUpgrades(unit, config).some(({ name }) => name === requiresOption)
 
-/** The picks of all options that share a cap. */
+/** How many picks the options that share a cap have in total. */
 export function subsetPicksTotal(
   unit: HH3UnitBody,
   config: HH3FillConfig | undefined,
@@ -241,7 +241,7 @@ export const ruleKeyedPicks = memoize((unit: HH3Unit): ReadonlySet<string> => {
 
 /* ---- Caps ---- */
 
-/** The smaller of `max`, and `add` for every full `per` models. */
+/** The smaller of two limits: `max`, and `add` for every full `per` models. */
 export const capOf = (
   max: number | undefined,
   per: number | undefined,
@@ -298,11 +298,11 @@ export interface SubGroupCap {
   key: string
   group: HH3OptionGroup
   cap: number
-  /** How many models or sub-units bear the group. */
+  /** How many models, or copies of the sub-unit, can choose from the group. */
   slots: number
 }
 
-/** The caps of a sub-unit's groups. Without copies, it is capped as if it had one. */
+/** The caps of a sub-unit's groups. If the unit has no copy of the sub-unit, the caps are those for one copy. */
 export function subGroupCaps(
   unit: HH3UnitBody,
   config: HH3FillConfig | undefined,
@@ -317,7 +317,7 @@ export function subGroupCaps(
       const cap = Math.min(perBearerCap(group, cappedOptions(group)) * slots, unitWideCap(group, models))
       const { exchangeSlot } = group
       if (!exchangeSlot) return { key, group, cap, slots }
-      // Other lists of the model exchange the same item.
+      // Picks in the model's other groups that exchange the same item.
       const gone = places
         .filter(
           (mate) => mate.key !== key && mate.model === model && mate.group.exchangeSlot === exchangeSlot,
@@ -353,7 +353,7 @@ export function setSubUnitCount(
   const copies = Math.min(Math.max(Math.floor(count), subUnitMinCount(sub)), subUnitMaxCount(sub))
   const next = { ...old, subCounts: { ...old.subCounts, [subName]: copies } }
   let fitting: HH3FillConfig = next
-  // Picks that one group gives up leave room in those that exchange the same item.
+  // Compute each cap again: picks removed from one group leave room in others that exchange the same item.
   for (const { key } of subGroupCaps(unit, next, sub)) {
     const picks = picksIn(fitting, key)
     const { cap } = subGroupCaps(unit, fitting, sub).find((group) => group.key === key)!

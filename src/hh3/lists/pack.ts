@@ -21,7 +21,7 @@ export const SHATTERED = 'shattered-legions'
 /** If a datasheet has this trait, the unit's army can use the shared list. */
 export const SHARED_LIST_TRAIT = '[Legiones Astartes]'
 
-/** The items by key. Of two with the same key, the first counts. */
+/** Maps the items by key. If two have the same key, the first one is used. */
 function firstBy<T>(items: readonly T[] | undefined, keyOf: (item: T) => string): ReadonlyMap<string, T> {
   const found = new Map<string, T>()
   for (const item of items ?? []) if (!found.has(keyOf(item))) found.set(keyOf(item), item)
@@ -56,7 +56,7 @@ export const advantageNamed = (data: HH3Data, name: string | undefined): HH3Prim
 export const advantageOfSlot = (data: HH3Data, slotKey: string): HH3PrimeAdvantage | undefined =>
   slotKey.includes(':') ? advantageNamed(data, slotKey.split(':', 1)[0]) : undefined
 
-/** The names of all army lists, as words. */
+/** The names of all army lists, in the form that `plainWords` returns. */
 export const armyNamesOf = memoize(
   (data: HH3Data): ReadonlySet<string> => new Set(data.factions.map((faction) => plainWords(faction.name))),
 )
@@ -71,7 +71,7 @@ const sharedListDrawers = memoize((data: HH3Data): ReadonlySet<string> => {
 export const drawsSharedAstartes = (data: HH3Data, legion: string | undefined): boolean =>
   !legion || legion === SHARED_LIST || sharedListDrawers(data).has(legion)
 
-/** The allegiances for which units of a list fight. */
+/** The allegiances that armies of a list can have. */
 export function allegiancesOf(data: HH3Data, listId: string | undefined): readonly HH3Allegiance[] {
   const units = drawsSharedAstartes(data, listId) ? [] : (factionById(data, listId)?.units ?? [])
   if (!units.length) return HH3_ALLEGIANCES
@@ -113,6 +113,6 @@ export const defByKind = (
   legion: string | undefined,
 ): HH3DetachmentDef | undefined => admittedDef(data, kind, legion) ?? defsOfKind(data, kind)[0]
 
-/** Whether a list can be a force of its own. Assassins only serve in those of others. */
+/** Whether an army list can be used for a force of its own. Assassins, for example, only serve in other armies. */
 export const isArmy = (data: HH3Data, listId: string): boolean =>
   admittedDef(data, 'primary', listId === SHARED_LIST ? undefined : listId) !== undefined

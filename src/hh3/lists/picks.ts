@@ -18,7 +18,10 @@ const withPicks = (config: Config, key: string, picks: HH3Counts): HH3FillConfig
 const without = <T>(map: Readonly<Record<string, T>> | undefined, name: string): Record<string, T> =>
   Object.fromEntries(Object.entries(map ?? {}).filter(([other]) => other !== name))
 
-/** Sets how often an option is picked. It keeps its place among the picks: if some have to go, the last ones do. */
+/**
+ * Sets how often an option is picked. The option keeps its place in the order of picks: if there are too many, the last
+ * ones are removed.
+ */
 export function setPick(config: Config, key: string, option: string, count: number): HH3FillConfig {
   const picks = picksIn(config, key)
   return withPicks(config, key, count > 0 ? { ...picks, [option]: count } : without(picks, option))
@@ -68,7 +71,7 @@ export function withPicksMoved(unit: HH3Unit, config: HH3FillConfig, advantageNa
   return lists.reduce((next, { key, group, model }) => {
     const closed = Object.keys(picksIn(config, key)).find((name) => !isOpen(group, name, config))
     if (closed === undefined) return next
-    // Without the pick that is to move, which would close other groups.
+    // Leave out the pick that is to be moved, since it would close other groups.
     const rest = setPick(config, key, closed, 0)
     const home = lists.find(
       (other) =>
@@ -84,7 +87,7 @@ export function withPicksMoved(unit: HH3Unit, config: HH3FillConfig, advantageNa
 
 /* ---- Leftover picks ---- */
 
-/** Something taken that the unit isn't offered any more: the data or the army has changed since. */
+/** An option or upgrade that the unit has but is no longer offered, because the data or the army has changed. */
 export interface Leftover {
   name: string
   /** The model or sub-unit that has it; absent if it belongs to the whole unit. */

@@ -56,7 +56,7 @@ export interface HH3Detachment extends HH3SwornOaths, HH3SubFactions {
 
 export interface HH3Fill {
   slotKey: string
-  /** The slot's role when it was filled. While the slot exists, its own role counts. */
+  /** The slot's role when it was filled. If the slot still exists, its current role takes precedence. */
   role: string
   prime: boolean
   factionId: string

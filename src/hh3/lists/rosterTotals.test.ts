@@ -27,7 +27,7 @@ test.each([
   })
 })
 
-test('a pool exactly at its cap is legal', () => {
+test('a force may spend exactly its cap on Lords of War', () => {
   const lord = withUnits(addDetachment(TEST_PACK, testForce({ pointsLimit: 2000 }), 'lord-of-war'), {
     'lord-of-war-1/Lord of War#0': 'Great Tank',
   })

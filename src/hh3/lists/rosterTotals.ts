@@ -81,8 +81,8 @@ function poolsOf(data: HH3Data, force: HH3Roster, seats: readonly TakenSlot[]): 
 }
 
 /**
- * Whether the cap on Lords of War matters. Knights and Titans that lead their own army don't count towards it, only
- * others that go with them.
+ * Whether the cap on Lords of War matters to the army. Knights and Titans that lead their own army don't count towards
+ * it, only other Lords of War that join them.
  */
 export const hasLordsCap = (data: HH3Data, force: HH3Roster): boolean =>
   rosterTotals(data, force).warlordLowPool > 0 ||
@@ -100,7 +100,7 @@ interface PlacedIssue {
   slotKey: string
 }
 
-/** The first issues of a force: the rules that its units break by themselves. */
+/** The issues that come first in a force's list: those of single units in their slots. */
 const brokenUnits = memoizePair((data: HH3Data, force: HH3Roster): PlacedIssue[] =>
   force.detachments.flatMap((detachment) => {
     const def = detachmentDef(data, detachment.defId)
@@ -136,7 +136,9 @@ const exchangeSame = (a: HH3OptionGroup, b: HH3OptionGroup): boolean =>
   (a.default !== undefined && a.default === b.default) ||
   (a.exchangeSlot !== undefined && a.exchangeSlot === b.exchangeSlot)
 
-/** Options elsewhere that take away the item of a group: a pair of claws, shields for all models. */
+/**
+ * Options in other groups that take away the item of this group, such as a pair of claws, or shields for all models.
+ */
 const closersOf = (group: HH3OptionGroup): readonly string[] => [
   ...(group.zeroedBy ?? []),
   ...(optionNamed(group, group.default)?.zeroedBy ?? []),
@@ -235,7 +237,7 @@ function warlordIssues(data: HH3Data, force: HH3Roster, detachment: HH3Detachmen
   return issues
 }
 
-/** Issues with what the primary detachment demands of the others, and of the army as a whole. */
+/** Issues with what the primary detachment demands of the other detachments, and of the army as a whole. */
 function termsIssues(data: HH3Data, force: HH3Roster, seats: readonly TakenSlot[]): string[] {
   const terms = termsOf(data, force)
   if (!terms) return []
@@ -414,7 +416,7 @@ function mixedTraitIssues(data: HH3Data, force: HH3Roster, seats: readonly Taken
   })
 }
 
-/** The last issues of a force: units that lack weapons, with their slots. */
+/** The issues that come last in a force's list: weapons and traits that units still have to choose. */
 export const unarmedUnits = memoizePair((data: HH3Data, force: HH3Roster): PlacedIssue[] =>
   seatsOf(data, force).flatMap(({ detachment, fill, unit }) => {
     if (!unit) return []

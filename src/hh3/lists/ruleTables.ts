@@ -9,17 +9,20 @@ export const RULE_ARMY_CAPS: readonly { rule: string; cap: number }[] = [
 /** A unit with this rule in a Command slot earns an apex credit. */
 export const CONSUL_DELEGATUS = 'Consul-Delegatus'
 
-/** Rules that unlock a detachment if the army's primary detachment has them. */
+/** Rules that only unlock a detachment if the unit with the rule is in the primary detachment. */
 export const PRIMARY_UNLOCKS: readonly string[] = ['Tip of the Spear', 'Harbinger of Chaos']
 
-/** The advantage through which a High Command unit holds a prime Command slot, which then brings no detachment. */
+/**
+ * The prime advantage with which a High Command unit can fill a prime Command slot. The unit then neither earns credits
+ * nor unlocks detachments.
+ */
 export const SPECIAL_ASSIGNMENT = 'Special Assignment'
 export const LOGISTICAL_BENEFIT = 'Logistical Benefit'
 
-/** A unit with this advantage earns a detachment, like a Command unit. */
+/** A unit with this advantage earns a credit for a detachment, like a unit in a Command slot. */
 export const PETTY_WARLORD = 'Petty Warlord'
 
-/** Units with this rule fill prime slots without an advantage. */
+/** Units with this rule can fill prime slots, but never have a prime advantage. */
 export const INDUCTII = 'Inductii'
 
 /** The sub-faction under which the slots of a Lord of War detachment are prime. */
@@ -54,13 +57,13 @@ export const DOMINIONS: readonly string[] = [
   'Ravenous Dissolution',
 ]
 
-/** A rule that gives its carrier's detachment slots of their own. */
+/** A rule that adds slots to the detachment of the unit that has the rule. */
 export interface RuleSlotGrant {
   rule: string
   count: number
   faction: string
   units: readonly string[]
-  /** The trait that a unit in such a slot has instead of its own. */
+  /** In these slots, units have the trait `to` instead of `from`. */
   trait: { from: string; to: string }
   loses: readonly string[]
 }
@@ -87,11 +90,14 @@ export const RULE_SLOT_GRANTS: readonly RuleSlotGrant[] = [
  */
 export interface SireRule {
   rule: string
-  /** Names of the units that count. If absent, every unit counts. */
+  /** Names of the units that count towards the four. If absent, every unit does. */
   units?: readonly string[]
   /** Units that have to be among the four, and how many of each. */
   among?: Readonly<Record<string, number>>
-  /** How the name of an option, or of its group, has to begin: each counted unit must have picked one. */
+  /**
+   * The start of an option's name, or of its group's: only units that have picked such an option count towards the
+   * four.
+   */
   picked?: string
   /** Units that may then fill Transport slots. If absent, all Troops slots become prime instead. */
   inTransports?: readonly string[]

@@ -13,7 +13,7 @@ import { RULE_SLOT_GRANTS, ruleGrantOfSlot } from './ruleTables'
 import { rulesFromPrimaryDetachment } from './terms'
 import type { UnitInSlot } from './unitInSlot'
 
-/** Without a source the rule is printed on the unit. */
+/** A rule that a unit has. Rules without a source are printed on the unit's datasheet. */
 export interface RuleEntry extends HH3Rule {
   source?: string
 }
@@ -141,8 +141,8 @@ const namesHad = memoizePair((unit: HH3Unit, config: HH3FillConfig): ReadonlySet
 })
 
 /**
- * Whether the unit has an option or upgrade of this name. A name that no option has is looked for in the names of its
- * models.
+ * Whether the unit has an option or upgrade of this name. If none of its groups offers such an option, looks for the
+ * name in the names of its models.
  */
 const hasOption = (unit: HH3Unit, config: HH3FillConfig | undefined, name: string): boolean =>
   namesHad(unit, config ?? NO_CONFIG).has(name) ||

@@ -39,7 +39,7 @@ test.each([
   ['Command#1', 'Second Herald', 'an army may include only one model with Consul-Delegatus'],
   ['Command#9', 'Centurion', 'no slot Command#9 in Primary Detachment'],
   ['Command+#0', 'Centurion', 'slot Command+#0 is already filled'],
-])('%s refuses %s: %s', (slotKey, name, reason) => {
+])('the slot %s refuses %s: %s', (slotKey, name, reason) => {
   const force = withUnits(testForce({ allegiance: 'traitor' }), { 'primary/Command+#0': 'First Herald' })
   expect(() => withUnits(force, { [`primary/${slotKey}`]: name })).toThrow(reason)
 })
@@ -112,7 +112,7 @@ test('a copied unit goes into the next free slot that admits it, without the opt
   expect(duplicateFill(TEST_PACK, carrier, 'primary', 'Transport#0')).toEqual({
     error: expect.stringMatching(/^No free Transport slot is left for another Armoured Carrier/),
   })
-  // The allies' free slots are for their own list.
+  // The free slots of the allied detachment are only for its own army list.
   const troops = ['Troops#0', 'Troops#1', 'Troops#2', 'Troops+#0']
   const packs = withUnits(
     testForce(),
@@ -124,12 +124,12 @@ test('a copied unit goes into the next free slot that admits it, without the opt
   )
 })
 
-test('model types that share a size start at its minimum, and only one of them grows with it', () => {
+test('a team starts at its minimum size, and a larger team may have more marksmen', () => {
   const team = TEST_PACK.factions[0]!.units.find((unit) => unit.name === 'Gun Team')!
   expect([modelCount(team, undefined, 'Loader'), modelCount(team, undefined, 'Marksman')]).toEqual([4, 1])
   const eight = { modelCounts: { Loader: 8, Marksman: 2 } }
   expect(modelStepMax(team, eight, 'Marksman')).toBe(3)
-  // The second marksman needs a team of five.
+  // A second marksman needs a team of at least five.
   expect(modelStepMin(team, eight, 'Loader')).toBe(3)
   const armed = {
     subCounts: { 'Field Gun': 2 },
@@ -151,7 +151,7 @@ const updated = (change: (data: HH3Data) => void): HH3Data => {
 const unitIn = (data: HH3Data, name: string): HH3Unit =>
   data.factions.flatMap((faction) => faction.units).find((unit) => unit.name === name)!
 
-test('the hash of a former name is the one in the data', () => {
+test('a former name gets the hash that the data has for it', () => {
   expect(nameHash('Emperor’s  Champion ')).toBe('2f76849e')
 })
 

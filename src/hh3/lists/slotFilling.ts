@@ -47,7 +47,10 @@ export const cappedRuleCarriers = (data: HH3Data, force: HH3Roster, rule: string
 
 /* ---- Which unit may fill a slot ---- */
 
-/** The text is only made when needed: hundreds of units are checked for one slot, and few reasons are ever shown. */
+/**
+ * Why a unit can't fill a slot. The text is only made when needed: hundreds of units are checked for one slot, and few
+ * reasons are ever shown.
+ */
 type Refusal = (() => string) | undefined
 
 export const wrongAllegianceText = (unit: HH3Unit): string =>
@@ -56,7 +59,7 @@ export const wrongAllegianceText = (unit: HH3Unit): string =>
     v: unit.allegiance === 'loyalist' ? tr('Loyalist') : tr('Traitor'),
   })
 
-/** Why the provenance of a detachment's army, or the Legions chosen for it, keep the unit out of it. */
+/** Why the detachment's provenance, or the Legions chosen for it, don't allow the unit. */
 export function provenanceRefusal(
   data: HH3Data,
   force: HH3Roster,
@@ -71,7 +74,7 @@ export function provenanceRefusal(
   return () => joinWithColon(name, tr('{subFactionGate} armies only', { subFactionGate }))
 }
 
-/** Finds out why a unit may not fill the slot. What is the same for all units is computed once. */
+/** Returns a function that tells why a unit may not fill the slot. What is the same for all units is computed once. */
 function slotRules(
   data: HH3Data,
   force: HH3Roster,
@@ -217,7 +220,7 @@ function hasCandidate(data: HH3Data, force: HH3Roster, detachment: HH3Detachment
   )
 }
 
-/** The lists that could field a unit in such an allied detachment. */
+/** The army lists that have a unit for at least one slot of this allied detachment. */
 export const alliedLists = (data: HH3Data, force: HH3Roster, def: HH3DetachmentDef): HH3Faction[] =>
   data.factions.filter(({ id: legion }) => {
     if (!alliedLegionAllowed(force, legion) || !gateAdmits(data, def.gate, legion)) return false
@@ -225,7 +228,7 @@ export const alliedLists = (data: HH3Data, force: HH3Roster, def: HH3DetachmentD
     return detSlots(data, force, allied).some((slot) => hasCandidate(data, force, allied, slot))
   })
 
-/** Whether the contingent's list has a unit for any slot of such a detachment. */
+/** Whether the contingent's army list has a unit for at least one slot of the detachment. */
 export function canBeFilled(
   data: HH3Data,
   force: HH3Roster,
@@ -290,7 +293,7 @@ export function fillSlot(
   return withDetachment(force, detKey, (old) => ({ ...old, fills: [...old.fills, fill] }))
 }
 
-/** Clears a slot, and those that only its unit had added. */
+/** Removes the unit from a slot, together with the slots that only this unit had added. */
 export function clearSlot(force: HH3Roster, detKey: string, slotKey: string): HH3Roster {
   const brought = RULE_SLOT_GRANTS.map((row) => `${row.rule}:${slotKey}#`)
   return withDetachment(force, detKey, (detachment) => {
@@ -329,7 +332,7 @@ export function duplicateFill(data: HH3Data, force: HH3Roster, detKey: string, s
   }
   const { factionId, unitId, config, notes, role } = source
 
-  // The unit's own slot refuses a copy only if the army may have no more of them.
+  // If even the unit's own slot refuses a copy, the army can't have any more of these units.
   const taken = slotOf(detSlots(data, force, own), slotKey)
   const limit = taken && slotFillBlock(data, force, own, taken, factionId, unitId)
   let reason: string | undefined
@@ -343,7 +346,7 @@ export function duplicateFill(data: HH3Data, force: HH3Roster, detKey: string, s
     for (const slot of free.sort((one, two) => rank(one) - rank(two))) {
       const block = slotFillBlock(data, force, detachment, slot, factionId, unitId)
       if (block !== undefined) {
-        // Leave out the reasons of allies with another list, which mean nothing to the player.
+        // Ignore the reasons of detachments with another army list, which mean nothing to the player.
         const lists = listsFor(data, force, detachment, slot)
         if (slot.role === role && lists.includes(factionId)) reason ??= block
         continue

@@ -43,7 +43,8 @@ function rescued(data: HH3Data, force: HH3Roster, detachment: HH3Detachment): HH
 }
 
 /**
- * Moves units whose slots are gone after a data update to others that fit, which doesn't count as the player's edit.
+ * After a data update, moves units whose slots no longer exist to other slots that fit. This doesn't count as the
+ * player's edit.
  */
 export function rescueSlots(data: HH3Data, force: HH3Roster): HH3Roster {
   const detachments = force.detachments.map((detachment) => rescued(data, force, detachment))

@@ -24,18 +24,21 @@ export interface HH3Slot {
   role: string
   prime: boolean
   restriction?: string
-  /** The lists it draws from, in place of the detachment's. */
+  /** The army lists whose units may fill the slot, if not the detachment's. */
   fillFactions?: readonly string[]
-  /** Granted by a rule or an advantage: for units of this one list, under fewer checks. */
+  /**
+   * Set if a rule or an advantage has added the slot for one army list: only units of this list may fill it, under
+   * fewer checks.
+   */
   factionOnly?: string
   subTypeOnly?: string
   unitLock?: readonly string[]
   noUnique?: true
   /** Only for units of the same surviving Legion as the unit that has added the slot. */
   ofSurvivors?: true
-  /** Units that may fill it whatever their role. */
+  /** Units that may fill the slot whatever their role. */
   alsoFor?: readonly string[]
-  /** Options with which a unit may fill it whatever its role. */
+  /** Options with which a unit may fill the slot whatever its role. */
   orWith?: readonly string[]
   orRole?: string
 }
@@ -247,7 +250,7 @@ function opened(data: HH3Data, force: HH3Roster, { defId }: HH3Detachment, slots
     : slots
 }
 
-/** The Legions that the unit whose advantage added the slot can belong to. */
+/** The possible Legions of the unit whose advantage added the slot. */
 function kinOfBringer(
   data: HH3Data,
   { fills }: HH3Detachment,
@@ -259,7 +262,7 @@ function kinOfBringer(
   return unit ? possibleLegionsOf(unit, bringer.config, survivors) : survivors
 }
 
-/** All slots of a detachment, as the army's choices change them. Their keys never change with these. */
+/** All slots of a detachment, as changed by the army's choices. These choices never change the slots' keys. */
 export function detSlots(data: HH3Data, force: HH3Roster, detachment: HH3Detachment): readonly HH3Slot[] {
   const own = slotsBeforeOaths(data, detachment)
   const following = followingSlots(data, force, detachment)

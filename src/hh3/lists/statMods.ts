@@ -11,8 +11,8 @@ import { allModels, modelTypeLine, typeLineOf } from './unitTraits'
 // their types.
 
 /**
- * A value without a number, such as "-", can't be changed. Raising never lowers, and lowering never raises; a ceiling
- * alone does lower.
+ * Applies a change to one characteristic. A value without a number, such as "-", can only be replaced. An increase
+ * never lowers a value, and a decrease never raises it, but a maximum on its own can lower it.
  */
 function changedValue(old: string, { set, add = 0, min = 0, max = Number.POSITIVE_INFINITY }: HH3StatMod) {
   if (set !== undefined) return set

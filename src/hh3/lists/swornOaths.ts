@@ -103,7 +103,7 @@ function swornSetIssues(system: HH3OathSystem, sworn: HH3SwornOaths, max: number
         )
   const tooMany = oaths.length > max ? [most()] : []
 
-  // Report a pair that excludes each other only once.
+  // If two oaths exclude each other, report this only once.
   const excluded = oaths.flatMap((name) =>
     (oathNamed(system, name)?.excludes ?? [])
       .filter((other) => oaths.includes(other) && name < other)

@@ -12,7 +12,7 @@ import {
   unitHasSubType,
 } from './unitTraits'
 
-// The terms that a primary detachment other than the usual one sets for the whole army.
+// Rules for the whole army that come with a primary detachment other than the usual one.
 
 interface TermsInForce extends HH3ArmyTerms {
   /** The name of the detachment. */
@@ -40,7 +40,7 @@ const neverMoves = (unit: HH3Unit): boolean =>
 /** An Ordinatus can have passengers aboard its gun, without being a Transport by its type. */
 const carriesInGun = (unit: HH3Unit): boolean => allModels(unit).some(({ gun }) => Number(gun?.Transport) > 0)
 
-/** Why the army can't have a unit. */
+/** Why the army's primary detachment doesn't allow a unit. */
 export function termRefusal(terms: TermsInForce | undefined, unit: HH3Unit): (() => string) | undefined {
   if (!terms) return
   const { name } = unit
@@ -72,7 +72,10 @@ function missedTerm({ onlyWith, lordsOf, mobile }: HH3ArmyTerms, unit: HH3Unit):
 export const mayAddSlot = (terms: HH3ArmyTerms | undefined, role: string): boolean =>
   !terms || !!terms.addedRoles?.includes(role)
 
-/** The rules that a unit has because of its army's primary detachment. If two forces fight as one, each has its own. */
+/**
+ * The rules that a unit has because of its army's primary detachment. If two forces fight as one, each has its own
+ * primary detachment.
+ */
 export function rulesFromPrimaryDetachment(
   data: HH3Data,
   force: HH3Roster,

@@ -31,7 +31,7 @@ const CAPTAIN: HH3Unit = {
 test.each<[string, HH3FillConfig | undefined, string[]]>([
   ['what its list and its army could bring', undefined, ['Swift', 'Steady', 'Cunning', 'Led']],
   ['not what another pick has closed', { choices: { 'Captain#0': { Wolf: 1 } } }, ['Cunning', 'Led']],
-])('a unit of a force could still earn: %s', (_, config, names) => {
+])('the rules that a unit could still gain are listed: %s', (_, config, names) => {
   const force = testForce()
   const fill = {
     slotKey: 'Command#0',

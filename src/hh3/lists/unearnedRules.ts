@@ -26,7 +26,7 @@ export function conditionalRulesChanging(unit: HH3Unit, rules: readonly HH3Rule[
 
 /**
  * The conditional rules that a unit could still gain or lose. The army's list, oaths and provenances are settled, so
- * rules that need others are left out, as are those that need something the unit can't take.
+ * rules that need different ones are left out, as are rules that need something the unit can't take.
  */
 export function unearnedRules(seat: UnitInSlot, rules: readonly HH3Rule[]): HH3ConditionalRule[] {
   const others = conditionalRulesChanging(seat.unit, rules)

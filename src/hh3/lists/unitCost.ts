@@ -32,7 +32,7 @@ export const unitMinCost: (unit: HH3UnitBody) => number = memoize((unit: HH3Unit
   return (unit.points ?? 0) + sum(models) + sum(pools) + sum(subs)
 })
 
-/** The first option taken in each advantage's weapon trade. */
+/** The prices of the picks in advantages' weapon trades. Only the first option taken in each trade is charged. */
 const tradePrices = ({ choices = {} }: HH3FillConfig): number[] =>
   Object.entries(choices).map(([key, picks]) => {
     const target = key.startsWith(SWAP_KEY_START)

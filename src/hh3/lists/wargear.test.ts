@@ -22,14 +22,14 @@ const squad = (groups: HH3OptionGroup[], more: Partial<HH3Model> = {}, fields: P
     ...fields,
   })
 
-/** Picks by the group's place on the first model. */
+/** A configuration with these picks in the first model's first group, second group and so on. */
 const picking = (...picks: HH3Counts[]): HH3FillConfig =>
   deepFreeze({ choices: Object.fromEntries(picks.map((counts, at) => [`Trooper#${at}`, counts])) })
 
 const offerOf = (of: HH3Unit, config: HH3FillConfig | undefined, name: string, context?: HH3OfferContext) =>
   offeredGroups(of, config, context).find((offer) => offer.group.name === name)
 
-test('groups that exchange the same weapon share the models that carry it, and picks elsewhere use them up', () => {
+test('a model can exchange its weapon in only one group, and not at all if a pick in another group takes the weapon away', () => {
   const exchange = { default: 'Bolter', exchangeSlot: 'bolter', max: 1 }
   const line = squad([
     group('Special', ['Bolter', 'Flamer'], { ...exchange, zeroedBy: ['Heavy blade'] }),
@@ -63,7 +63,7 @@ test('if two groups of options exclude each other, an untouched default in one d
   ])
 })
 
-test('an option that the group’s own model offers too closes the group only on that model', () => {
+test('if the group’s own model also offers an option that closes the group, other models’ picks of that option don’t close it', () => {
   const blade = group('Blades', ['Sword'], { max: 1 })
   const shield = group('Shields', ['Shield'], { zeroedBy: ['Sword', 'Lance'] })
   const pair = deepFreeze({
@@ -80,7 +80,7 @@ test('an option that the group’s own model offers too closes the group only on
   expect(closing({ 'Squire#1': { Lance: 1 } })).toBe(1)
 })
 
-test('a pick elsewhere closes an option for one model, or for all if every model has that pick', () => {
+test('a pick in another group closes an option for one model, or for all if every model has that pick', () => {
   const line = squad([
     group('Pistols', [{ name: 'Plasma pistol', zeroedBy: ['Heavy blade', 'Shields'] }], { max: 1 }),
     group('Blades', ['Heavy blade'], { max: 1 }),
@@ -149,7 +149,7 @@ test('a pick can allow several picks in another group', () => {
   expect(validateConfig(crew, picking({}, { Flare: 1 }))).toContain('Shells: needs Twin gun picked first')
 })
 
-test('options that share a cap count together', () => {
+test('options that share a cap can’t exceed it together', () => {
   const shared = { capKey: 'Special weapons#1', capPer: 5 }
   const guns = ['Flamer', 'Meltagun'].map((name) => group(name, [{ name, ...shared }], { max: 1 }))
   const line = squad(guns, { min: 12, max: 12 })
@@ -218,7 +218,7 @@ test('a model of the Shattered Legions has wargear from only one armoury, while 
   ])
 })
 
-test('an option closed by an oath is reported once for its unit, and given up in all its groups at once', () => {
+test('an option without the oath that it needs is reported once per unit, and is removed from all its groups at once', () => {
   const oathGate = 'Old Arms'
   const arms = [group('Hand #1', ['Axe'], { oathGate }), group('Hand #2', ['Axe', 'Saw'], { oathGate })]
   const line = squad(arms)
@@ -402,7 +402,7 @@ test('two exchange lists of a sub-unit together replace no more weapons than its
   })
 })
 
-test('an item is found by its name, and one with a profile comes before one with only a text', () => {
+test('an item is found by its name, preferably one that has a profile', () => {
   const data = {
     ...TEST_PACK,
     factions: [

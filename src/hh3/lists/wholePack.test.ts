@@ -21,7 +21,7 @@ const ofAllUnits = (find: (unit: HH3Unit, listId: string) => string[]): string[]
     units.flatMap((unit) => find(unit, id).map((fault) => `${id}/${unit.name}: ${fault}`)),
   )
 
-/** A compulsory choice without a default is open until the player makes it. */
+/** Whether the issue is only a compulsory choice without a default, which the player still has to make. */
 const isOpenChoice = (issue: string) => issue.endsWith('(every model carries it)')
 
 test('every unit in the data pack is legal without any choices, and then costs its minimum price', () => {
@@ -76,7 +76,7 @@ function unsoundOffers(unit: HH3Unit, legion: string, tried: Set<string>): strin
 test('no option offered to a unit in the data pack makes it illegal', () => {
   const legions = data.factions.map(({ id }) => id).filter((id) => drawsSharedAstartes(data, id))
   const faults = ofAllUnits((unit, listId) => {
-    // Most options are the same for all Legions.
+    // Try each option only once, since most are the same for all Legions.
     const tried = new Set<string>()
     return (listId === SHARED_LIST ? legions : [listId]).flatMap((legion) =>
       unsoundOffers(unit, legion, tried),

@@ -9,7 +9,7 @@ import type { PressHandlers } from '@/ui/wayTo'
 import { useLayout } from '@/ui/windowLayout'
 
 interface ArmyGridProps {
-  /** Ids of army lists, in their order. */
+  /** Ids of the army lists, in the order shown. */
   lists: readonly string[]
   selected: string | undefined
   /** Must stay the same function, so that the cards don't re-render. */

@@ -31,7 +31,7 @@ export const IssuePanel = memo(function IssuePanel({ issues, places = [], wayOf,
     <Panel accent accentColor={Palette.danger} testID={testID}>
       <View style={styles.issues}>
         {issues.map((issue, at) => {
-          // Two units may break a rule in the same words.
+          // Include the index, since two units may have the same issue.
           const key = `${at} ${issue}`
           const place = places[at]
           const row = (

@@ -16,14 +16,14 @@ interface PickRowProps {
   chosen: boolean
   /** Whether its group allows only one choice. */
   single?: boolean
-  /** Whether it can't be taken now; the caption says why. */
+  /** Whether the option can't be chosen now; the caption says why. */
   blocked?: boolean
   /** At the end of the line. */
   right?: ReactNode
   onPress: () => void
 }
 
-/** A row for one of the things that an army, a detachment or a unit may choose. */
+/** A row for choosing an option of an army, a detachment or a unit. */
 export function PickRow(props: PickRowProps) {
   const { label, caption, tags = [], chosen, single = false, blocked = false, right, onPress } = props
   useThemeRepaint()

@@ -8,11 +8,11 @@ import { HH3DataState } from './DataState'
 
 interface UnitNotLoadedProps {
   embedded: boolean
-  /** The load state of the game data, if that is what is missing. */
+  /** Load state of the game data; undefined if the data is loaded. */
   load: LoadState | undefined
 }
 
-/** Shown in place of a slot that the force no longer has, or whose unit is gone. */
+/** Shown if a slot or its unit no longer exists, or if the game data isn't loaded. */
 export function UnitNotLoaded({ embedded, load }: UnitNotLoadedProps) {
   const Frame = embedded ? SplitPane : Screen
   const title = tr('Unit Not Loaded')

@@ -18,7 +18,7 @@ import { warlordDetachmentShown } from '../lists/slotFilling'
 import { inSlotOrder, isPrimeFill } from '../lists/slots'
 import { unitCost } from '../lists/unitCost'
 
-// A force as a message, which the app can read again. It is English in every language.
+// Writes a force as text for a message, which the app can import again. The text is always in English.
 
 const RULE = '─'.repeat(30)
 /** Messengers drop plain spaces at the start of a line. */
@@ -54,7 +54,8 @@ export function compositionParts(data: HH3Data, fill: HH3Fill): CountedPart[] {
 const LAST = 99
 
 /**
- * The order in which groups are printed: those of the models, those of the unit, and an advantage's trade at the end.
+ * The order in which the text lists the option groups: first those of the models, then those of the unit. A weapon
+ * exchanged through an advantage comes last.
  */
 export const groupRanks = memoize((unit: HH3Unit): ReadonlyMap<string, number> => {
   const models = new Map(unit.models.map(({ name }, at) => [name, at]))
@@ -66,7 +67,7 @@ export const groupRanks = memoize((unit: HH3Unit): ReadonlyMap<string, number> =
   return new Map(keys.sort((a, b) => rankOf(a) - rankOf(b)).map((key, rank) => [key, rank]))
 })
 
-/** What the unit has taken, model by model; `unit` may be missing from the data. */
+/** The wargear that the unit has picked, in the order of the text. The data may no longer have the `unit`. */
 export function kitParts({ config }: HH3Fill, unit: HH3Unit | undefined): CountedPart[] {
   const ranks = unit && groupRanks(unit)
   const borne = new Set(unit && groupsOfPresentModels(unit, config).map(({ key }) => key))
@@ -159,8 +160,8 @@ export function hh3RosterToText(data: HH3Data, force: HH3Roster): string {
     `Total: ${points} / ${pointsLimit} pts · ${status}`,
     `Warlord Pool: ${warlordLowPool} / ${warlordLowCap} pts`,
     ...(alliedPool > 0 ? [`Allies: ${alliedPool} / ${alliedCap} pts`] : []),
-    // Keep these after the known lines: an older app version takes the first line that it doesn't know for the end of
-    // the head.
+    // Keep these lines at the end of the head: an older app version stops reading the head at the first line that it
+    // doesn't know.
     ...subFactionLine(detSubFaction(data, force)),
     ...(designation ? [`Designation: ${designation}`] : []),
     ...shown.flatMap((detachment) => detachmentLines(data, force, detachment)),

@@ -23,8 +23,8 @@ import type { HH3Counts, HH3FillConfig } from '../lists/records'
 import { priceIn, unitCost } from '../lists/unitCost'
 import { groupRanks } from './listText'
 
-// Turns the printed wargear of a unit into picks. A text names items, not the groups that they were taken from, so that
-// an item may belong to several: the printed price and the unit's rules tell which.
+// Turns the wargear in the text of a list into picks. The text names items, but not the option groups that they belong
+// to. If several groups have an item, the printed price and the unit's rules decide.
 
 interface Offer extends GroupPlace {
   option: HH3Option
@@ -33,11 +33,11 @@ interface Offer extends GroupPlace {
 const isFree = ({ points }: { points?: number }) => !points
 
 interface UnitNames {
-  /** All options that can be picked, by folded name, in the order of the groups. */
+  /** All options that can be picked, by normalised name, in the order of their groups. */
   offers: ReadonlyMap<string, readonly Offer[]>
-  /** Kit that the unit has without a pick. */
+  /** Names of the wargear that the unit has without picking it. */
   carried: ReadonlySet<string>
-  /** All names, to recognise those that contain a comma. */
+  /** Names of all wargear and models, to recognise a name that contains a comma. */
   known: ReadonlySet<string>
 }
 
@@ -65,7 +65,7 @@ const namesOf = memoize((unit: HH3Unit): UnitNames => {
   return { offers, carried, known: new Set([...offers.keys(), ...carried, ...others]) }
 })
 
-/** The option under its current name, if the text predates a rename. */
+/** Options that had this name before they were renamed, for older texts. */
 const renamed = (unit: HH3Unit, name: string): readonly Offer[] =>
   groupsOf(unit).flatMap((place) => {
     const { options } = place.group
@@ -93,7 +93,7 @@ const partOf = (text: string): Part => {
 
 export const isCountedLine = (line: string): boolean => COUNTED.test(line) || line.includes(', ')
 
-/** The parts between commas. Two of them are joined if only together they are a known name. */
+/** Splits a line at its commas, except for a comma within a known name. */
 function splitParts(unit: HH3Unit, content: string): string[] {
   const { known } = namesOf(unit)
   const isKnown = (text: string) => known.has(packNameKey(partOf(text).name))
@@ -149,7 +149,7 @@ export function readKit(
     },
     finish() {
       if (Object.keys(modelCounts).length > 0) {
-        // Models that the line doesn't name are at their minimum, even if the unit usually has more.
+        // Set models that the text doesn't list to their minimum, even if the unit has more of them by default.
         for (const model of unit.models) {
           const least = modelMinCount(model)
           if (ownValue(modelCounts, model.name) === undefined && modelCount(unit, {}, model.name) > least) {
@@ -169,14 +169,17 @@ export function readKit(
   }
 }
 
-/* ---- Placing ---- */
+/* ---- Finding the group of each item ---- */
 
 const isOpen = ({ model, group, option, sub }: Offer, unit: HH3Unit, context: HH3OfferContext): boolean => {
   const here = model && !sub ? modelCtx(context, model) : unitCtx(context, sub?.models ?? unit.models)
   return nodeOpen(group, here) && nodeOpen(option, here)
 }
 
-/** How many more of the option its group takes. Picks that exclude each other are left to the unit's checks. */
+/**
+ * How many more of the option its group allows. Options that exclude each other are found later, when the unit is
+ * checked.
+ */
 function roomFor(unit: HH3Unit, context: HH3OfferContext, config: HH3FillConfig, offer: Offer): number {
   const { key, group, model, sub, option } = offer
   const picks = picksIn(config, key)
@@ -203,7 +206,7 @@ const withPick = (config: HH3FillConfig, key: string, name: string, more: number
   return withFields(config, { choices: unlessEmpty(choices) })
 }
 
-/** A place that a printed item may have come from. */
+/** Something that a printed item may come from: an option group, an advantage or an upgrade. */
 interface Source {
   rank: number
   price: number
@@ -216,8 +219,8 @@ interface Source {
 const MOST_STEPS = 300
 
 /**
- * The app prints items group by group, each group sorted by name. Read in that order, an item has few possible groups
- * left, and the price decides between them. Undefined for kit that wasn't printed like this.
+ * Finds the group of each item by the order in which the app prints them: group by group, each sorted by name. If
+ * several groups remain possible, the price decides. Undefined if the items are in another order.
  */
 function inPrintedOrder(
   unit: HH3Unit,
@@ -228,7 +231,7 @@ function inPrintedOrder(
 ): HH3FillConfig | undefined {
   const sourcesOf = memoize(({ name }: Part) => sourcesIn(unit, context, sized, name))
   const parts = kit.map(partOf)
-  // For each item, the totals that its price and those of all items after it can have.
+  // For each item, the possible total prices of this item and all items after it.
   const reach: ReadonlySet<number>[] = [new Set([0])]
   for (const part of [...parts].reverse()) {
     const prices = new Set(sourcesOf(part).map(({ price }) => price * part.count))
@@ -236,7 +239,7 @@ function inPrintedOrder(
   }
   const missing = printed - unitCost(unit, sized)
   const priced = printed > 0 && reach[0]!.has(missing)
-  // Issues that exist before any pick, since the player still has to choose something.
+  // Issues that the unit has without any picks, since the player still has to choose something. They are ignored below.
   const open = validateConfig(unit, sized, context.advantage)
   let steps = 0
 
@@ -266,12 +269,12 @@ function inPrintedOrder(
   return search(0, sized, missing)
 }
 
-/** Where an item may have come from, in the order of printing. */
+/** All possible sources of an item, in the order in which they are printed. */
 function sourcesIn(unit: HH3Unit, context: HH3OfferContext, sized: HH3FillConfig, name: string): Source[] {
   const folded = packNameKey(name)
   const ranks = groupRanks(unit)
   const offers = (namesOf(unit).offers.get(folded) ?? []).filter((offer) => isOpen(offer, unit, context))
-  // Some groups differ in letter case alone.
+  // Prefer an exact match, since the options of some groups only differ in letter case.
   const exact = offers.filter(({ option }) => option.name.trim() === name)
   const picked = (exact.length > 0 ? exact : offers)
     .map(
@@ -360,7 +363,7 @@ function placeKit(
     ][]) {
       const key = packNameKey(wanted)
       const found = offers.get(key) ?? renamed(unit, wanted)
-      // Older lists print wargear that all models share only once.
+      // Older lists name wargear of all models only once, not once per model.
       const isForAll = wanted === part.text && found.some((offer) => wasUnitUpgrade(unit, offer))
       const all = isForAll ? unitModelTotal(unit, config) : count
       const over = place(found, all)
@@ -379,7 +382,7 @@ function placeKit(
   const trade = tradedPart(context, kit)
   if (trade) config = withPick(config, trade.key, trade.name, 1)
   let waiting = parts.filter((_, at) => at !== trade?.at)
-  // Some groups open once something else has been taken.
+  // Some groups only open once another item has been placed, so keep trying until no more items can be placed.
   for (let before = -1; waiting.length > 0 && waiting.length !== before; ) {
     before = waiting.length
     waiting = waiting.filter((part) => !settle(part))
@@ -395,7 +398,10 @@ function placeKit(
   return config
 }
 
-/** The weapon that the unit's advantage brought: it is printed last. */
+/**
+ * Finds the weapon that the unit got through its advantage: the last item with a suitable name, since it is printed
+ * last.
+ */
 function tradedPart({ advantage }: HH3OfferContext, kit: readonly string[]) {
   const group = advantageSwapGroup(advantage)
   if (!advantage || !group) return
@@ -411,14 +417,16 @@ interface Move {
   from: string
   to: string
   name: string
-  /** Its name in the group that it moves to. */
+  /** The option's name in the new group. */
   newName: string
   count: number
-  /** What it adds to the unit's price. */
+  /** How much the move changes the unit's price. */
   price: number
 }
 
-/** All ways to move picks to another group with the same item, on models that the unit has. */
+/**
+ * All ways to move picks to another group that has the same item. Skips groups of models that the unit doesn't have.
+ */
 function movesIn(unit: HH3Unit, context: HH3OfferContext, config: HH3FillConfig): Move[] {
   const total = unitModelTotal(unit, config)
   const priceOf = ({ points = 0, perModel }: HH3Option) => points * (perModel ? total : 1)
@@ -461,7 +469,7 @@ function movesIn(unit: HH3Unit, context: HH3OfferContext, config: HH3FillConfig)
 const moved = (config: HH3FillConfig, { from, to, name, newName, count }: Move): HH3FillConfig =>
   withPick(withPick(config, from, name, -count), to, newName, count)
 
-/** Makes one or two such moves, so that the unit costs what is printed and breaks no rule, if that is possible. */
+/** Moves one or two picks to other groups if the unit then has its printed price and breaks no rule. */
 function atPrintedPrice(
   unit: HH3Unit,
   context: HH3OfferContext,
@@ -473,7 +481,7 @@ function atPrintedPrice(
   const missing = printed - unitCost(unit, config)
   if (printed === 0 || !config.choices || (missing === 0 && isSound(config))) return config
   const moves = movesIn(unit, context, config)
-  // No move changes how many models there are, so their prices add up.
+  // The prices of two moves can be added up, since no move changes the number of models.
   for (const move of moves) {
     if (move.price !== missing) continue
     const candidate = moved(config, move)

@@ -57,7 +57,7 @@ const DETAIL = /^[·•*–-]\s+(.+)$/
 const UNIT = /^(.+?) [—-] (\d+(?:\.\d+)?) pts(?: · (.+))?$/
 const SEPARATOR = ' · '
 
-/** Phones replace apostrophes with typographic ones. */
+/** Removes the indentation, and undoes the typographic apostrophes that phones insert. */
 const bare = (line: string) => line.replaceAll('\u00a0', '').replaceAll('’', "'").trim()
 const piecesOf = (text: string) =>
   text
@@ -83,7 +83,7 @@ const factionNamed = (data: HH3Data, name: string) =>
 /** Reads the details in the first lines, and returns them with the lines that follow. */
 function readHead(data: HH3Data, lines: readonly string[]): { head: Head; body: readonly string[] } {
   const game = lines.findIndex(isHH3ListText)
-  // People write a greeting above a list; the name is the line right above the rule.
+  // Look for the name right above the horizontal line, since people may write a greeting at the top.
   const isRuled = RULE.test(lines[game - 1]?.trim() ?? '') && lines[game - 2]?.trim()
   const first = isRuled ? game - 2 : lines.findIndex((line) => line.trim())
   const named = first >= 0 && !RULE.test(lines[first]!.trim())
@@ -134,7 +134,7 @@ function readOath(system: HH3OathSystem | undefined, text: string): { name: stri
     system?.options.find(({ name, display }) =>
       [name, display].some((own) => own !== undefined && packNameKey(own) === packNameKey(printed)),
     )?.name
-  // Some oaths have brackets in their names.
+  // Look for the whole text first, since some oaths have brackets in their names.
   const whole = named(text)
   if (whole !== undefined || before === undefined) return { name: whole ?? text }
   const name = named(before) ?? before.trim()
@@ -150,8 +150,8 @@ const knownName = (known: readonly { name: string }[], printed: string): string 
 /* ---- Detachments and units ---- */
 
 /**
- * The detachments by folded name. Of several with the same name, the legion's own comes first, then one that is open to
- * all.
+ * Detachments by normalised name. If several have the same name, the legion's own takes precedence, then one that is
+ * open to all.
  */
 function detachmentNames(data: HH3Data, legion: string | undefined): ReadonlyMap<string, HH3DetachmentDef> {
   const isOwn = ({ gate }: HH3DetachmentDef) => gate?.legion === legion
@@ -169,7 +169,7 @@ interface FoundUnit {
   unit: HH3Unit
 }
 
-/** The units of this name: the legion's own first, then the Legions' shared one. */
+/** Units with this name in all army lists: the legion's own first, then the shared list's. */
 function unitsNamed(data: HH3Data, name: string, legion: string | undefined): FoundUnit[] {
   const folded = packNameKey(name)
   const lists = new Set([legion, SHARED_LIST, ...data.factions.map(({ id }) => id)])
@@ -197,7 +197,7 @@ function readUnitLine(data: HH3Data, [, name, points, tags = '']: RegExpExecArra
   return text ? { ...unit, advantage: text } : unit
 }
 
-/** The force with a unit in its slot, and how its lines read there. */
+/** The force with a printed unit in one of its slots, and the reader for the unit's wargear. */
 interface Seat {
   unit: HH3Unit
   slotKey: string
@@ -211,7 +211,7 @@ interface OpenUnit extends PrintedUnit {
   seats: readonly Seat[]
 }
 
-/** Reads one text. Each line may change the force, and a line that can't be read doesn't stop the reading. */
+/** Reads a list line by line into a force. Lines that can't be read are reported in `issues`. */
 class ListReading {
   readonly issues: string[] = []
   private readonly defs: ReadonlyMap<string, HH3DetachmentDef>
@@ -257,7 +257,7 @@ class ListReading {
 
   private readonly headed = (line: string) => this.defs.get(packNameKey(line.split(SEPARATOR)[0]!))
 
-  /** Reads the Warlord's detachment before the others: he may open slots there. */
+  /** Reads the Warlord's detachment first, since a unit in it can change the slots of the others. */
   lines(lines: readonly string[]): void {
     const heads = lines.flatMap((line, at) => (this.headed(line) ? [at] : []))
     const blocks = [0, ...heads].map((start, place) => lines.slice(start, heads[place]))
@@ -399,7 +399,7 @@ class ListReading {
     this.current = this.force.detachments.at(-1)!.key
   }
 
-  /** Older lists don't print their provenances, but some units and weapons show which they were. */
+  /** Older lists don't print provenances, so infer them from units and weapons that require one. */
   private provenance(detKey: string, { subFactionGate: gate }: { subFactionGate?: string } = {}): void {
     const { data, force } = this
     if (!gate || this.tellsSubFactions) return
@@ -435,7 +435,7 @@ class ListReading {
     const { data } = this
     const detKey = this.current!
     const force = fillSlot(data, this.force, detKey, slotKey, factionId, unit.id)
-    // Not every list states its allegiance or its provenances, so these aren't checked here but with the whole force.
+    // Ignore allegiance and provenances here, since not every list states them. They are checked with the whole force.
     const filled = detachmentOf(force, detKey)!
     const { allegiance: _, subFactions: __, ...context } = offerCtxFor(data, force, filled, printed)
     const issues: string[] = []

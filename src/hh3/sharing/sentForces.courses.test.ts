@@ -47,7 +47,7 @@ const takesWargear: CourseMove<Table> = (table, chance) => {
   return `gives ${option.name} to ${unit.name}`
 }
 
-/** A greeting may become the force's name. */
+/** Leaves out the force's name, since a greeting above the list may be taken for it. */
 function forceIn(text: string) {
   const { roster, issues } = parseHH3List(data, text)!
   return { text: hh3RosterToText(data, { ...roster, name: '' }), issues }

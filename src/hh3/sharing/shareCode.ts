@@ -37,7 +37,7 @@ export const HH3_SHARE_MAGIC = 'QVH1'
 export const HH3_SHARE_MAX = 2331
 const MOST_BYTES = 524_288
 
-/** A force that came from elsewhere, and what had to be left out of it. */
+/** An imported force, and the problems found while reading it. */
 export interface ImportedForce {
   roster: HH3Roster
   issues: readonly string[]
@@ -104,7 +104,7 @@ export function encodeHH3Share(force: HH3Roster): string {
 
 /* ---- Reading ---- */
 
-/** What a code holds: a named force with detachments. Everything else in it is still unchecked. */
+/** A decoded force. Only its name and the form of its detachments have been checked. */
 export interface SharedForce extends Fields {
   n: string
   d: (Fields & { i: string; f: unknown[] })[]
@@ -115,7 +115,7 @@ const isDetachment = (value: unknown) => {
   return typeof record?.i === 'string' && Array.isArray(record.f)
 }
 
-/** Undefined for any other text. Spaces and line breaks within a code don't matter. */
+/** Decodes a shared force; undefined for any other text. Ignores spaces and line breaks within the code. */
 export function decodeHH3Share(value: unknown): SharedForce | undefined {
   const text = typeof value === 'string' ? value.trim() : ''
   if (!text.startsWith(HH3_SHARE_MAGIC)) return

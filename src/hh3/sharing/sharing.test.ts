@@ -16,7 +16,7 @@ import { hh3RosterToText } from './listText'
 import { parseHH3List } from './readListText'
 import { decodeHH3Share, encodeHH3Share, hh3ShareToImport } from './shareCode'
 
-/** The test pack, with more units whose wargear takes only a few words of text. */
+/** The test pack, with more units whose wargear is hard to assign from its text alone. */
 const DATA: HH3Data = {
   ...TEST_PACK,
   factions: TEST_PACK.factions.map((faction) =>
@@ -160,28 +160,31 @@ const contentOf = ({ id: _, createdAt: __, updatedAt: ___, detachments, ...choic
   })),
 })
 
-describe('a force is the same after it was sent and read', () => {
-  test.each(Object.keys(FORCES))('with %s', (name) => {
-    const sent = FORCES[name]!()
-    const text = hh3RosterToText(DATA, sent)
-    const read = parseHH3List(DATA, text)!
-    expect(read.issues).toEqual([])
-    expect(contentOf(read.roster)).toEqual(contentOf(sent))
-    expect(hh3RosterToText(DATA, read.roster)).toBe(text)
-    const mailed = text.replaceAll("'", '&#39;').replaceAll(' ', '\u00a0')
-    const greeted = parseHH3List(DATA, `For Saturday:\n\n${mailed}`.replace(/^/gm, '> '))!
-    expect(hh3RosterToText(DATA, greeted.roster)).toBe(text)
+describe('sending a force', () => {
+  test.each(Object.keys(FORCES))(
+    'a force with %s is the same after it was sent as text or as a code',
+    (name) => {
+      const sent = FORCES[name]!()
+      const text = hh3RosterToText(DATA, sent)
+      const read = parseHH3List(DATA, text)!
+      expect(read.issues).toEqual([])
+      expect(contentOf(read.roster)).toEqual(contentOf(sent))
+      expect(hh3RosterToText(DATA, read.roster)).toBe(text)
+      const mailed = text.replaceAll("'", '&#39;').replaceAll(' ', '\u00a0')
+      const greeted = parseHH3List(DATA, `For Saturday:\n\n${mailed}`.replace(/^/gm, '> '))!
+      expect(hh3RosterToText(DATA, greeted.roster)).toBe(text)
 
-    const noted = {
-      ...setFillNotes(sent, 'primary', sent.detachments[0]!.fills[0]?.slotKey ?? '', 'Mine'),
-      locked: true as const,
-    }
-    const imported = hh3ShareToImport(DATA, decodeHH3Share(encodeHH3Share(noted))!)
-    expect(imported.issues).toEqual([])
-    const { id, createdAt, updatedAt, ...content } = imported.roster
-    expect({ ...sent, ...content }).toEqual(sent)
-    expect(id).not.toBe(sent.id)
-  })
+      const noted = {
+        ...setFillNotes(sent, 'primary', sent.detachments[0]!.fills[0]?.slotKey ?? '', 'Mine'),
+        locked: true as const,
+      }
+      const imported = hh3ShareToImport(DATA, decodeHH3Share(encodeHH3Share(noted))!)
+      expect(imported.issues).toEqual([])
+      const { id, createdAt, updatedAt, ...content } = imported.roster
+      expect({ ...sent, ...content }).toEqual(sent)
+      expect(id).not.toBe(sent.id)
+    },
+  )
 })
 
 test('the text of a force lists its points, detachments and units line by line', () => {
@@ -222,12 +225,12 @@ test('the text of a force lists its points, detachments and units line by line',
   )
 })
 
-describe('a text that people have changed', () => {
+describe('lists that people have edited', () => {
   const HEAD = 'game: THE HORUS HERESY\nFaction: Space Wolves · traitor\nTotal: 1 / 1750 pts'
   const read = (...lines: string[]) =>
     parseHH3List(DATA, ['', 'My List', HEAD, 'Primary detachment', ...lines].join('\r\n'))!
 
-  test('is read in any letter case and with other marks', () => {
+  test('an edited list is read in any letter case, and with other dashes and bullets', () => {
     const { roster, issues } = read(
       'breachers - 165 pts',
       '1x breacher sergeant, 5X Breacher',
@@ -247,7 +250,7 @@ describe('a text that people have changed', () => {
     })
   })
 
-  test('keeps conflicting wargear on the models that the unit has', () => {
+  test('conflicting wargear is only given to models that the unit has', () => {
     const { roster } = read('Lone Drone — 100 pts', '· 1× Drone', '· Beam, Lamp')
     expect(detachmentIn(roster, 'primary').fills[0]!.config).toMatchObject({
       choices: { 'Drone#0': { Beam: 1 }, 'Drone#1': { Lamp: 1 } },
@@ -271,11 +274,11 @@ describe('a text that people have changed', () => {
       ['Gun Line'],
       'Gun Line: added despite the engine (detachment "Gun Line" is not available to this force)',
     ],
-  ])('reports what it can’t place: %j', (lines, issue) => {
+  ])('lines that can’t be placed are reported: %j', (lines, issue) => {
     expect(read(...lines).issues).toEqual([issue])
   })
 
-  test('keeps its legion with a phone’s apostrophe', () => {
+  test('a legion’s name is recognised with a phone’s typographic apostrophe', () => {
     const factions = DATA.factions.map((faction) =>
       faction.id === 'space-wolves' ? { ...faction, name: "Russ's Wolves" } : faction,
     )
@@ -283,7 +286,7 @@ describe('a text that people have changed', () => {
     expect(parseHH3List({ ...DATA, factions }, text)!.roster.legion).toBe('space-wolves')
   })
 
-  test('isn’t read if it is another game’s list', () => {
+  test('another game’s list isn’t read', () => {
     expect(parseHH3List(DATA, 'Faction: Orks\nBoyz (80 pts)')).toBeNull()
   })
 })
@@ -293,7 +296,7 @@ describe('codes', () => {
   const codeOf = (record: unknown) => `QVH1${toBase64(deflateSync(strToU8(JSON.stringify(record))))}`
   const importCode = (code: string) => hh3ShareToImport(DATA, decodeHH3Share(code)!)
 
-  test('a known code is read, however it was broken into lines', () => {
+  test('a code is read even if it was broken into lines', () => {
     const { roster, issues } = importCode(`  ${CODE.slice(0, 20)}\n ${CODE.slice(20)} `)
     expect(roster).toMatchObject({ name: 'Test', allegiance: 'traitor', pointsLimit: 2500 })
     expect(roster.detachments.map(({ key }) => key)).toEqual(['primary', 'warlord'])

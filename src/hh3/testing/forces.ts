@@ -13,7 +13,7 @@ export const testForce = (fields: Partial<HH3Roster> = {}, data: HH3Data = TEST_
     ...fields,
   })
 
-/** Fills slots of the force, named as "primary/Command#0", each with a unit's name. */
+/** Puts units into slots of the force. `units` maps slots, such as "primary/Command#0", to names of units. */
 export function withUnits(force: HH3Roster, units: Record<string, string>, data = TEST_PACK): HH3Roster {
   return Object.entries(units).reduce((filled, [place, name]) => {
     const [detKey = '', ...slotKey] = place.split('/')

@@ -2,8 +2,8 @@ import type { HH3Data, HH3DetachmentDef, HH3Unit } from '../data/records'
 import { TEST_BATTLE } from './battle'
 import { deepFreeze, group, model, unit, weapon } from './records'
 
-// An invented data pack with one example of each mechanism. Only names that the code refers to are those of the game.
-// The pack is frozen.
+// Game data for tests, with one example of each mechanism. All names are invented, except those that the code refers
+// to. The data is frozen.
 
 const ASTARTES = '[Legiones Astartes]'
 
@@ -35,7 +35,7 @@ const LINE_SQUAD: HH3Unit = {
   ],
 }
 
-/** Marksmen and loaders share a size; of marksmen there is one for every five. */
+/** Loaders and marksmen share a size limit, with one marksman for every five models. */
 const GUN_TEAM: HH3Unit = {
   ...unit('Gun Team', 'Support', { rules: [ASTARTES] }),
   models: [

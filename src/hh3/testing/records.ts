@@ -36,7 +36,7 @@ export const group = (
   ...more,
 })
 
-/** A unit with its rules by name. One in square brackets is a faction trait. */
+/** A unit with the named rules. A name in square brackets makes the rule a faction trait. */
 export const unit = (
   name: string,
   roles: string | string[],

@@ -1,6 +1,6 @@
 import type { HH3WeaponMode } from '../data/records'
 
-// Reads printed characteristics and special rules as numbers. What can't be read counts as nothing.
+// Reads printed characteristics and special rules as numbers. Texts that can't be read have no effect.
 
 /** The average of a text such as "2D6" or "D3+1"; 0 for "Template". */
 export function expectedDice(text = ''): number {
@@ -13,7 +13,7 @@ export function expectedDice(text = ''): number {
   return Number.isFinite(value) ? value : 0
 }
 
-/** A melee weapon's modifier, applied to what its bearer has: "A", "+2", "x2", "5". */
+/** Applies the modifier of a melee weapon, such as "A", "+2", "x2" or "5", to its bearer's characteristic. */
 export function bearerMod(text = '', base: number): number {
   const printed = text.trim()
   if (!printed || printed === '-' || /^[ias]$/i.test(printed)) return base
@@ -25,7 +25,7 @@ export function bearerMod(text = '', base: number): number {
   return dice || Number.isFinite(Number(printed)) ? expectedDice(printed) : base
 }
 
-/** A save or an AP from 2 to 6. */
+/** The number of a save or an AP such as "3+"; undefined if it isn't from 2 to 6. */
 export function parseSave(text = ''): number | undefined {
   const value = Number(text.trim().replace(/\++$/, ''))
   return value >= 2 && value <= 6 ? value : undefined

@@ -10,8 +10,7 @@ import {
   specialX,
 } from './readings'
 
-// Calculates what one weapon of a unit does to another unit on average. The notes name what the averages leave out;
-// they are English in every language.
+// Calculates what one weapon of a unit does to another unit on average. The notes name what the averages leave out.
 
 export interface HH3AttackerProfile {
   models: number
@@ -75,7 +74,10 @@ export interface HH3AttackResult {
 export const modelsCovered = (defender: HH3DefenderProfile | undefined, asked = 3): number =>
   Math.min(asked, defender?.kind === 'vehicle' ? 1 : Math.ceil(defender?.models ?? asked))
 
-/** The roll to hit by the Weapon Skills of attacker (rows) and target, as printed: it follows no single rule. */
+/**
+ * The printed rolls to hit in melee: a row for each Weapon Skill of the attacker, a column for each of the target. No
+ * formula gives them.
+ */
 export const MELEE_HIT: readonly (readonly number[])[] = [
   [4, 6, 6, 6, 6, 6, 6, 6, 6, 6],
   [2, 4, 5, 6, 6, 6, 6, 6, 6, 6],
@@ -97,7 +99,7 @@ const within = (value: number, least: number, most: number) => Math.min(most, Ma
 /** The chance of rolling this or more on a die. */
 const rolls = (target: number): number => within((7 - target) / 6, 0, 1)
 
-/** Both from 1 to 10. */
+/** The roll needed to wound, or `NEVER` if the target is too tough. `strength` is at most 10. */
 function woundTarget(strength: number, toughness: number): number {
   const gap = toughness - strength
   return toughness > 10 || gap >= 4 ? NEVER : within(4 + gap, 2, 6)
@@ -165,7 +167,9 @@ const NO_CHANGE: readonly [rule: string, effect: string][] = [
   ['Ordnance', trk('its firing restrictions')],
 ]
 
-/** The chances of each kind of hit for one attack. `special` includes `critical`. */
+/**
+ * The chances of each kind of hit for one attack. `special` hits wound without a roll, and include the `critical` ones.
+ */
 interface HitChances {
   normal: number
   special: number
@@ -181,7 +185,7 @@ interface Attack {
   note: (text: string) => void
 }
 
-/** With this rule, blows of a charge are critical hits on a 6. */
+/** With this rule, melee attacks after a charge are critical hits on a 6. */
 export const LIGHTNING_BLOWS = 'Lightning Blows'
 
 function hitChances({ attacker, mode, defender, toggles, note }: Attack): HitChances {
@@ -211,7 +215,7 @@ function hitChances({ attacker, mode, defender, toggles, note }: Attack): HitCha
   return { normal: hitting.length / 6 - special, special, critical: share(critical) }
 }
 
-/** What a model or unit attacks with: how often, and how hard. */
+/** The number, Strength, Damage and AP of the attacks. */
 function strengthOf({ attacker, mode, toggles, note }: Attack) {
   const { bonus, doubles } = boostsOf(mode, toggles)
   const melee = mode.kind === 'melee'

@@ -9,7 +9,7 @@ import {
 import type { HH3AttackerSlot, HH3Choice } from './state'
 import { collectHH3Weapons, hh3AttackerFrom } from './weapons'
 
-// Lets several attackers strike one after another, each at what the previous ones have left.
+// Calculates several attacks in turn, each against what the previous ones have left of the target.
 
 export interface HH3Volley {
   attacker: HH3AttackerProfile
@@ -17,7 +17,7 @@ export interface HH3Volley {
   toggles: HH3AttackToggles
 }
 
-/** A unit that the pack no longer has counts as not chosen. */
+/** The chosen unit; undefined if none is chosen, or if the data no longer has it. */
 export function chosenUnit(
   data: HH3Data | undefined,
   { faction, unitId, provenances }: HH3Choice,
@@ -32,7 +32,7 @@ export function chosenWeapon(unit: HH3Unit | undefined, weaponKey: string | unde
   return choices.find(({ key }) => key === weaponKey) ?? choices[0]
 }
 
-/** What an attacker fires, with the names of its unit and weapon. */
+/** The attack of one attacker, with the names of its unit and weapon. */
 export function hh3VolleyFor(data: HH3Data | undefined, { atk, toggles }: HH3AttackerSlot) {
   const unit = chosenUnit(data, atk)
   const choice = chosenWeapon(unit, atk.weaponKey)
@@ -49,10 +49,10 @@ export interface HH3SequenceStep {
 }
 
 export interface HH3SequenceResult {
-  /** Undefined for an attacker that has nothing to fire. */
+  /** A step for each attacker; undefined if it has nothing to attack with. */
   steps: readonly (HH3SequenceStep | undefined)[]
   lost: number
-  /** How many models or Hull Points there were. */
+  /** The target's models or Hull Points before the first attack. */
   start: number
   vehicle: boolean
 }

@@ -38,7 +38,7 @@ export interface HH3AttackerSlot {
 }
 
 export interface HH3ThreatState extends HH3AttackerSlot {
-  /** The attackers that aren't being edited, in their order, and the place of the edited one among all. */
+  /** The attackers in their order, without the one being edited. `atkAt` is its position among them all. */
   others: readonly HH3AttackerSlot[]
   atkAt: number
   def: HH3Defender

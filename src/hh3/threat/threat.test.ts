@@ -101,7 +101,7 @@ test.each<[string, number, HH3WeaponMode, HH3DefenderProfile, HH3AttackToggles, 
   ['at its front', 1, lascannon, tank(13, 5), {}, { hullPoints: 0.67 }],
   ['a melta close by', 1, melta, tank(14, 10), { stationary: true, meltaRange: true }, { hullPoints: 1.33 }],
   ['and from afar', 1, melta, tank(14, 10), {}, { hullPoints: 0, glances: 0.11 }],
-])('the expected numbers are right for: %s', (_, models, mode, defender, toggles, figures) => {
+])('average result of an attack: %s', (_, models, mode, defender, toggles, figures) => {
   const result = resolveAttack(marines(models), mode, defender, toggles)
   const rounded = Object.entries(figures).map(([key, value]) => [key, expect.closeTo(value, 2)])
   expect(result).toMatchObject(Object.fromEntries(rounded))
@@ -112,7 +112,7 @@ test('with Ballistic Skill 10 every attack is a critical hit', () => {
   expect([wounds, damage, slain]).toEqual([2, expect.closeTo(1.333, 3), expect.closeTo(0.667, 3)])
 })
 
-test('standing still is only offered if it changes the numbers, not for a mortar that just shoots further', () => {
+test('the switch for standing still is only offered if it changes the result, not for a mortar that just shoots further', () => {
   const offered = ['Ordnance (D)', 'Ordnance (R)', 'Heavy (FP)'].map((rule) =>
     hh3LiveToggles(gun('1', '4', '5', '1', rule)).switches.has('stationary'),
   )
@@ -128,7 +128,7 @@ test('notes say what the numbers leave out', () => {
   expect(resolveAttack({ models: 1, bs: 1 }, bolter, squad, { snapShots: true })).toMatchObject({ hits: 0 })
 })
 
-test('the hit tables and printed characteristics are read correctly', () => {
+test('rolls to hit are as printed, and printed characteristics are read as numbers', () => {
   expect([MELEE_HIT[8]![4], MELEE_HIT[9]![5]]).toEqual([2, 3])
   expect([10, 9, 5, 1].map((bs) => rangedHit(bs).tn)).toEqual([2, 2, 2, 6])
   expect([10, 6, 5].map((bs) => rangedHit(bs).critOn)).toEqual([1, 6, 7])
@@ -140,7 +140,7 @@ test('the hit tables and printed characteristics are read correctly', () => {
   expect(['3+', '2', '1+', '7+', '-'].map(parseSave)).toEqual([3, 2, undefined, undefined, undefined])
 })
 
-test('attackers strike at what the ones before them left', () => {
+test('each attacker attacks what those before it have left of the target', () => {
   const volley = (models: number): HH3Volley => ({
     attacker: marines(models),
     mode: gun('1', '4', '5'),
@@ -206,17 +206,20 @@ test('a unit’s Impact rule is added to its melee weapons’ own rules, but not
 
 test.each<[string, HH3AttackToggles, Figures]>([
   ['Reaping Blow (2)', { outnumbered: true }, { attacks: 3 }],
-  // Half of the hits wound; those of a 6 all do.
+  // Of the hits, those on a 6 always wound, and half of the others do.
   ['Lightning Blows', { charged: true }, { hits: 0.5, wounds: 0.33 }],
   ['Lightning Blows', {}, { wounds: 0.25 }],
-])('a unit’s %s applies to its melee weapons with %o', (name, toggles, figures) => {
-  const strikers = { ...unit(model('Butcher', { fixedWeapons: [blade] })), rules: [{ name }] }
-  const { mode } = collectHH3Weapons(strikers)[0]!
-  const offered = hh3LiveToggles(mode).switches
-  expect(Object.keys(toggles).filter((key) => !offered.has(key as HH3Switch))).toEqual([])
-  const rounded = Object.entries(figures).map(([key, value]) => [key, expect.closeTo(value, 2)])
-  expect(resolveAttack(marines(1), mode, squad, toggles)).toMatchObject(Object.fromEntries(rounded))
-})
+])(
+  'average result of a melee attack by a unit with %s, with these switches set: %o',
+  (name, toggles, figures) => {
+    const strikers = { ...unit(model('Butcher', { fixedWeapons: [blade] })), rules: [{ name }] }
+    const { mode } = collectHH3Weapons(strikers)[0]!
+    const offered = hh3LiveToggles(mode).switches
+    expect(Object.keys(toggles).filter((key) => !offered.has(key as HH3Switch))).toEqual([])
+    const rounded = Object.entries(figures).map(([key, value]) => [key, expect.closeTo(value, 2)])
+    expect(resolveAttack(marines(1), mode, squad, toggles)).toMatchObject(Object.fromEntries(rounded))
+  },
+)
 
 test('with Fury of the Legion, bolters fire more standing still; other weapons of the squad don’t', () => {
   const fixedWeapons = ['Bolter', 'Shrapnel bolter'].map((name) => ({ name, modes: [bolter] }))
@@ -244,7 +247,7 @@ test.each([
   expect(hh3AttackerFrom(choice, 3)?.models).toBe(guns * 3)
 })
 
-test('opening the page for a unit makes it the only attacker, and swapping the sides twice restores them', () => {
+test('opening the simulator for a unit makes it the only attacker, and swapping the sides twice restores them', () => {
   const one = hh3WithAttacker(BLANK_HH3_THREAT, 'legiones-astartes', 'a')
   const two = hh3AddAttacker(one)
   expect(two.others).toHaveLength(1)

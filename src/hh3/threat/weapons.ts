@@ -20,7 +20,8 @@ import {
   LIGHTNING_BLOWS,
 } from './resolver'
 
-// Turns a unit of the data pack into one side of an attack: with any wargear that it may have in any force.
+// Turns a unit of the game data into the attacker or the target of an attack. Offers all wargear that the unit can have
+// in any force.
 
 export interface HH3WeaponChoice {
   key: string
@@ -44,7 +45,7 @@ function choicesOf(weapon: HH3Weapon | undefined, bearer: HH3Model | undefined):
   const nameOf = (mode: HH3WeaponMode) => mode.mode ?? name
   return modes.map((mode) => {
     const own = nameOf(mode)
-    // A spear that also shoots has two profiles of one name.
+    // A spear that also shoots has two profiles with the same name: the second one's key also gets its kind.
     const isFirst = modes.find((other) => nameOf(other) === own)!.kind === mode.kind
     return {
       key: [bearer.name, name, own, ...(isFirst ? [] : [mode.kind])].join('::'),
@@ -57,8 +58,8 @@ function choicesOf(weapon: HH3Weapon | undefined, bearer: HH3Model | undefined):
 }
 
 /**
- * Rules of a unit that apply to its melee weapons. A weapon with a fixed number for the given modifier, such as melta
- * bombs, uses nothing of its bearer's and isn't affected.
+ * Special rules of a unit that also apply to its melee weapons, and the modifier that each of them raises. If a weapon
+ * has a fixed number there, as melta bombs do, the rule doesn't affect it.
  */
 const ON_BLOWS: readonly [rule: RegExp, modifier?: 'am' | 'sm'][] = [
   [/^Impact \(A\)$/, 'am'],
@@ -73,7 +74,7 @@ const withRule = (choice: HH3WeaponChoice, rule: string): HH3WeaponChoice => {
   return { ...choice, mode, caption: hh3ModeCaption(mode) }
 }
 
-/** The weapon with the rules of its unit that apply in melee. */
+/** Adds the unit's rules for melee to a melee weapon. */
 function struckBy(choice: HH3WeaponChoice, rules: readonly HH3Rule[]): HH3WeaponChoice {
   const { mode } = choice
   if (mode.kind !== 'melee') return choice
@@ -84,7 +85,10 @@ function struckBy(choice: HH3WeaponChoice, rules: readonly HH3Rule[]): HH3Weapon
   }, choice)
 }
 
-/** Tactical Squads shoot more with their bolters while they stand still, though not with what a Legion has in their place. */
+/**
+ * Tactical Squads with Fury of the Legion fire their bolters more often while they stand still, but not the weapons
+ * that a Legion has in place of bolters.
+ */
 const firedBy = (choice: HH3WeaponChoice, rules: readonly HH3Rule[]): HH3WeaponChoice =>
   choice.label === 'Bolter' && rules.some(({ name }) => name === 'Fury of the Legion')
     ? withRule(choice, 'Heavy (FP)')
@@ -131,7 +135,7 @@ const partsOf = ({ blocks = [], ...model }: HH3Model): HH3Model[] =>
 
 function bodyModels({ models, subUnits = [] }: HH3UnitBody): HH3Model[] {
   const worn = models.flatMap(({ variants = [] }) => variants.map(({ label }) => label))
-  // Several models may have the same variant: then the model's name is needed, too.
+  // Add the model's name if several models have a variant with the same label.
   const nameOf = ({ name }: HH3Model, label: string) =>
     worn.filter((each) => each === label).length > 1 ? `${name} (${label})` : label
   return [
@@ -152,21 +156,21 @@ function bodyModels({ models, subUnits = [] }: HH3UnitBody): HH3Model[] {
 
 export const collectHH3DefenderModels = memoize((unit: HH3Unit): readonly HH3Model[] => bodyModels(unit))
 
-/** A characteristic as a number, or the usual value if it isn't one. */
+/** A characteristic as a number, or `usual` if it isn't one. */
 const figure = (text: string | undefined, usual: number): number => Number(text) || usual
 
 const NUMBERS = ['', 'one', 'two', 'three', 'four', 'five', 'six']
 
 /**
- * The number of guns that a name stands for: "Two Sponson Mounted lascannon" are two guns with one profile, as are
- * those of "Paired siege claws and two meltaguns".
+ * The number of guns in a weapon's name: "Two Sponson Mounted lascannon" are two guns with one profile, and so are the
+ * meltaguns of "Paired siege claws and two meltaguns".
  */
 function gunsIn({ label, mode }: HH3WeaponChoice): number {
   const [, count] = /\b(one|two|three|four|five|six|\d) /.exec(label.toLowerCase()) ?? []
   return count && mode.kind === 'ranged' ? Number(count) || NUMBERS.indexOf(count) : 1
 }
 
-/** Undefined for a vehicle with a melee weapon, unless it has the characteristics to use one. */
+/** The attacker's profile. Undefined for a melee weapon of a vehicle that lacks the characteristics to use it. */
 export function hh3AttackerFrom(
   choice: HH3WeaponChoice | undefined,
   models: number,
@@ -186,7 +190,7 @@ export function hh3AttackerFrom(
 export const HH3_FACINGS = ['Front', 'Side', 'Rear'] as const
 export type HH3Facing = (typeof HH3_FACINGS)[number]
 
-/** Some vehicles have the same armour on all sides. */
+/** The armour on one side of a vehicle. Some vehicles have the same armour on all sides. */
 export const hh3ArmourAt = (vehicle: HH3Cells, facing: HH3Facing): string | undefined =>
   vehicle.Primary ?? vehicle[`${facing} Armour`]
 

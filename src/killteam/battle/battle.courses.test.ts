@@ -67,7 +67,7 @@ type Points = Record<'crit' | 'tac', number>
 
 interface KTTruth extends Truth {
   cp: Record<KTSideName, number>
-  /** What each side gained in a turning point, and what was used in it. */
+  /** For each turning point: command points gained, ploys and rules used, and cards gained less cards played. */
   points: {
     gained: Record<KTSideName, number>
     ploys: Map<string, number>
@@ -129,7 +129,7 @@ const chooseInitiative: KTMove = ({ battle, truth, round, note }, chance) => {
   const isRoll = tp > 1 && chance.oneIn(2)
   if (side === (isRoll ? rollOff?.tp === tp && rollOff.winner : initiative)) return
   note((now) => (isRoll ? setRollOff(now, side) : setInitiative(now, side)))
-  // Each turning point but the last brings a card.
+  // Settling the initiative deals a card, except in the last turning point.
   const point = truth.points.at(-1)!
   if (!round.first && tp < 4) point.cards += 1
   round.first = side
@@ -257,7 +257,7 @@ const playInitiativeCard: KTMove = ({ battle, truth, note }, chance) => {
   return `${side} play ${card}`
 }
 
-/** Points above an op's cap don't count, but can be taken off again. */
+/** Scores a point or takes one back. Points above an op's cap are recorded, but don't count. */
 const score: KTMove = ({ battle, truth, note }, chance) => {
   const side = chance.oneOf(SIDES)
   const op = chance.oneOf(['crit', 'tac'] as const)

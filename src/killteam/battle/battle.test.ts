@@ -53,7 +53,7 @@ import { endTurningPoint, leaveStep, mayActivate, startFirefight, undoLastStep }
 
 const cpOf = ({ us, them }: ReturnType<typeof testBattle>) => [us.cp, them.cp]
 
-test('the side without the initiative gets a card; choosing again moves the card and the command points', () => {
+test('the side without the initiative gets a card; changing the initiative moves the card and the command points', () => {
   const ours = setInitiative(testBattle(2), 'us')
   expect([cpOf(ours), ours.cards?.them]).toEqual([[3, 3], ['reroll']])
   const theirs = setInitiative(ours, 'them')
@@ -144,7 +144,7 @@ test('with manual tracking, a phase can be undone until an operative has activat
   expect(undoLastStep(endTurningPoint(fought))).toMatchObject({ tp: 1, phase: 'firefight', initiative: 'us' })
 })
 
-test('the card for losing a roll-off can only be played in a later one, and moves if the winner is changed', () => {
+test('a card for losing a roll-off can only be played in a later roll-off, and changes sides if the winner is corrected', () => {
   const lost = setRollOff(endTurningPoint(setInitiative(testBattle(1), 'them')), 'them')
   expect(playCard(lost, 'us', 'mod2')).toBe(lost)
   expect(setRollOff(playCard(lost, 'us', 'mod2'), 'us').cards).toMatchObject({
@@ -193,7 +193,7 @@ test('undoing an activation that the enemy took in our turn gives us the turn ba
   expect(undoLastActivation(theyActivated(ours)).turn).toBe('us')
 })
 
-test('an enemy that fell after its activation takes none from the others, once the player has confirmed it', () => {
+test('once the player confirms that a fallen enemy had activated, the other enemies keep all their activations', () => {
   const begun = startFirefight(setInitiative(testBattle(3), 'them'))
   const acting = activate(theyActivated(begun), 'op0')
   expect(
@@ -258,9 +258,12 @@ test.each([
   ['wolf-scouts', true],
   ['scout-squad', true],
   ['kommandos', false],
-])('whether some enemy operatives can counteract on a Conceal order: %s', (opponentTeamId, can) => {
-  expect(enemyCounteractsConcealed(testBattle(1, { opponentTeamId }))).toBe(can)
-})
+])(
+  'enemies can only counteract on a Conceal order if a rule of their team allows it: %s',
+  (opponentTeamId, can) => {
+    expect(enemyCounteractsConcealed(testBattle(1, { opponentTeamId }))).toBe(can)
+  },
+)
 
 test.each([
   ['a ploy', 'goremonger', 'impaler', { ploys: { tp: 1, used: ['Gorethirst'], rerolls: 0 } }],
@@ -274,7 +277,7 @@ test.each([
   expect([can({}), can(inForce)]).toEqual([false, true])
 })
 
-test('its network lets a Servitor counteract even while it is ready; nobody else can', () => {
+test('a Servitor’s network lets it counteract even before its own activation; other operatives can’t', () => {
   const { ops, ...battle } = testBattle(2, { teamId: 'battleclade' })
   const all = ['gun-servitor', 'technoarcheologist'].map((opId, at) => ({ ...ops[at]!, opId }))
   expect(all.map((op) => canCounteract({ ...battle, ops: all }, op))).toEqual([true, false])
@@ -305,7 +308,7 @@ test('mounted Dragon Masters activate twice in a turning point, on both sides', 
   // Enemies with a single activation are assumed to fall first.
   const fallen = [1, 2, 3].map((enemyDown) => theirReady({ ...begun, enemyDown }))
   expect(fallen).toEqual([7, 6, 4])
-  // One falls after their first activation: once with all five standing, once with only the mounted ones.
+  // An enemy falls after the first enemy activation: once with all five standing, once with only the mounted ones.
   const leftAfter = [0, 2].map((enemyDown) => {
     const fallen = enemyFalls(theyActivated(startFirefight(setInitiative({ ...begun, enemyDown }, 'them'))))
     return [0, 1, 2].map((left) => theirReady(withLostActivations(left)(fallen)))
@@ -339,7 +342,7 @@ test.each([
   },
 )
 
-test('reminders for one operative keep naming it alone, and show what has been used since', () => {
+test('reminders for one operative name no other, and show which rules have been used since', () => {
   const names = ['legionary-warrior', 'legionary-butcher']
   const { ops, ...rest } = testBattle(2, { teamId: 'legionaries', equipment: ['Tainted Rounds'] })
   const battle = { ...rest, ops: ops.map((op, at) => ({ ...op, opId: names[at]! })) }
@@ -357,7 +360,7 @@ test('an operative without wounds is incapacitated, and comes back with one woun
   expect(setEnemyStart(testBattle(9, { enemyDown: 5 }), 3)).toMatchObject({ enemyStart: 3, enemyDown: 3 })
 })
 
-test('kill grades score by themselves; the end adds a point for the higher one and half the primary op', () => {
+test('kill grades are scored automatically; the end adds a point for the higher grade and half the primary op’s points', () => {
   const battle = testBattle(10, { enemyDown: 6 })
   const halved = { ...battle, ops: battle.ops.map((op, at) => ({ ...op, out: at < 5 })) }
   expect(scores(halved)).toMatchObject({ us: { grade: 3, kill: 3 }, them: { grade: 2, kill: 2 } })
@@ -396,7 +399,8 @@ test('an enemy that never counts for the kill op scores nothing when it falls, a
   expect([theirReady(begun), theirReady(fallen), scores(fallen).us.kill]).toEqual([6, 5, 0])
   expect(uncountedEnemyFalls(fallen)).toBe(fallen)
   expect(theirReady(uncountedEnemyReturns(fallen))).toBe(6)
-  // A counted enemy falls after its activation; then an uncounted one is added that was there all along.
+  // An enemy that counts for the kill op falls after activating. Then one that doesn't count is added, which was there
+  // all along.
   const later = withLastFallenActivated(enemyFalls(theyActivated(begun)))
   expect([later, uncountedEnemyReturns(later)].map(theirReady)).toEqual([5, 6])
 })
@@ -422,7 +426,7 @@ test('a corrected total is kept when later turning points are scored', () => {
   const corrected = changeOpScore(changeOpScore(second, 'us', 'crit', -1), 'us', 'crit', -1)
   expect(currentTurningPointScore(corrected).us).toEqual([0, 0])
   expect(changeTurningPointScore(corrected, 'us', 'tac', 1).us).toMatchObject({ crit: 1, tac: 1 })
-  // Eight were scored, and count as six: one less is five.
+  // Eight points were scored but count as six, so one less makes five.
   const most = scoreTurningPoint({ ...first, tp: 2 }, { us: [6, 0], them: [0, 0] })
   expect(changeTurningPointScore(changeOpScore(most, 'us', 'crit', -1), 'us', 'tac', 1).us.crit).toBe(5)
 })
@@ -486,7 +490,7 @@ test.each<[name: string, team: string, ploy: KTPloy, prices: number[], more?: Pa
   if (teamId === 'plague-marines') expect(pricesOf({ ...battle, ops: fallen }, ploy)).toEqual([1])
 })
 
-test('a ploy swaps the tactic picked last until it is taken back or the turning point is over', () => {
+test('a ploy swaps the last tactic picked until the ploy is undone or the turning point ends', () => {
   const choices = { 'Chapter Tactics': ['Hardy', 'Mobile'], 'Adaptive Tactics': ['Stealthy'] }
   const battle = testBattle(1, { teamId: 'angels-of-death', choices })
   const swapped = usePloy(battle, 'Adaptive Tactics')
@@ -531,7 +535,7 @@ test('an operative that changes form keeps its lost wounds, and its name if the 
   })
   expect(formOf(battle, 'Ann')?.name).toBe('Ann')
   expect(formOf(toggleOut(battle, uid))?.opId).toBe(devotee!.id)
-  // As a Devotee it would have fallen.
+  // A Devotee wouldn't survive this damage, so the operative can't change back.
   const hurt = changeWounds(changeForm(battle, uid, torment!), uid, -8)
   expect(changeForm(hurt, uid, devotee!)).toEqual(hurt)
 })

@@ -33,8 +33,8 @@ function activationsOf(teamId: string, op: KTOperative | undefined): number {
 }
 
 /**
- * All enemy activations while `standing` operatives are left. Which ones fell isn't recorded: those with two
- * activations are assumed to fall last.
+ * Number of enemy activations in a turning point with `standing` operatives left. Which ones fell isn't recorded: those
+ * with two activations are assumed to fall last.
  */
 function enemyActivations(battle: KTBattle, standing = enemyStanding(battle)): number {
   const { opponentTeamId = '' } = battle
@@ -144,7 +144,7 @@ export const toggleOut = (battle: KTBattle, uid: string): KTBattle =>
       : { ...op, out: true, wounds: 0, woundsBefore: op.wounds },
   )
 
-/** Changes an operative into another one of its team, if that one has more wounds than this one has lost. */
+/** Gives an operative the datacard of another form, unless the wounds it has lost would incapacitate that form. */
 export function changeForm(battle: KTBattle, uid: string, form: KTOperative): KTBattle {
   return changeOp(battle, uid, (op) => {
     const wounds = form.wounds - (op.maxWounds - op.wounds)

@@ -32,12 +32,12 @@ const CARD_FOR_TP: ReadonlyMap<number, KTCard> = new Map([
   [3, 'mod3'],
 ])
 
-/** Whether a card has to be kept for now: the one that a turning point brings is for a roll-off in a later one. */
+/** Whether a card can't be played yet: the one dealt in a turning point is for the roll-off of a later one. */
 export const isCardForLater = ({ tp }: KTBattle, card: KTCard): boolean => card === CARD_FOR_TP.get(tp)
 
 /**
- * Readies an operative. For a fallen one, also stores the wounds with which it would return: those that a rule of its
- * team gives it, or else those it had, since it was then taken out by mistake.
+ * Readies an operative. For a fallen one, also stores the wounds it would return with: those that a reviving rule gives
+ * it, or else those it had before, since it was then taken out by mistake.
  */
 function readied({ teamId }: KTBattle): (op: KTBattleOp) => KTBattleOp {
   const rules = ktTeamRules(teamId)
@@ -57,8 +57,8 @@ function readied({ teamId }: KTBattle): (op: KTBattleOp) => KTBattleOp {
 }
 
 /**
- * Readies all operatives and gives the other side a card. If the initiative is chosen again, this turning point's card
- * and command points move instead of adding up.
+ * Gives a side the initiative, both sides their command points and the other side a card, and readies our operatives.
+ * Choosing again in the same turning point moves the card and the points instead of adding more.
  */
 export function setInitiative(battle: KTBattle, side: KTSideName): KTBattle {
   const { tp } = battle

@@ -48,7 +48,7 @@ export function remindersNow(battle: KTBattle, moment: KTMoment, opId?: string):
   return context ? remindersAt(moment, context, opId) : []
 }
 
-/** Reminders that came up before, with what has been marked or paid for since. */
+/** Updates reminders that are already shown: marks the rules and ploys that have been used since. */
 export function withSpentMarks(reminders: readonly KTReminder[], battle: KTBattle): KTReminder[] {
   const spent = spentNow(battle)
   const used = ploysUsed(battle)
@@ -77,7 +77,7 @@ export function reach(
   const battle = change(before)
   const key = opId === undefined ? moment : `${moment}:${opId}`
   if (isManualTracking(battle) || wasSeen(battle.seen, battle.tp, key)) return { battle }
-  // An operative that falls still has the rules that apply when it falls.
+  // Use the battle before the fall, since it still includes the fallen operative's rules.
   const source = moment === 'incapacitated' ? before : battle
   const reminders = remindersNow(source, moment, opId)
   if (!reminders.length) return { battle }

@@ -59,7 +59,7 @@ test('each moment brings up its rules, ploys, equipment and what the standing op
   expect(at('setup', { rules: undefined })).toEqual([])
 })
 
-test('used ploys stay in effect: while one of ours acts, all strategy ploys; while the enemy does, the protective ones', () => {
+test('used strategy ploys stay in effect while our operatives act; while the enemy acts, only ploys that protect or last do', () => {
   const inEffect = (moment: KTMoment, ploysUsed: string[]) =>
     remindersAt(moment, { ...context, ploysUsed }).flatMap((row) => (row.inEffect ? row.name : []))
   const both = ['Rush', 'Take Cover']
@@ -69,7 +69,7 @@ test('used ploys stay in effect: while one of ours acts, all strategy ploys; whi
   expect(inEffect('enemy', ['Rush', 'Dive', 'Hide'])).toEqual(['Hide'])
 })
 
-test('one row names everybody with the rule, without those who fell or whose option was not picked', () => {
+test('a reminder names all operatives that have the rule, except those that fell or whose option wasn’t picked', () => {
   const who = (change: Partial<KTReminderContext> = {}) =>
     remindersAt('enemy', { ...context, ...change }).find(({ name }) => name === 'Hardy')?.who
   expect(who()).toEqual(['Ann', 'Bob'])
@@ -93,12 +93,12 @@ test('an action costs what the datacard of the operative says', () => {
   expect(medikit('inquisitorial-agents', 'tempestus-scion-medic')).toBe(1)
 })
 
-test('used rules and ploys are no longer open; a ploy is only used up by paying for it', () => {
+test('used rules and ploys are no longer listed as open; a ploy only counts as used once it has been paid for', () => {
   const open = (change: Partial<KTReminderContext>, moment: KTMoment = 'gambits') =>
     stillOpen(remindersAt(moment, { ...context, ...change })).map(({ name }) => name)
   expect(open({ spent: { 'faction:Oath': 'tp', 'strategy:Rush': 'tp' } })).toEqual(['Rush', 'Take Cover'])
   expect(open({ ploysUsed: ['Rush'] })).toEqual(['Oath', 'Take Cover'])
-  // Mines had a limit when they were used, and have none now.
+  // Mines had a limit when they were marked as used, and have none now.
   expect(open({ spent: { 'equipment:Mines': 'battle' } }, 'enemy')).toContain('Mines')
 })
 

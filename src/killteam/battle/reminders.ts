@@ -59,7 +59,7 @@ export interface KTReminder {
   picked?: KTRuleOption[]
   /** Cost of a ploy in command points. */
   cost?: number
-  /** How many more command points the ploy can cost. */
+  /** How many command points the ploy can cost above its usual price. */
   dearer?: number
   /** The ploy can't be used in the first turning point. */
   later?: true
@@ -87,7 +87,7 @@ export function reminderOf(
     ...(options && { options }),
     ...(later && { later }),
     ...(dearer && { dearer }),
-    // A battle begun before an update may have marked a rule that has lost its limit.
+    // Ignore the mark of a rule without a limit: it may have had one before an update of the app.
     ...(limit && Object.hasOwn(spent, key) && { spent: true }),
     ...extra,
   }
@@ -110,7 +110,7 @@ export function remindersAt(moment: KTMoment, context: KTReminderContext, opId?:
     found.map((rule) => reminderOf(source, rule, context, { ...extra, ...pickedOf(rule, context.choices) }))
   const ploys = (source: KTReminderSource, found: readonly KTRule[]) =>
     found.map((ploy) =>
-      // A ploy is used up once it has been paid for; marks don't count.
+      // Whether a ploy is used up depends only on `ploysUsed`: ignore its entry in `spent`.
       reminderOf(source, ploy, context, {
         cost: PLOY_COST,
         spent: ploysUsed.includes(ploy.name) ? true : undefined,
@@ -135,7 +135,7 @@ export function remindersAt(moment: KTMoment, context: KTReminderContext, opId?:
 
   const activation = moment === 'activation'
   const isUsed = ({ name }: KTRule) => ploysUsed.includes(name)
-  // Any strategy ploy can help an operative of ours while it acts.
+  // While our operatives act, list all used strategy ploys, since any of them can help.
   const weAct = activation || moment === 'counteract'
   const strategy = rules.strategy.filter((ploy) => isUsed(ploy) && (weAct || hits(ploy)))
   const lasting = rules.firefight.filter((ploy) => isUsed(ploy) && ploy.lasts && moment === 'enemy')

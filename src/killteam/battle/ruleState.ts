@@ -106,7 +106,7 @@ export function withSwapOptions(ploy: KTRule, rules: KTTeamRules, choices: KTBat
   return { ...ploy, options: rule.options?.filter(({ name }) => !picked.includes(name)) }
 }
 
-/** The choices in force. While a ploy swaps it, the last pick made before the battle is replaced by the ploy's own. */
+/** The choices in force. If a ploy in use swaps picks, its own pick replaces the last one made before the battle. */
 export function choicesInForce(battle: KTBattle): KTBattle['choices'] {
   const { teamId, choices } = battle
   const rules = ktTeamRules(teamId)

@@ -74,7 +74,7 @@ const withPoints = <E extends ScoreEntry>(entry: E, side: KTSideName, op: Scored
 }
 
 /**
- * Corrects a total together with the entries per turning point, since scoring the next one makes the total their sum.
+ * Corrects an op's total, and the scores per turning point to match: the next scoring calculates the total from them.
  */
 export function changeOpScore(battle: KTBattle, side: KTSideName, op: ScoredOp, by: number): KTBattle {
   const total = capOp(battle[side][op] + by)
@@ -106,9 +106,7 @@ export function currentTurningPointScore({ tp, byTp = [] }: KTBattle): ScoreEntr
   return { us, them } as ScoreEntry
 }
 
-/**
- * Records the score of a turning point, which replaces an earlier one. The totals are the sums over all turning points.
- */
+/** Records the score of the current turning point, replacing an earlier entry, and recalculates the totals. */
 export function scoreTurningPoint(battle: KTBattle, { us, them }: ScoreEntry): KTBattle {
   const { tp } = battle
   const byTp = [...scoredBefore(battle), { tp, us, them }]
@@ -119,7 +117,7 @@ export function scoreTurningPoint(battle: KTBattle, { us, them }: ScoreEntry): K
   return { ...battle, byTp, us: summed('us'), them: summed('them') }
 }
 
-/** Changes what the present turning point scored. */
+/** Changes a side's points for an op in the current turning point. */
 export function changeTurningPointScore(
   battle: KTBattle,
   side: KTSideName,

@@ -15,7 +15,7 @@ export const isLastTurningPoint = ({ tp }: KTBattle): boolean => tp >= TURNING_P
 export const stepOf = ({ step, phase }: KTBattle): KTStep =>
   step ?? (phase === 'firefight' ? 'firefight' : 'initiative')
 
-/** Whether an operative can begin its activation; on their turn, too, as after a Group Activation. */
+/** Whether one of our operatives can begin its activation: even on the enemy's turn, as a Group Activation allows. */
 export const mayActivate = (battle: KTBattle, { out, expended }: KTBattleOp): boolean =>
   !isManualTracking(battle) &&
   stepOf(battle) === 'firefight' &&
@@ -45,7 +45,7 @@ export function startFirefight(battle: KTBattle): KTBattle {
   })
 }
 
-/** Fields that a turning point may have ended without: going back to it must clear the values of the next one. */
+/** Fields to clear when returning to the previous turning point, in case it had ended without values for them. */
 const WITHOUT: { [K in keyof TurningPointEnd & keyof KTBattle]: undefined } = {
   lastInitiative: undefined,
   ready: undefined,
@@ -103,7 +103,7 @@ function turningPointBack(battle: KTBattle): KTBattle {
   const before = undoInitiative(undoPloys(begun))
   const goesOn = withFields(before, {
     ...WITHOUT,
-    // Missing from `ended` if an earlier version of the app ended the turning point.
+    // `ended` lacks these two if an earlier version of the app ended the turning point.
     spent: battle.spent,
     choices: battle.choices,
     ...ended,

@@ -30,7 +30,7 @@ test.each([
   [7, 15, true],
   [8, 16, false],
   [0, 16, false],
-])('%i of %i wounds is injured: %s', (wounds, start, injured) => {
+])('an operative with %i of %i wounds left is injured: %s', (wounds, start, injured) => {
   expect(isInjured(wounds, start)).toBe(injured)
 })
 
@@ -46,7 +46,7 @@ test('weapon rules are recognised after a distance and in any variant, but only 
   expect(weaponRuleEntries("Hot, Poison*, Wreathed', -")).toEqual(['Hot', 'Poison', 'Wreathed'])
 })
 
-test('limits are put into words', () => {
+test('the limits of a team have readable names and ranges', () => {
   expect(['Three of:', 'Operative', 'Leader'].map(limitName)).toEqual(['Three more', 'Operatives', 'Leader'])
   const ranges = [{ min: 5, max: 5 }, { min: 7, max: 10 }, { max: 3 }, { min: 1 }, {}]
   expect(ranges.map(limitWords)).toEqual(['5', '7 to 10', 'up to 3', 'at least 1', ''])

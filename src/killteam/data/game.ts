@@ -258,7 +258,7 @@ export const killOpVp = (own: number, theirs: number, final: boolean): number =>
 
 export const primaryBonus = (points: number): number => Math.ceil(capOp(points) / 2)
 
-/** The glossary's row for an entry such as `1" Devastating 3` or "Seek Light". */
+/** Finds the explanation of a weapon rule such as `1" Devastating 3` or "Seek Light". */
 export function weaponRuleOf(entry: string): KTWeaponRule | undefined {
   const plain = entry
     .replace(/^\s*\d+"\s*/, '')

@@ -1,5 +1,5 @@
-// The records of the Kill Team data. Nobody writes to them. Rosters, battles and codes hold the ids of teams,
-// datacards, choices and options, and the names of rules and equipment: none of them ever changes.
+// Types of Kill Team's read-only game data. Rosters, battles and share codes store the ids of teams, datacards, choices
+// and options, and the names of rules and equipment, so none of these may ever change.
 
 export type KTAlliance = 'imperium' | 'chaos' | 'xenos'
 
@@ -7,7 +7,7 @@ export interface KTTeam {
   id: string
   name: string
   alliance: KTAlliance
-  /** Names of its rules, for a team that the rules data lacks. */
+  /** Names of the team's rules, used if the rules data lacks the team. */
   rules: string[]
   equipment: string[]
   operatives: KTOperative[]
@@ -54,7 +54,7 @@ export interface KTWeapon {
   dmg: string
   /** Its weapon rules, joined by ", "; empty if it has none. */
   wr: string
-  /** The choice through which an operative gets this weapon. */
+  /** Id of the choice that gives an operative this weapon. */
   group?: string
 }
 
@@ -85,7 +85,8 @@ export interface KTLimit {
 }
 
 /**
- * Counts the operatives in `ops` and each picked option in `options`; without either, the operatives of category `cat`.
+ * What to count in a team: the operatives in `ops` and each picked option in `options`; without either, the operatives
+ * of category `cat`.
  */
 export interface KTCounted {
   ops?: string[]
@@ -128,7 +129,10 @@ export interface KTCheck extends KTCounted {
   op?: string
 }
 
-/** The moments at which a rule is brought up; "select" also makes the options of a rule a pick for the roster. */
+/**
+ * The moments at which the app reminds the player of a rule. With "select", the player also picks the rule's options in
+ * the roster.
+ */
 export type KTRuleTag =
   | 'select'
   | 'setup'
@@ -164,12 +168,12 @@ export interface KTRule {
   picks?: number
   limit?: 'tp' | 'battle'
   ap?: number
-  /** The opponent's kill op doesn't count the operatives that have it, or those of `killOpCat`. */
+  /** Operatives with this rule, or of category `killOpCat`, don't count for the opponent's kill op. */
   killOp?: 'out'
   killOpCat?: string
   /**
-   * A firefight ploy that, once used, also works while the enemy acts, an ability for the team that goes on once its
-   * operative has fallen, or a gambit whose pick holds for the battle.
+   * The rule outlasts its moment: a used firefight ploy also works while the enemy acts, an ability for the team
+   * continues after its operative has fallen, and a gambit's pick is kept for the whole battle.
    */
   lasts?: true
   /** A ploy that can't be used in the first turning point. */
@@ -233,7 +237,7 @@ export interface KTEffect {
   on?: 'ranged' | 'melee'
   match?: string
   not?: string
-  /** Only weapons with this weapon rule. */
+  /** The effect only changes weapons with this weapon rule. */
   has?: string
   /** Keywords that an operative needs, or must not have, to get the effect; without either, all get it. */
   only?: string[]
@@ -245,7 +249,7 @@ export interface KTEffect {
   hit?: number
   dmg?: number
   normal?: number
-  /** Beside `dr`, `true` lets it reduce critical damage too. */
+  /** A number changes critical damage; `true` lets `dr` reduce critical damage, too. */
   crit?: number | true
   max?: number
   apl?: number
@@ -263,7 +267,7 @@ export interface KTEffect {
   ignoreWr?: string
   /** Ignores being injured. With 'move', only for its Move; with `on` or `match`, only for the Hit of those weapons. */
   noInjury?: true | 'move'
-  /** Counteracts on a Conceal order, too; with `ready` at any time, even before its own activation. */
+  /** The operative can counteract on a Conceal order, too; with 'ready' at any time, even before its own activation. */
   counteract?: true | 'ready'
   weapon?: Omit<KTWeapon, 'id' | 'group'>
 }

@@ -44,7 +44,7 @@ export const datacardRules = (
 })
 
 /**
- * Abilities and actions of these operatives that affect the whole team. Those of fallen ones only count if they last.
+ * Abilities and actions of these operatives that affect the whole team; for fallen operatives, only those that last.
  */
 export const abilitiesForTeam = (team: KTTeam, ops: readonly { opId: string; out?: boolean }[]): KTRule[] =>
   ops.flatMap(({ opId, out }) => {
@@ -72,7 +72,7 @@ const optionNames = (rules: KTRule[]): string[] =>
 export const pickRuleOptions = (rules: KTTeamRules | undefined): ReadonlySet<string> =>
   new Set(optionNames(selectionRules(rules)))
 
-/** The options that a rule's pick has left out. A rule without a pick leaves out none. */
+/** Options ruled out by the player's picks. A rule without any pick rules out nothing. */
 export function unpickedOptions(
   rules: KTTeamRules | undefined,
   choices: KTChoices | undefined,

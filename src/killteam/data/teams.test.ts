@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { abilitiesForTeam, ktTeamRules, pickRuleOptions, teamEquipmentNames, unpickedOptions } from './rules'
 import { ktOperative, ktTeam, ktTeams } from './teams'
 
-test('only the id of a team or datacard finds it, and no name that every object inherits', () => {
+test('teams and datacards are only found by their ids, and not by names that every object inherits', () => {
   expect(ktTeams().map(({ id }) => ktTeam(id))).toEqual(ktTeams())
   expect([ktTeam(''), ktTeam('constructor'), ktTeam(undefined)]).toEqual([undefined, undefined, undefined])
   expect([ktOperative(undefined, 'x'), ktOperative(ktTeam('kommandos'), 'constructor')]).toEqual([
@@ -53,7 +53,7 @@ test('fallen operatives no longer affect their team, unless the ability lasts', 
   ])
 })
 
-test('a team that the rules data lacks still shows the names of its rules', () => {
+test('a team that is missing from the rules data still shows the names of its equipment', () => {
   const team = { ...ktTeam('kommandos')!, id: 'none', equipment: ['Rope'] }
   expect(teamEquipmentNames(team)).toEqual(['Rope'])
 })

@@ -25,7 +25,7 @@ const sameStats = (before: KTStatsProps, now: KTStatsProps) =>
   before.wounds === now.wounds &&
   (['apl', 'move', 'save', 'wounds'] as const).every((key) => before.op[key] === now.op[key])
 
-/** Compared by value: a card with its effects is a new object each time. */
+/** Compares its props by value, since applying effects to a datacard creates a new object each time. */
 export const KTStats = memo(function KTStats({ op, accent, wounds }: KTStatsProps) {
   useThemeRepaint()
   const cells = [

@@ -47,11 +47,11 @@ test.each<[string, KTEffect, Partial<typeof rifle>]>([
   ['no more attacks than the most', { atk: 1, max: 4 }, { atk: '4' }],
   ['no more damage than the most', { dmg: 1, max: 5 }, { dmg: '4/5' }],
   ['a better hit', { hit: 1 }, { hit: '2+' }],
-])('a weapon effect: %s', (_, fx, changed) => {
+])('an effect changes the figures of a weapon: %s', (_, fx, changed) => {
   expect(applyWeaponFx(rifle, fx)).toEqual({ ...rifle, ...changed })
 })
 
-test('targets stay between their best value and 6+', () => {
+test('a target such as 3+ can’t get better than 2+ or worse than 6+', () => {
   expect([improveTarget('2+', 1), improveTarget('6+', -1), improveTarget('-', 1)]).toEqual(['2+', '6+', '-'])
 })
 
@@ -85,7 +85,7 @@ test('conditional and defensive effects are listed separately and leave the card
   expect([conditional.length, defence.length, changedBy]).toEqual([2, 1, []])
 })
 
-test('an effect on weapons with a certain rule leaves the others as they are', () => {
+test('an effect on weapons with a certain rule doesn’t change other weapons', () => {
   expect(after([{ has: 'Hot', crit: 1 }]).weapons.map(({ dmg }) => dmg)).toEqual(['3/6', fist.dmg])
 })
 
@@ -203,6 +203,6 @@ test.each<[KTEffect, string]>([
   [{ dr: 1, min: 3 }, '1 less damage from 3 or more'],
   [{ reroll: 'defence', how: 'ceaseless' }, 'Re-roll defence dice of one result'],
   [{ weapon: fist }, 'Power fist'],
-])('%o in words: %s', (effect, words) => {
+])('the effect %o is described as “%s”', (effect, words) => {
   expect(fxWords(effect)).toBe(words)
 })

@@ -32,7 +32,7 @@ export interface KTEffectiveCard {
   wounds: number
   weapons: KTWeapon[]
   injured: boolean
-  /** Effects of the injury, unless a rule ignores them. */
+  /** Whether an injury slows the operative, and worsens its hits: a rule can prevent either. */
   isSlower: boolean
   hitsWorse: boolean
   /** Effects that need a condition, and re-rolls of attack dice. */
@@ -104,13 +104,13 @@ export function fxFitsWeapon(
   )
 }
 
-/** Whether an effect that changes weapons finds one to change. */
+/** False for an effect on weapons if the operative carries none that it could change. */
 export const fxFitsWeapons = (fx: KTEffect, { weapons }: Pick<KTOperative, 'weapons'>): boolean =>
   !isWeaponFx(fx) || weapons.some((weapon) => fxFitsWeapon(fx, weapon))
 
 const leading = (text: string): number => Number.parseInt(text, 10) || 0
 
-/** Moves a target such as "3+" by steps; more steps make it better. */
+/** Improves a target such as "3+" by a number of steps, or worsens it if the number is negative. */
 export function improveTarget(target: string, steps: number, best = 2): string {
   const now = leading(target)
   return now ? `${Math.min(6, Math.max(best, now - steps))}+` : target
@@ -126,13 +126,13 @@ function readRule(rule: string): { kind: string; figure: number } {
 function betterRule(had: string, rule: string): string {
   const [{ kind, figure: before }, { figure }] = [readRule(had), readRule(rule)]
   if (kind === 'accurate') return `Accurate ${Math.max(2, before, figure)}`
-  // With the same damage, Devastating with a distance does more.
+  // With the same damage, keep the longer text: Devastating with a distance does more.
   if (figure === before) return rule.length > had.length ? rule : had
   const isLower = kind === 'lethal' || kind === 'range'
   return figure < before === isLower ? rule : had
 }
 
-/** Adds rules to those of a weapon: one of each kind. */
+/** Adds weapon rules to a weapon's own, keeping only the better one of each kind. */
 export function addRules(text: string, rules: string): string {
   const byKind = new Map<string, string>()
   for (const rule of `${text}, ${rules}`.split(', ').filter(Boolean)) {
@@ -208,10 +208,10 @@ export function effectiveCard(
     else if (fx.reroll) conditional.push({ source, fx })
     else if (fx.weapon) {
       const { name } = fx.weapon
-      // If its own datacard has the weapon, that one is better and counts instead.
+      // Skip a weapon that the operative already carries: the version on its own datacard is better.
       if (card.weapons.some((weapon) => weapon.name === name)) continue
       const id = `fx-${name}`
-      // Abilities come after equipment, so a Grenadier's better version of the team's grenades replaces theirs.
+      // Abilities come after equipment, so a Grenadier's better grenades replace those of the team's equipment.
       weapons = [...weapons.filter((weapon) => weapon.id !== id), { ...fx.weapon, id }]
       changedBy.add(source)
     } else if (fx.noInjury) {
@@ -252,7 +252,7 @@ const rerollWords = (attack: boolean, how: KTEffect['how']): string => {
   return attack ? tr('Re-roll attack dice of one result') : tr('Re-roll defence dice of one result')
 }
 
-/** An effect in a few words, which name the first thing that it changes. */
+/** Describes an effect in a few words. If it changes several things, only the first is named. */
 export function fxWords(fx: KTEffect): string {
   const damage = fx.normal ?? fx.dmg ?? (typeof fx.crit === 'number' ? fx.crit : undefined)
   if (fx.wr) return fx.wr

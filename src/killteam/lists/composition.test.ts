@@ -15,7 +15,7 @@ const opsOf = (...ids: string[]) => ids.map((opId, at) => ({ uid: String(at), op
 const linesOf = (team: ReturnType<typeof testTeam>, ...ids: string[]) =>
   composition(team, opsOf(...ids)).lines.map(({ count, max, min }) => [count, max ?? min])
 
-test('an operative that fits several lines counts towards the first one with room, or else the first one', () => {
+test('an operative that fits several limits counts towards the first one with room, or the very first if all are full', () => {
   const team = testTeam({
     operatives: [testCard('gunner', { slots: ['A', 'B'] })],
     limits: ['A', 'B'].map((category) => ({ category, max: 1 })),
@@ -55,7 +55,7 @@ test('a changed limit names the operatives that have changed it', () => {
   expect([changed(squig!), changed(squig!, grot!)]).toEqual([[], ['Bomb Squig', 'Grot']])
 })
 
-test('one more operative may fill a line that is short, but may not take a full one over its maximum', () => {
+test('an operative can be added until its limit is full', () => {
   const [leader, trooper] = [
     testCard('leader', { cats: ['Leader'], max: 1 }),
     testCard('t', { cats: ['Team'] }),
@@ -75,12 +75,12 @@ test('one more operative may fill a line that is short, but may not take a full 
   ])
 })
 
-test('every datacard can be the first of its roster, even one that changes the limits', () => {
+test('every operative can be added to an empty roster, even one that changes the limits', () => {
   const refused = ktTeams().flatMap((team) => team.operatives.filter((op) => !canAddMore(team, [], op)))
   expect(refused.map(({ name }) => name)).toEqual([])
 })
 
-test('an option that the team may take once is reported from the second on', () => {
+test('an option that a team may take only once is reported if two operatives have it', () => {
   const relic = { id: 'relic', name: 'Relic', weapons: [], teamMax: 1 }
   const choice = { id: 'c', name: 'C', min: 1, max: 1, default: 'relic', options: [relic] }
   const team = testTeam({ operatives: [testCard('a', { choices: [choice] })] })
@@ -101,9 +101,9 @@ test('a fifth piece of equipment is refused, unless a rule of the team or of an 
 test.each([
   ['death-korps', ['watchmaster', 'trooper'], 10],
   ['blooded', ['traitor-chieftain'], 14],
-  // Its two machines take the room of one.
+  // The C.A.T. Unit and the Gheistskull together take one place, so the team has room for one more.
   ['imperial-navy-breachers', ['navis-c-a-t-unit'], 12],
-])('%s has the right team size and unmet checks', (id, ops, size) => {
+])('%s has the right team size, and an incomplete roster lists its unmet checks', (id, ops, size) => {
   const team = ktTeam(id)!
   expect(teamFieldedCount(team)).toBe(size)
   const { checks, ok } = composition(team, opsOf(...ops))
@@ -124,7 +124,7 @@ test('operatives that come with equipment count as missing until they are added'
   expect([isWhole(0), isWhole(0, 'Mutoid Vermin'), isWhole(4, 'Mutoid Vermin')]).toEqual([true, false, true])
 })
 
-test('a Piercing weapon that an operative always carries counts beside those that are picked', () => {
+test('the limit on Piercing weapons also counts a weapon that an operative always carries', () => {
   const team = ktTeam('inquisitorial-agents')!
   const withGun = (opId: string, gun: string) => {
     const [choice] = ktOperative(team, opId)!.choices!

@@ -16,7 +16,7 @@ import type { KTRosterOp } from './records'
 // Checks whether the rules allow a roster as a kill team.
 
 export interface KTComposition {
-  /** Operatives whose datacards are known. */
+  /** Number of operatives with a known datacard. */
   total: number
   lines: KTCompositionLine[]
   overOperative: { name: string; count: number; max: number }[]
@@ -45,7 +45,7 @@ export interface KTCompositionLine extends Range {
 export interface KTCheckResult extends Range {
   label: string
   count: number
-  /** Name of the operative that needs the others. */
+  /** Name of the operative that makes this check necessary. */
   op?: string
   ok: boolean
 }
@@ -90,7 +90,7 @@ function categoriesOf({ cats, catRules = [] }: KTOperative, count: Count): reado
   return now
 }
 
-/** A range after its rules, which are applied in order. */
+/** Applies the rules that change a range, in order. */
 function adjusted({ min, max }: Range, rules: readonly KTAdjustRule[] = [], count: Count): Range {
   const range: Range = { min, max }
   for (const rule of rules) {
@@ -107,7 +107,7 @@ function adjusted({ min, max }: Range, rules: readonly KTAdjustRule[] = [], coun
   return range
 }
 
-/** The limit before its maximum changed, and the categories in the team that changed it. */
+/** The usual limit if rules have changed its maximum, and the categories in the team that changed it. */
 function changeOf({ category, rules = [], ...usual }: KTLimit, max: number | undefined, count: Count) {
   if (max === usual.max) return {}
   const counted = rules
@@ -193,12 +193,10 @@ function compositionOf(team: KTTeam, ops: readonly KTRosterOp[]): KTComposition 
 export const composition: (team: KTTeam, ops: readonly KTRosterOp[]) => KTComposition =
   memoizePair(compositionOf)
 
-/**
- * The team with its equipment: a piece that brings operatives has the name of their limit, which then has to be full.
- */
+/** Requires the operatives that come with equipment: the limit named like the piece of equipment has to be full. */
 export function withEquipmentLimits(team: KTTeam, equipment: readonly string[]): KTTeam {
   const isBrought = ({ category }: KTLimit) => equipment.includes(category)
-  // The same object, so that results cached for the team are found.
+  // Return the same object, so that results cached for the team are reused.
   if (!team.limits.some(isBrought)) return team
   return {
     ...team,
@@ -214,7 +212,7 @@ export function canAddMore(team: KTTeam, ops: readonly KTRosterOp[], op: KTOpera
   const after = compositionOf(team, [...ops, { uid: '+', opId: op.id }])
   if (after.overOperative.some(({ name }) => name === op.name)) return false
   const counted = [...op.cats, ...(op.slots ?? [])]
-  // An operative that counts for two can lower the maximum of a line that isn't its own.
+  // Check other limits, too: an operative that counts for two can lower the maximum of one of them.
   return !after.lines.some(
     (line, at) => excess(line) > (counted.includes(line.label) ? 0 : excess(before.lines[at]!)),
   )
@@ -223,9 +221,9 @@ export function canAddMore(team: KTTeam, ops: readonly KTRosterOp[], op: KTOpera
 const moreOnDemand = (rules: readonly KTAdjustRule[] = []): number =>
   rules.reduce((sum, { field, when, by = 0 }) => sum + (field === 'max' && when ? by : 0), 0)
 
-/** Number of operatives that a team takes to a battle, including those for which other operatives make room. */
+/** Number of operatives that a full team takes to a battle, including extra ones that some operatives allow. */
 export const teamFieldedCount = ({ limits, operatives }: KTTeam): number =>
   limits
-    // The others only count some of the same operatives, or those that can be left out.
+    // Skip limits without a minimum or maximum: they count the same operatives again, or optional ones.
     .filter(({ min, max }) => min && max)
     .reduce((total, { max = 0, rules }) => total + max + moreOnDemand(rules), 0) || operatives.length

@@ -21,7 +21,9 @@ export function removeGame(roster: KTRoster, id: string): KTRoster {
       })
 }
 
-/** The version of a roster that was edited last, with the games of both and the `updatedAt` of the first. */
+/**
+ * Merges two versions of a roster: keeps the one edited last, with the games of both and the `updatedAt` of `roster`.
+ */
 export function withGamesOf(roster: KTRoster, other: KTRoster): KTRoster {
   const { games = [], removedGames = [] } = roster
   const removed = [...new Set([...removedGames, ...(other.removedGames ?? [])])]

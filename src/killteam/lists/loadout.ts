@@ -25,7 +25,7 @@ export const defaultPicks = ({ choices = [] }: KTOperative): KTPicks =>
     }),
   )
 
-/** An operative's weapons, without those of options that it hasn't picked. `hidden` options bring none. */
+/** The weapons that an operative carries: those that it always has, and those of its picked options unless `hidden`. */
 export function loadoutOf(op: KTOperative, picks?: KTPicks, hidden = NONE): KTWeapon[] {
   const governed = new Set(
     (op.choices ?? []).flatMap(({ options }) => options.flatMap((each) => each.weapons)),

@@ -56,7 +56,7 @@ export function updateOperative(
   return ops.every((op, at) => op === roster.ops[at]) ? roster : { ...roster, ops }
 }
 
-/** With an empty name, the operative goes by the name of its datacard again. */
+/** An empty name restores the name of the datacard. */
 export const renameOperative = (roster: KTRoster, uid: string, name: string): KTRoster =>
   updateOperative(roster, uid, (op) =>
     name === (op.name ?? '') ? op : withFields(op, { name: name || undefined }),

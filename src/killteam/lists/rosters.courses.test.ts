@@ -38,7 +38,7 @@ interface Hand {
   newId: () => string
 }
 
-/** A change of the roster, and what it is called. */
+/** A change to the roster, with its description first. */
 type Change = [name: string, next: (roster: KTRoster) => KTRoster]
 
 const changes =

@@ -93,7 +93,7 @@ test('the valid rosters of a damaged list are shown, and nothing is moved or off
   expect([empty.ids(), empty.storage.texts.get(`${ITEMS}.unreadable`)]).toEqual([[], text])
 })
 
-test('the battle stays with rosters that stay signed out, and moves to the account if none do', async () => {
+test('at sign-in, the battle only moves to the account if all rosters do', async () => {
   const signedOut = { [ITEMS]: [testRoster('a'), testRoster('b')], [BATTLE]: battle('b'), [ACTIVE]: 'b' }
   const declined = await open({ ...signedOut, [`${ITEMS}.declined:ann`]: ['b'] }, 'ann')
   expect([declined.ids(), declined.view().battle]).toEqual([['a'], null])
@@ -110,7 +110,7 @@ test('the battle stays with rosters that stay signed out, and moves to the accou
   expect([...asked.storage.texts.keys()].filter((key) => !key.includes(':'))).toEqual([])
 })
 
-test('a battle begun before signing in comes with its roster, and waits beside the account’s', async () => {
+test('a battle begun before signing in moves to the account with its roster, and waits beside the account’s own battle', async () => {
   const shelf = await open(
     {
       [ITEMS]: [testRoster('a')],

@@ -45,7 +45,7 @@ import {
   type TurningPointEnd,
 } from './records'
 
-// Validates rosters and battles from the device, the account and codes.
+// Validates rosters and battles from the device, the account and share codes.
 
 export const OPERATIVE_NAME_MAX = 40
 
@@ -218,7 +218,7 @@ const OPTIONAL: RulesOf<KTBattle, Needed> = {
 export const readBattle = (value: unknown): KTBattle | undefined =>
   isBattle(value) ? (repaired(value as Fields, OPTIONAL) as unknown as KTBattle) : undefined
 
-/** Of two versions edited independently, keeps the one edited last, with the games of both. */
+/** How rosters are stored: of two versions edited independently, the later one is kept, with the games of both. */
 export const ROSTERS: ShelfConfig<KTRoster, KTBattle> = {
   system: 'killteam',
   items: 'rosters',

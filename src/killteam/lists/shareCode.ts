@@ -11,7 +11,7 @@ import { readRoster } from './savedRosters'
 
 const MAGIC = 'QVKT1'
 
-/** No real roster has this many; more would only keep the phone busy. */
+/** Refuse codes with more operatives: no real roster has this many, and reading them would keep the phone busy. */
 const MAX_OPERATIVES = 100
 const LONGEST_NAME = 120
 
@@ -25,7 +25,7 @@ const shared = ({ opId, name, picks }: KTRosterOp): SharedOp => [
   picks && filled(picks) ? picks : null,
 ]
 
-/** The roster without its notes, games and ids. */
+/** Packs a roster into a share code, without its notes, games and ids. */
 export const encodeRoster = ({ name, teamId, ops, equipment, choices }: KTRoster): string =>
   packCode(MAGIC, {
     v: 1,

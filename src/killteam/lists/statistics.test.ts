@@ -10,7 +10,7 @@ test('average points are rounded half up', () => {
   expect(meanPoints([], 'us')).toBe('0.0')
 })
 
-test('the largest group comes first, then the alphabet; games without a label are left out', () => {
+test('groups of games are sorted by size, then alphabetically; games without a label are left out', () => {
   const games = gamesOf(
     ...['Zeta', 'Alpha', undefined, 'Beta', 'Beta'].map((critOp, at) => testGame(`${at}`, { critOp })),
   )

@@ -27,7 +27,7 @@ export interface GameGroup {
   games: PlayedGame[]
 }
 
-/** Games with the same label; those without one are left out. The largest group comes first. */
+/** Groups games by their label, the largest group first. Games without a label are left out. */
 export function groupGames(
   games: readonly PlayedGame[],
   labelOf: (game: PlayedGame) => string | undefined,

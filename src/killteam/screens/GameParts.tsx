@@ -23,7 +23,7 @@ export interface Opponent {
   teamId?: string
 }
 
-/** The typed name, else that of the kill team. */
+/** The opponent's name as typed, or else the name of their kill team. */
 export const opponentName = ({ name, teamId }: Opponent): string =>
   name.trim() || (ktTeam(teamId)?.name ?? tr('Opponent'))
 
@@ -87,7 +87,7 @@ interface ChoicePillsProps {
   onChoose: (id: string | undefined) => void
 }
 
-/** Pills of which at most one is chosen; pressing it again clears it. */
+/** Pills of which at most one is chosen. Pressing the chosen one clears the choice. */
 export const ChoicePills = ({ label, options, chosen, onChoose }: ChoicePillsProps) => (
   <Labelled tone="muted" label={label}>
     <View style={rowStyles.pills}>

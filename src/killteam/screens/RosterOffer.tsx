@@ -2,7 +2,7 @@ import { trn } from '@/i18n/tr'
 import { ShelfOffer } from '@/lists/ShelfOffer'
 import { rosters, useKillTeam } from '../lists/rosters'
 
-/** Offers to add the rosters made before signing in to the account. `forBattle`: see `ShelfOffer`. */
+/** Offers to add rosters to the account if they were made before signing in. `forBattle`: see `ShelfOffer`. */
 export function RosterOffer({ forBattle }: { forBattle?: boolean }) {
   const offer = useKillTeam((state) => state.offer)
   const n = offer?.count ?? 0

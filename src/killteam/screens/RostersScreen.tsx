@@ -27,7 +27,7 @@ export function RostersScreen() {
   const { pick } = useLocalSearchParams<{ pick?: string }>()
   const navigation = useNavigation<{ setParams(params: { pick?: string }): void }>()
   const showAll = useCallback(() => navigation.setParams({ pick: undefined }), [navigation])
-  // The tab keeps its parameters: unless `pick` is cleared on leaving, it would hide the rosters from then on.
+  // Clear `pick` on leaving: the tab keeps its parameters, and would hide the rosters from then on.
   useFocusEffect(useCallback(() => showAll, [showAll]))
   const settled = useKillTeam(({ loaded, trouble }) => loaded || Boolean(trouble))
   return (

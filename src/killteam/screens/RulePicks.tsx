@@ -12,7 +12,7 @@ interface RulePicksProps {
   picked: readonly string[]
   /** How many options can be picked: the oldest pick makes room for a new one. */
   count?: number
-  /** Gets a function from the current picks to the new ones, so that two quick taps both count. */
+  /** Receives a function that turns the current picks into the new ones, so that two quick taps both count. */
   onChange: (next: NextPicks) => void
 }
 

@@ -4,7 +4,7 @@ import type { KTRoster } from '../lists/records'
 
 export const operativesText = (n: number): string => trn(n, '{n} operative', '{n} operatives', { n })
 
-/** "Death Korps · 10 operatives" */
+/** The team and size of a roster, as "Death Korps · 10 operatives". */
 export const rosterCaption = ({ teamId, ops }: KTRoster): string =>
   [ktTeam(teamId)?.name, operativesText(ops.length)].filter(Boolean).join(' · ')
 

@@ -12,14 +12,14 @@ const shot = (more: Partial<KTShootInput> = {}) =>
   simulateShoot({ ...weapon(4, '3+', '3/4'), save: '3+', wounds: 8, ...more })
 const to4 = (value: number) => expect.closeTo(value, 4)
 
-test('the average damage of a shot is right in the open, in cover and against an obscured target', () => {
+test('a shot does the expected average damage in the open, in cover and against an obscured target', () => {
   const open = shot()
   expect(open).toMatchObject({ avgDamage: to4(3.2792), pDown: to4(0.0932), pInjured: to4(0.1852) })
   expect(open.spread[0]).toBeCloseTo(0.3608, 4)
   expect(open.spread).toHaveLength(9)
   expect(shot({ cover: true }).avgDamage).toBeCloseTo(2.7148, 4)
   expect(shot({ obscured: true }).avgDamage).toBeCloseTo(0.9606, 4)
-  // Punishing needs a critical success, and there is none.
+  // Punishing needs a critical success, which is impossible against an obscured target.
   const punishing = weapon(4, '3+', '3/4', 'Punishing')
   expect(shot({ ...punishing, obscured: true }).avgDamage).toBeCloseTo(0.9606, 4)
 })
@@ -29,7 +29,7 @@ test('the weapon rules and the injury of a shooter change the average damage of 
   expect(shot(hot)).toMatchObject({ avgDamage: to4(6.4282), pDown: to4(0.431), hotSelf: to4(1.9796) })
 })
 
-test('the average damage of both operatives in a fight to the end is right', () => {
+test('both operatives in a fight to the end do the expected average damage', () => {
   const attacker: KTFighter = { ...weapon(5, '3+', '4/5'), wounds: 15 }
   const defender: KTFighter = { ...weapon(4, '4+', '3/4'), wounds: 8 }
   expect(simulateFight(attacker, defender)).toMatchObject({
@@ -60,7 +60,7 @@ test.each<[string, Parameters<typeof bestBlocks>, number]>([
   expect(bestBlocks(...args)).toBe(damage)
 })
 
-test('the odds are right for attacks without dice, for certain hits, and if both fighters fall', () => {
+test('the simulation handles attacks without dice, certain hits, and fights in which both operatives fall', () => {
   expect(shot({ atk: 0 })).toMatchObject({ avgDamage: 0, pDown: 0 })
   const sure = shot({ rules: parseWeaponRules('Accurate 9, Piercing 3'), cover: true })
   expect(sure.avgDamage).toBe(12)

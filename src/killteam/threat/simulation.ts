@@ -1,8 +1,8 @@
 import { seededRandom } from '@/basics/seededRandom'
 import type { KTParsedRules } from './weaponRules'
 
-// Simulates attacks thousands of times. The dice come in a fixed order from a seed that the inputs give, so that the
-// same attack always shows the same figures.
+// Simulates attacks thousands of times. The random numbers come from a seed that depends on the inputs, so that the
+// same attack always gives the same result.
 
 const RUNS = 5000
 
@@ -10,9 +10,9 @@ const RUNS = 5000
 export interface KTRerolls {
   /** Every failed die. */
   any?: boolean
-  /** The failed dice of one result. */
+  /** The failed dice of one result: the most frequent one. */
   ceaseless?: boolean
-  /** This many single failed dice. */
+  /** This many failed dice, of any result. */
   one?: number
   /** Every die that shows a 1. */
   ones?: boolean
@@ -20,11 +20,11 @@ export interface KTRerolls {
 
 export interface KTDamageReduction {
   by: number
-  /** Counts for hits of this damage or more. */
+  /** Only reduces hits of this damage or more. */
   min?: number
-  /** For critical hits, too. */
+  /** Also reduces critical hits. */
   crit?: boolean
-  /** For one hit of an attack only. */
+  /** Only reduces one hit of each attack. */
   first?: boolean
 }
 
@@ -42,7 +42,7 @@ const damagesOf = (text: string): [normal: number, critical: number] => {
 }
 
 export interface KTRolled {
-  /** Number of normal successes; `c` is that of critical ones. */
+  /** Number of normal successes; `c` counts the critical ones. */
   n: number
   c: number
   fails: number
@@ -163,7 +163,7 @@ export function bestBlocks(
 interface Attacker {
   atk: number
   hit: string
-  /** "3/5" */
+  /** Normal and critical damage, as "3/5". */
   dmg: string
   rules: KTParsedRules
   rerolls?: KTRerolls
@@ -230,7 +230,7 @@ export interface KTShootResult {
   /** Chance that the target is incapacitated. */
   pDown: number
   pInjured: number
-  /** Chance of each amount of damage; the last entry stands for all that incapacitates. */
+  /** Chance of each amount of damage; the last entry is the chance of incapacitating the target. */
   spread: number[]
   /** Average damage of a Hot weapon to its shooter. */
   hotSelf: number
@@ -250,7 +250,7 @@ export function simulateShoot(input: KTShootInput): KTShootResult {
   const sure = { normal: coverSaves + (kept?.normal ?? 0), crit: kept?.crit ?? 0 }
   const hits: KTRolled = { n: 0, c: 0, fails: 0 }
   const saves: KTRolled = { n: 0, c: 0, fails: 0 }
-  // Cached, since the same results come up again and again.
+  // Caches the damage by hits and saves, since the same results come up again and again.
   const known = new Int32Array((atk + 1) ** 2 * (DEFENCE_DICE + 1) ** 2).fill(-1)
   const spread: number[] = new Array(wounds + 1).fill(0)
   let total = 0
@@ -301,7 +301,7 @@ export interface KTFightResult {
   pBothStand: number
 }
 
-/** One side of a fight that is being played. */
+/** One side of a simulated fight. */
 interface Fighting {
   start: KTFighter
   roll: (rolled: KTRolled) => void
@@ -335,7 +335,7 @@ function strike(side: Fighting, other: Fighting, critical: boolean): void {
   else if (other.dice.c) other.dice.c--
 }
 
-/** Strikes if that kills, otherwise blocks what would kill it, otherwise strikes as hard as it can. */
+/** Strikes if that kills the enemy, or if the enemy's dice can't kill this side. Otherwise blocks if possible. */
 function act(side: Fighting, other: Fighting): void {
   const { n, c } = side.dice
   const theirs = other.dice

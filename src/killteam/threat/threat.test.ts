@@ -46,7 +46,7 @@ test('effects are listed for the side that benefits from them', () => {
   expect(teamFx(rules, undefined, 'defence').map(({ key }) => key)).toEqual(['Drill#1', 'Drill#3'])
 })
 
-test('a team-wide effect of one operative is listed once for each operative of the team', () => {
+test('every operative of a team lists a team-wide effect once, whichever operative it comes from', () => {
   const sourcesOf = (op: string) =>
     teamFx(ktTeamRules('battleclade'), ktOperative(ktTeam('battleclade'), op), 'attack')
       .map(({ source }) => source)

@@ -5,7 +5,7 @@ export interface KTParsedRules {
   balanced: boolean
   ceaseless: boolean
   relentless: boolean
-  /** A success of this or more is critical. */
+  /** A roll of this or more is a critical success. */
   critOn: number
   rending: boolean
   punishing: boolean
@@ -51,7 +51,7 @@ type Read = (rules: KTParsedRules, value: number) => Partial<KTParsedRules>
 const ENTRIES: readonly [RegExp, Read][] = [
   [
     /^accurate (\d+)/i,
-    // Two of them give two dice at least.
+    // Two Accurate rules together give at least two dice.
     ({ accurate }, value) => ({ accurate: accurate ? Math.max(2, accurate, value) : value }),
   ],
   [/^lethal (\d)\+/i, ({ critOn }, value) => ({ critOn: Math.min(critOn, value) })],

@@ -5,8 +5,8 @@ interface Phone {
 }
 
 /**
- * Syncs the phones of an account until `expected` holds. On a busy machine a sync takes longer, and the next one would
- * cut it off, so each is given more time.
+ * Syncs the phones of an account until `expected` passes. Each attempt gets more time than the last one: on a busy
+ * machine, the next sync would otherwise cut it off.
  */
 export function syncedUntil(phones: readonly Phone[], user: string, expected: () => void): Promise<void> {
   let patience = 0

@@ -89,7 +89,7 @@ const fightersOf = (table: NecroTable) => fightersById(gangOf(table).fighters)
 const now = () => new Date().toISOString()
 
 const join: NecroMove = ({ shelf, truth }, chance) => {
-  // Keeps joining times apart, since a fighter's entry in the log is found by its time.
+  // Each fighter needs its own joining time, by which its log entry is found.
   vi.advanceTimersByTime(1)
   const fighter = newFighter({
     id: `f${truth.joined++}`,
@@ -110,7 +110,7 @@ function begin(table: NecroTable, chance: Chance): void {
   const { shelf, truth } = table
   const isManual = chance.oneIn(4)
   const foes = isManual ? 0 : 1 + chance.below(4)
-  // Fighters that were away are ready again.
+  // Make fighters ready that were away after the last battle.
   for (const { id, state } of gangOf(table).fighters)
     if (state !== 'ready')
       shelf.edit('mine', (gang) => changeFighter(gang, id, (fighter) => ({ ...fighter, state: 'ready' })))
@@ -223,7 +223,7 @@ const changeStatus: NecroMove = (table, chance) => {
   if (!id) return
   const entry = table.truth.crew[id]!
   const status = chance.oneIn(2) ? 'ooa' : chance.oneOf(BATTLE_STATUSES).id
-  // A Suppressed fighter becomes Active as its activation ends.
+  // Don't set the activating fighter to Active: an undo couldn't tell that from recovering as the activation ends.
   if (status === 'active' && id === table.battle.activeId) return
   table.note(reaching(table, 'casualty', (stored) => setStatus(stored, id, status), id))
   entry.fell = status === 'ooa' ? (entry.fell ?? table.truth.rounds.length) : undefined
@@ -250,7 +250,7 @@ const reinforce: NecroMove = (table, chance) => {
 
 // ---- The gang ----
 
-/** A fighter that has activated in the battle stays in the gang until the battle is over. */
+/** Removes a fighter from the gang, but none that is activating or has activated in this battle. */
 const leave: NecroMove = ({ shelf, battle, truth, note }, chance) => {
   const ids = Object.keys(truth.fighters).filter(
     (id) => id !== battle.activeId && !truth.rounds.some(({ acted }) => acted.includes(id)),
@@ -262,7 +262,7 @@ const leave: NecroMove = ({ shelf, battle, truth, note }, chance) => {
     expect(pricePaidFor(gang, id)).toBe(truth.fighters[id]!.paid)
     return (isUndone ? undoRecruit : removeFighter)(gang, id)
   })
-  // What the page showed before included this fighter, so an undo can't be compared with it.
+  // An undo doesn't bring this fighter back, so don't compare the page after an undo with what it showed before.
   note((stored) => stored)
   truth.credits += isUndone ? truth.fighters[id]!.paid : 0
   delete truth.fighters[id]

@@ -71,7 +71,7 @@ test.each([
   expect([seen, actionDone(battle)]).toEqual([turns, true])
 })
 
-test('a fighter that began its activation Suppressed is Active at its end, one that became Suppressed during it is not', () => {
+test('a Suppressed fighter becomes Active as its activation ends, unless it only became Suppressed during that activation', () => {
   const suppressed = setStatus(battleOf(1), 'f0', 'suppressed')
   expect(entryOf(endActivation(activateFighter(suppressed, 'f0')))).toMatchObject({
     status: 'active',
@@ -82,7 +82,7 @@ test('a fighter that began its activation Suppressed is Active at its end, one t
   expect(endActivation(suppressed)).toBe(suppressed)
 })
 
-test('undoing an activation leaves the fighter as ready as before', () => {
+test('undoing an activation that has only begun leaves the battle as it was before', () => {
   const battle = setStatus(battleOf(2, { turn: 'us' }), 'f0', 'suppressed')
   expect(undoLastStep(activateFighter(battle, 'f0'))).toEqual(battle)
 })
@@ -96,7 +96,7 @@ test.each([
   expect(undoLastStep(endActivation(battle))).toEqual(battle)
 })
 
-test('one of ours can activate in the enemy’s turn, as in a Group Activation; undoing that leaves the turn to the enemy', () => {
+test('one of our fighters can activate in the enemy’s turn, as in a Group Activation; after an undo, it is still the enemy’s turn', () => {
   const gang = gangOf(3)
   const led = endActivation(activateFighter(battleOf(3, { turn: 'us', theirCrew: 2 }), 'f0'))
   const fighters = fightersById(gang.fighters)
@@ -142,7 +142,7 @@ test('with manual tracking, a round that was ended too early can be resumed', ()
   expect(undoLastStep(goesOn)).toBe(goesOn)
 })
 
-test('a forgotten fighter joins the battle, and leaves it again while nothing has happened to it', () => {
+test('a forgotten fighter can join the running battle, and leave it again until something has happened to it', () => {
   const { fighters } = gangOf(2)
   const battle = testBattle(gangOf(1))
   const joined = toggleCrew(battle, fighters[1]!)
@@ -155,7 +155,7 @@ test('a forgotten fighter joins the battle, and leaves it again while nothing ha
   expect(toggleCrew(hurt, fighters[1]!)).toBe(hurt)
 })
 
-test('a fighter that has left the gang keeps neither the others from activating nor the action phase from ending', () => {
+test('after a fighter has left the gang, the others can still activate and the action phase can end', () => {
   const fighters = fightersById(gangOf(1).fighters)
   const battle = activateFighter(battleOf(2, { turn: 'us' }), 'f1')
   expect([activeFighter(battle, fighters), mayActivate(battle, entryOf(battle), fighters)]).toEqual([
@@ -167,7 +167,7 @@ test('a fighter that has left the gang keeps neither the others from activating 
   expect([done.turn, actionDone(done, fighters), actionDone(done)]).toEqual([undefined, true, false])
 })
 
-test('an enemy that fell after its activation takes none from the others, once the player has confirmed it', () => {
+test('the remaining enemies keep their activations if the player confirms that the fallen one had already activated', () => {
   const begun = beginAction(setPriority(battleOf(2, { theirCrew: 2 }), 'them'))
   const acting = activateFighter(theyActivated(begun), 'f0')
   expect(
@@ -194,27 +194,27 @@ test('a fighter that comes back after everybody has activated can still be activ
   expect(back.crew.map((entry) => mayActivate(back, entry, fighters))).toEqual([false, true])
 })
 
-test('a fall counts for the round in which it happened', () => {
+test('a fighter counts as fallen in the round in which it went Out of Action', () => {
   let battle = setStatus({ ...battleOf(6), round: 2 }, 'f0', 'ooa')
   expect([fallenThisRound(battle), canBottleOut(battle)]).toEqual([1, false])
   battle = setStatus(nextRound(battle), 'f0', 'ooa')
   expect([entryOf(battle).ooaRound, fallenThisRound(battle)]).toEqual([2, 0])
   expect(canBottleOut(setStatus(battle, 'f1', 'ooa'))).toBe(true)
   expect(entryOf(setStatus(battle, 'f0', 'engaged'))).not.toHaveProperty('ooaRound')
-  // A fall in a round that was begun too early counts for the one before.
+  // Undoing a round that was begun too early moves its fallen fighters to the round before.
   const early = setStatus({ ...nextRound(battle), step: 'priority' }, 'f2', 'ooa')
   expect(fallenThisRound(undoLastStep(early))).toBe(1)
 })
 
-test('the gang may bottle out once a third of those who began the battle have fallen, however many join later', () => {
+test('the gang may bottle out once a third of its starting crew has fallen, however many fighters join later', () => {
   const begun = nextRound(setStatus(battleOf(6), 'f0', 'ooa'))
   const joined = toggleCrew(begun, testFighter('late'))
   expect(startingCrew(setStatus(joined, 'late', 'ooa'))).toEqual({ size: 6, fallen: 1 })
   expect(canBottleOut(setStatus(joined, 'f1', 'ooa'))).toBe(true)
-  // A fighter that was removed by mistake and put back is still one of those who began.
+  // A fighter that was removed by mistake and added again still belongs to the starting crew.
   const last = gangOf(6).fighters[5]!
   expect(startingCrew(toggleCrew(toggleCrew(begun, last), last)).size).toBe(6)
-  // Once the next round is undone, fighters who join count among those who began.
+  // After going back to the first round, a fighter that joins belongs to the starting crew, too.
   expect(startingCrew(toggleCrew(undoLastStep(begun), testFighter('forgotten'))).size).toBe(7)
 })
 
@@ -232,7 +232,7 @@ test('of the standing fighters with the best Leadership, the first takes the Bot
   expect(bottleTester(toggleFled(alone, 'f0'), fighters)).toBeUndefined()
 })
 
-test('wounds stay within their bounds; losing the last one makes a fighter Injured, regaining it ends that', () => {
+test('wounds stay between 0 and the fighter’s maximum; a fighter without any is Injured until it regains one', () => {
   const battle = battleOf(1)
   expect(changeWounds(battle, 'f0', 1, 1)).toBe(battle)
   const hurt = changeWounds(battle, 'f0', -3, 1)
@@ -240,7 +240,7 @@ test('wounds stay within their bounds; losing the last one makes a fighter Injur
   expect(entryOf(changeWounds(hurt, 'f0', 1, 1))).toMatchObject({ wounds: 1, conditions: [] })
 })
 
-test('three presses change a weapon’s ammunition back to loaded', () => {
+test('pressing a weapon’s ammunition changes it from loaded to out, then to jammed, then back to loaded', () => {
   let battle = battleOf(1)
   const states = [1, 2, 3].map(() => {
     battle = cycleAmmo(battle, 'f0', 'gun')
@@ -262,7 +262,7 @@ test('a new round readies everybody and clears the activations; with manual trac
   expect(nextRound(manual)).not.toHaveProperty('step')
 })
 
-test('enemy fighters are counted from 0 to 40, and an activation of theirs can be undone', () => {
+test('enemy fighters are counted from 0 to 40, and their activations can be undone', () => {
   const none = battleOf(1, { theirCrew: 0 })
   expect([theirFighterFalls(none), theirFighterArrives(none).theirCrew]).toEqual([none, 1])
   expect(theirFighterArrives(battleOf(1, { theirCrew: 40 })).theirCrew).toBe(40)

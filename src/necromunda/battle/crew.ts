@@ -41,7 +41,7 @@ export const setStatus = (battle: NecroBattle, fighterId: string, status: Battle
     return { ...rest, status, ...(status === 'ooa' && { ooaRound: battle.round }) }
   })
 
-/** Changes a fighter's wounds by a number. Without any left it becomes Injured, and with one it no longer is. */
+/** Adds `by` to a fighter's wounds. At 0 the fighter becomes Injured, and above 0 it no longer is. */
 export const changeWounds = (battle: NecroBattle, fighterId: string, by: number, most: number): NecroBattle =>
   changeCrewEntry(battle, fighterId, (entry) => {
     const wounds = Math.min(most, Math.max(0, entry.wounds + by))

@@ -37,7 +37,7 @@ export function reach(
   const battle = change(before)
   const key = fighterId === undefined ? moment : `${moment}:${fighterId}`
   if (isManualTracking(battle) || wasSeen(battle.seen, battle.round, key)) return { battle }
-  // How an activation began is only known until it ends.
+  // The end of an activation deletes how it began, so its reminders come from the battle before the change.
   const source = moment === 'activation-end' ? before : battle
   const reminders = remindersAt(moment, source, fighters, fighterId).filter(({ quiet }) => !quiet)
   if (!reminders.length) return { battle }

@@ -13,7 +13,7 @@ const crewOf = (...fighters: Partial<NecroFighter>[]) => {
 
 const names = (rows: readonly { name: string }[]) => rows.map(({ name }) => name)
 
-test('a skill that several fighters have is a single reminder, without those who are down', () => {
+test('a skill shared by several fighters gives one reminder, which leaves out fighters that are Out of Action', () => {
   const cat = { skills: ['catfall', 'no-such-skill'] }
   const { battle, fighters } = crewOf(cat, cat, cat)
   const now = setStatus(battle, 'f1', 'ooa')
@@ -21,7 +21,7 @@ test('a skill that several fighters have is a single reminder, without those who
   expect(remindersAt('shoot', now, fighters)).toEqual([])
 })
 
-test('an activation lists the fighter’s status, conditions and skills; an Injured fighter has no skills', () => {
+test('the reminders for an activation list the fighter’s status, conditions and skills, but no skills if it is Injured', () => {
   const { battle, fighters } = crewOf({ skills: ['sprint', 'custom:Venom'] })
   const now = toggleCondition(setStatus(battle, 'f0', 'suppressed'), 'f0', 'webbed')
   expect(names(remindersAt('activation', now, fighters, 'f0'))).toEqual([
@@ -82,7 +82,7 @@ test('a moment brings up its reminders once per round and fighter, and never wit
   expect(fall({ ...battle, tracking: 'manual' }, 'f0').reminders).toBeUndefined()
 })
 
-test('a new round brings up the tactics in hand, and nothing else', () => {
+test('a new round only brings up reminders of tactics that have not been played yet', () => {
   const { battle, fighters } = crewOf({})
   const begin = (tactics: NecroBattle['tactics'], moment: NecroMoment = 'priority') =>
     reach({ ...battle, tactics }, nextRound, moment, fighters).reminders

@@ -27,7 +27,7 @@ export interface NecroReminder {
   name: string
   line: string
   kind: 'rule' | 'skill' | 'status' | 'condition' | 'tactic'
-  /** The names of the fighters that it concerns. */
+  /** Names of the fighters that the reminder concerns. */
   who?: string[]
   /** The reminder is listed, but doesn't open the sheet by itself. */
   quiet?: true
@@ -190,7 +190,7 @@ const tacticRows = ({ tactics = [] }: NecroBattle): NecroReminder[] =>
       : [],
   )
 
-/** The reminders for a moment. With `only`, those about fighters are limited to that fighter. */
+/** The reminders for a moment. With `only`, a fighter's id, leaves out reminders about other fighters. */
 export function remindersAt(
   moment: NecroMoment,
   battle: NecroBattle,
@@ -239,7 +239,9 @@ export const liveProfile = (
     ? { profile: { ...profile, A: profile.A + 1 }, changed: true }
     : { profile, changed: false }
 
-/** A fighter that becomes Suppressed during its own activation keeps its actions. */
+/**
+ * Whether a fighter keeps all its actions although it is Suppressed, since it became so only during its own activation.
+ */
 export const keepsActions = (
   { activeId, activeStart }: Pick<NecroBattle, 'activeId' | 'activeStart'>,
   { fighterId, status }: NecroCrewEntry,

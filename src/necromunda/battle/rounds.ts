@@ -55,7 +55,9 @@ export function nextRound(battle: NecroBattle): NecroBattle {
   }
 }
 
-/** Goes back to the previous round. Fighters that have fallen since then count as fallen in that round. */
+/**
+ * Goes back to the previous round. Fighters that fell in the current round then count as fallen in the previous one.
+ */
 function roundBack(battle: NecroBattle): NecroBattle {
   if (!battle.lastRound) return battle
   const { lastRound, priority: _, ...rest } = battle
@@ -116,7 +118,7 @@ export const theirToActivate = (battle: NecroBattle): number =>
 export const actionDone = (battle: NecroBattle, fighters?: FightersById): boolean =>
   !ourToActivate(battle, fighters).length && !theirToActivate(battle)
 
-/** Whether a fighter of the crew can begin its activation; on their turn, too, as in a Group Activation. */
+/** Whether a fighter of the crew can begin its activation, even on the enemy's turn, as in a Group Activation. */
 export const mayActivate = (battle: NecroBattle, entry: NecroCrewEntry, fighters: FightersById): boolean =>
   !isManualTracking(battle) &&
   stepOf(battle) === 'action' &&

@@ -11,7 +11,7 @@ export interface AdvanceBand {
   skill?: true
 }
 
-/** The results of a 2D6 roll for an advance. A fighter can choose from its own band and all lower ones. */
+/** The results of a 2D6 roll for an advance. A fighter can choose from the band of its roll and all lower bands. */
 export const ADVANCE_BANDS: readonly AdvanceBand[] = [
   {
     from: 2,

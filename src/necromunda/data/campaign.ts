@@ -14,7 +14,7 @@ export const TRAIN_XP = 2
 
 export const docCost = (bonus: number): number => DOC_FEE + DOC_BONUS_FEE * Math.max(0, bonus)
 
-/** The result of the doc's D6, to which the player has bought a bonus. */
+/** The result of the doc's D6 roll, with the bonus that the gang has paid for. */
 export function docOutcome(roll: number, bonus: number): 'dies' | 'lasting' | 'recovers' {
   const total = roll + Math.max(0, bonus)
   return total <= 1 ? 'dies' : total <= 3 ? 'lasting' : 'recovers'

@@ -30,7 +30,7 @@ export type FighterState = (typeof FIGHTER_STATES)[number]['id']
 export const hasLeftGang = ({ state }: { state: FighterState }): boolean =>
   state === 'dead' || state === 'retired'
 
-/** English name of a role, as in all of these tables. */
+/** English name of a role. Pass it to `tr` before showing it. */
 export const roleName = (role: FighterRole): string => FIGHTER_ROLES.find(({ id }) => id === role)!.name
 
 /** The experience with which fighters of a role begin. */

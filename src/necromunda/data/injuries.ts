@@ -75,6 +75,6 @@ export function injuryBand(d66: number): InjuryBand | undefined {
 /** English name of an injury. One that the app doesn't know is shown by its id. */
 export const injuryName = (band: string): string => INJURY_BANDS.find(({ id }) => id === band)?.name ?? band
 
-/** The state in which an injury leaves a fighter; undefined if it doesn't change it. */
+/** The state in which an injury leaves a fighter; undefined if the state stays the same. */
 export const injuryState = (band: string): FighterState | undefined =>
   INJURY_BANDS.find(({ id }) => id === band)?.state

@@ -7,7 +7,7 @@ export type NecroProfile = Record<NecroStat, number>
 
 interface StatRow {
   key: NecroStat
-  /** The same in every language, as `NECRO_SKILLS` are. */
+  /** Abbreviation, the same in every language. */
   label: string
   name: () => string
   /** A target is the number to roll on a die, so lower is better. */
@@ -25,7 +25,7 @@ const number = (key: NecroStat, label: string, name: () => string): StatRow => (
   worst: 1,
 })
 
-/** In the order in which a profile lists them. */
+/** All characteristics, in the order in which a profile lists them. */
 export const NECRO_STATS: readonly StatRow[] = [
   { key: 'M', label: 'M', name: () => tr('Movement'), kind: 'inches', best: 12, worst: 1 },
   { key: 'WS', label: 'WS', name: () => tr('Weapon Skill'), kind: 'target', best: 2, worst: 6 },

@@ -1,10 +1,11 @@
 import { trk } from '@/i18n/tr'
 
-// The rules in short, for use at the table. Their figures are part of the texts.
+// The rules in short, for use at the table. Their numbers are part of the texts; a test compares only some of them with
+// the tables.
 
 export interface NecroAction {
   name: string
-  /** Missing if it is part of another action. */
+  /** Missing if the action is part of another one. */
   cost?: 'single' | 'double' | 'free'
   text: string
 }

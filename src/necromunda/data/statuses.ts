@@ -36,7 +36,7 @@ export const BATTLE_STATUSES = [
 
 export type BattleStatus = (typeof BATTLE_STATUSES)[number]['id']
 
-/** Conditions are added to a fighter's status, and it can have several. */
+/** Conditions that a fighter can have besides its status, even several at once. */
 export const BATTLE_CONDITIONS = [
   { id: 'injured', name: trk('Injured'), text: trk('At 0 Wounds: its skills do nothing.') },
   {

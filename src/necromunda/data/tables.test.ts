@@ -9,7 +9,7 @@ import { NECRO_ACTIONS, NECRO_CAMPAIGN } from './reference'
 import { NECRO_SKILLS, SKILL_SETS, skillForTypedName } from './skills'
 import { mayBottleOut } from './statuses'
 
-test('a step up improves a characteristic, and no step leaves its bounds', () => {
+test('each step up improves a characteristic, which stays within its limits', () => {
   expect([stepStat('WS', 4, 1), stepStat('S', 3, 1), stepStat('Sv', 3, 1), stepStat('Sv', 6, -1)]).toEqual([
     3, 4, 3, 6,
   ])
@@ -26,9 +26,12 @@ test.each([
   ['recruited with 9', 19, 9, 0, 3],
   ['of unknown beginnings', 4, undefined, 0, 1],
   ['with more advances than it earned', 4, 0, 3, 0],
-])('advances owed to a fighter %s', (_, xp, startXp, taken, owed) => {
-  expect(advancesOwed({ xp, startXp, advances: Array(taken) })).toBe(owed)
-})
+])(
+  'a fighter is owed the advances that it has earned since joining but not taken yet: %s',
+  (_, xp, startXp, taken, owed) => {
+    expect(advancesOwed({ xp, startXp, advances: Array(taken) })).toBe(owed)
+  },
+)
 
 test('there are twenty thresholds for advances, and two of them bring promotions', () => {
   expect([ADVANCE_AT.length, nextAdvanceAt(228), nextAdvanceAt(229)]).toEqual([20, 229, undefined])

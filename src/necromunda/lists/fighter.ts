@@ -48,7 +48,7 @@ const INSPIRING = 'inspiring'
 export const promotionOf = (fighter: NecroFighter): FighterRole | undefined =>
   hasLeftGang(fighter) ? undefined : promotionDue(fighter.role, fighter.xp)
 
-/** Promotes a fighter, if it is still due for it. */
+/** Promotes a fighter, if it can still be promoted. */
 export function promote(fighter: NecroFighter): NecroFighter {
   const role = promotionOf(fighter)
   if (!role) return fighter
@@ -59,7 +59,7 @@ export function promote(fighter: NecroFighter): NecroFighter {
 export const raisedStatsText = (stats: readonly NecroStat[]): string =>
   stats.map((key) => `+1 ${statLabel(key)}`).join(', ')
 
-/** Records an advance, and raises its characteristics if it has any. */
+/** Records an advance, and raises the given characteristics. */
 export const takeAdvance = (
   fighter: NecroFighter,
   stats: readonly NecroStat[],
@@ -77,7 +77,10 @@ export const takeSkill = (fighter: NecroFighter, skill: string, advance: NecroAd
     fighter.skills.includes(skill) ? advance : { ...advance, skill },
   )
 
-/** The characteristics that an advance has raised, read from its text, which names them alike in every language. */
+/**
+ * The characteristics that an advance has raised, read from its text, where their abbreviations are the same in every
+ * language.
+ */
 export function statsRaisedBy({ line }: NecroAdvance): NecroStat[] {
   const raised = line.split(', ')
   return NECRO_STATS.map(({ key }) => key).filter((key) => raised.includes(raisedStatsText([key])))
@@ -106,8 +109,8 @@ export function dropInjury(fighter: NecroFighter, id: string): NecroFighter {
   const isOf = (state?: FighterState) => was !== undefined && state === injuryState(band)
   const later = injuries.slice(at).find((each) => each.was)
   if (!later) return { ...fighter, injuries, state: isOf(fighter.state) ? was! : fighter.state }
-  // The later injury keeps the fighter in its state. Once that is removed too, the state from before this one must come
-  // back.
+  // A later injury still decides the fighter's state. Removing that one, too, must restore the state from before this
+  // injury.
   const leadsBack = isOf(later.was) ? { ...later, was } : later
   return { ...fighter, injuries: injuries.map((each) => (each === later ? leadsBack : each)) }
 }

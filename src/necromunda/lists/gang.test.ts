@@ -41,7 +41,7 @@ function ids() {
   return () => `new-${count++}`
 }
 
-test('a gang’s name is trimmed, and its first Champion may cost more than it has', () => {
+test('a gang’s name is trimmed, and its first Champion may cost more credits than the gang has', () => {
   const gang = newGang({ id: 'g', name: '  Rust Kin ', factionId: 'escher', credits: 100, time: LONG_AGO })
   expect([gang.name, gang.createdAt === gang.updatedAt, 'tactics' in gang]).toEqual(['Rust Kin', true, false])
   const champion = newFighter({ id: 'f', role: 'champion', type: 'Matriarch', cost: 130, time: LONG_AGO })
@@ -71,7 +71,7 @@ test('a fighter misses the battle after the one in which it was hurt', () => {
   // A fighter that was marked as ready by mistake is still away for the same injury.
   const back = setOn(10, later, 'ready')
   expect([setOn(10, hurt, 'ready'), back].map(keeps)).toEqual([33, 33])
-  // If it could have fought in between, it is now away for another reason.
+  // If a battle was fought while the fighter was ready, it is now away for another reason.
   const fought = logGame(back, game, { id: 'ev-3', at: '2026-05-11T10:00:00.000Z' })
   expect(keeps(fought)).toBeUndefined()
 })
@@ -126,7 +126,7 @@ test('a battle is added to the gang only once, and its log entries are in order'
   expect(settleBattle(after, battle, outcome, ids(), entry.at)).toBe(after)
 })
 
-test('a game that brought no credits or reputation still counts as played; credits changed by hand do not', () => {
+test('a game that brought no credits or reputation still counts as played; changing credits by hand does not', () => {
   const game = { opponent: ' Ann ', scenario: '  ', result: 'draw', credits: 0, reputation: 0 } as const
   const logged = logGame(testGang('g'), game, entry)
   expect(logged.log).toEqual([{ ...entry, kind: 'battle', text: 'Ann', result: 'draw' }])
@@ -157,7 +157,7 @@ test('a promotion, an advance or a changed starting XP leaves everything else ab
   expect(changeFighter(gang, 'gone', promote)).toBe(gang)
 })
 
-test('removing an entry made by mistake undoes everything that it did', () => {
+test('removing an advance, an injury, a fighter or a battle that was entered by mistake undoes all its effects', () => {
   const fighter = testFighter('f', { state: 'captured' })
   const raised = takeAdvance(fighter, ['WS'], { id: 'adv', at: LONG_AGO, line: '+1 WS', roll: 9 })
   expect(raised.profile.WS).toBe(3)
@@ -169,7 +169,7 @@ test('removing an entry made by mistake undoes everything that it did', () => {
   const hurt = injure(fighter, 66, entry)
   expect(hurt.state).toBe('dead')
   expect(dropInjury(hurt, entry.id)).toEqual(fighter)
-  // The player has changed the state since.
+  // A state that the player has set since the injury stays.
   expect(dropInjury({ ...hurt, state: 'ready' }, entry.id).state).toBe('ready')
   const twice = injure(injure(fighter, 33, entry), 55, { ...entry, id: 'second' })
   expect(dropInjury(twice, entry.id).state).toBe('recovery')
@@ -225,7 +225,7 @@ test('a damaged record is read as a gang that every page can show', () => {
   expect(readBattle({ ...battle, turn: 'both', activeId: 5 })).toEqual(battle)
 })
 
-test('a skill typed in an earlier version becomes the one in the table, and is removed with its advance', () => {
+test('a skill name stored by an earlier version is replaced by the matching skill in the table, and removed with its advance', () => {
   const advance = { id: 'a', at: LONG_AGO, line: 'Skill', skill: 'custom:Hit & Run' }
   const fighter = testFighter('f', { skills: ['custom:Venom', 'custom:Hit & Run'], advances: [advance] })
   const read = readGang(testGang('g', { fighters: [fighter] }))!

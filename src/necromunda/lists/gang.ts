@@ -126,7 +126,7 @@ export const removeFighter = (gang: NecroGang, id: string): NecroGang => ({
   fighters: gang.fighters.filter((fighter) => fighter.id !== id),
 })
 
-/** The log entry for a fighter's joining, which has the same time as the fighter. */
+/** The log entry of a fighter's recruitment, found by the time at which the fighter was created. */
 function joining({ fighters, log }: NecroGang, id: string): NecroGangEvent | undefined {
   const fighter = fighters.find((each) => each.id === id)
   return log.find(({ kind, at }) => kind === 'recruit' && at === fighter?.createdAt)
@@ -186,7 +186,7 @@ export interface PlayedGame extends Pick<NecroOutcome, 'result' | 'credits' | 'r
 
 const rounded = (amount: number | undefined): number => Math.round(amount ?? 0) || 0
 
-/** Adds a game to the log, followed by `others`. A game whose id is already there counts once. */
+/** Adds a game to the log, followed by `others`. Does nothing if the log already has a game with this id. */
 export function logGame(
   gang: NecroGang,
   { opponent, scenario = '', result, ...brought }: PlayedGame,
@@ -305,8 +305,8 @@ export function hasMissedBattle(gang: NecroGang, fighter: NecroFighter): boolean
 const heal = ({ was: _, ...injury }: NecroInjury): NecroInjury => ({ ...injury, healed: true })
 
 /**
- * Sets a fighter's state by hand. If it was ready for a battle since its last injury, it is now away for something
- * else; otherwise it was only marked as ready by mistake.
+ * Sets a fighter's state by hand. If a ready fighter is away again, its last injury is the reason, unless a battle was
+ * fought since it recovered: then that injury counts as healed.
  */
 export const setFighterState = (gang: NecroGang, id: string, state: FighterState, time: string): NecroGang =>
   changeFighter(gang, id, (fighter) => {

@@ -143,7 +143,7 @@ const reopensApp: CourseMove<Table> = async (table) => {
   return 'opens the app again'
 }
 
-/** What a gang keeps in its code: everything but its log, ids and times. */
+/** What the share code of a gang contains: everything but its log, ids and times. */
 const shared = ({ log: _, tactics = [], ...gang }: NecroGang) =>
   JSON.parse(
     JSON.stringify({ ...gang, tactics }, (key, value) => (/^(id|\w+At)$/.test(key) ? undefined : value)),

@@ -30,7 +30,7 @@ beforeAll(async () => {
 })
 afterAll(() => server.close())
 
-test('a gang changed on two offline phones is kept in both versions, a battle stays with its own, and the player is told', async () => {
+test('a gang changed on two offline phones is kept in both versions, a battle stays with the version in which it began, and the player is told', async () => {
   session.client = connect(server)
   const user = await signUp(server, session.client, 'gang@example.com')
   const phones = [0, 1].map(() => createSystemShelf(createMemoryStore(), GANGS))
@@ -59,7 +59,8 @@ test('a gang changed on two offline phones is kept in both versions, a battle st
   expect(phones.map((phone) => phone.view().active?.credits)).toEqual([10, 20])
   expect(phones.flatMap((phone) => phone.view().setApart)).toEqual(['Kin (other version)'])
 
-  // Deleted on a phone that hasn't seen its last version, the gang stays as one copy, and so does its battle.
+  // If a phone deletes the gang without having seen its latest version, that version stays as a single copy, with its
+  // battle.
   a.edit('gang-1', (now) => ({ ...now, credits: 30 }))
   a.setBattle(testBattle(a.get('gang-1')!))
   const { updatedAt } = a.get('gang-1')!
@@ -77,7 +78,7 @@ test('a gang changed on two offline phones is kept in both versions, a battle st
   for (const phone of phones) phone.stop()
 })
 
-test('a battle stays with the gang that it began with, even if an earlier version of the app has split that off', async () => {
+test('a battle stays with its version of the gang, even if an earlier version of the app has made that a separate gang', async () => {
   session.client = connect(server)
   const user = await signUp(server, session.client, 'earlier@example.com')
   const earlier: typeof GANGS = {

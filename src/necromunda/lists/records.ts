@@ -25,7 +25,7 @@ export interface NecroGang {
   notes?: string
   createdAt: string
   updatedAt: string
-  /** When it was last kept although another device had deleted it. */
+  /** When the gang was last kept although another device had deleted it. */
   returnedAt?: string
 }
 
@@ -39,7 +39,7 @@ export interface NecroFighter {
   profile: NecroProfile
   weapons: NecroWeapon[]
   wargear: string[]
-  /** Ids of skills, or "custom:" and the name of one of the player's own. */
+  /** Ids of skills, or "custom:" and the name of a skill that the player typed. */
   skills: string[]
   xp: number
   /** The experience with which the fighter joined; missing if 0. */
@@ -145,7 +145,7 @@ export interface NecroBattle {
   /** Missing for automatic tracking. */
   tracking?: 'manual'
   step?: (typeof NECRO_STEPS)[number]
-  /** Enemies still standing. */
+  /** Number of enemy fighters still in the battle. */
   theirCrew?: number
   theirActivations?: number
   /** Activations this round, in order: our fighters' ids, and "" for each enemy. */
@@ -166,10 +166,10 @@ export interface NecroBattle {
   after?: NecroAftermath
 }
 
-/** What a new round resets, as it stood when the last one ended. */
+/** The values that a new round resets, as they were at the end of the previous round. */
 export interface RoundEnd
   extends Pick<NecroBattle, 'priority' | 'theirActivations' | 'acted' | 'theirFallen' | 'seen'> {
-  /** The ids of those who had activated. */
+  /** Ids of the fighters that had activated. */
   activated: string[]
 }
 
@@ -192,6 +192,6 @@ export interface NecroCrewEntry {
   out: string[]
   jammed: string[]
   fled?: boolean
-  /** The round in which the fighter went Out of Action, while it is. */
+  /** The round in which the fighter went Out of Action; missing unless it still is. */
   ooaRound?: number
 }

@@ -92,7 +92,7 @@ test('invalid values in a code are replaced by harmless ones', () => {
   expect(decodeValue({ s: Array(600).fill('rope') }).stash).toHaveLength(500)
 })
 
-test('a skill typed in an earlier version becomes the one in the table when read from a code, too', () => {
+test('a skill name in the code of an earlier version is replaced by the matching skill in the table', () => {
   expect(decodeValue({ x: [{ skills: ['custom:Hit & Run'] }] }).fighters[0]!.skills).toEqual(['hit-and-run'])
 })
 

@@ -12,7 +12,7 @@ import { readGang } from './savedGangs'
 
 const MAGIC = 'QVNE1'
 
-/** No real gang has this many; more would only keep the phone busy. */
+/** Codes with more fighters are refused: no real gang has so many, and reading them would only keep the phone busy. */
 const MAX_FIGHTERS = 200
 const MAX_ENTRIES = 500
 
@@ -36,7 +36,7 @@ function shared({ id: _, createdAt: __, weapons, advances, injuries, ...fighter 
   }
 }
 
-/** The gang without its notes, its log and all ids. */
+/** The share code of a gang, without its notes, its log and all ids. */
 export const encodeGang = (gang: NecroGang): string =>
   packCode(MAGIC, {
     v: 1,
@@ -71,7 +71,7 @@ const recordsOf = (value: unknown): Fields[] =>
 const idIn = <Id extends string>(rows: readonly { id: Id }[], value: unknown, otherwise: Id): Id =>
   rows.find(({ id }) => id === value)?.id ?? otherwise
 
-/** Those of the named fields that contain a text. */
+/** Copies those of the named fields that contain a text, cut to `longest` characters. */
 function textsIn<Name extends string>(record: Fields, names: readonly Name[], longest: number) {
   const found = names.map((name) => [name, textOf(record[name], longest)] as const)
   return Object.fromEntries(found.filter(([, text]) => text)) as Partial<Record<Name, string>>
@@ -153,7 +153,7 @@ export function decodeGang(text: string, newId: NewId, time: string): DecodedGan
       ? { id: newId('tac'), name: textOf(name, NAME_MAX), ...textsIn({ note }, ['note'], TACTIC_NOTE_MAX) }
       : []
   return {
-    // Read like a stored gang: codes of earlier versions hold the same old entries.
+    // `readGang` also updates old entries, which codes of earlier versions may contain.
     gang: readGang({
       id: newId('gang'),
       name: textOf(code.n, NAME_MAX) || tr('Shared Gang'),

@@ -7,7 +7,7 @@ import { Text } from '@/ui/Text'
 import { injuryBand } from '../data/injuries'
 import type { D66 } from '../lists/records'
 
-/** The number, once both dice are entered. */
+/** The number that the roll shows; undefined until both dice are entered. */
 export const d66Of = ({ tens, units }: D66): number | undefined =>
   tens === undefined || units === undefined ? undefined : tens * 10 + units
 

@@ -71,7 +71,7 @@ interface ChoicePillsProps<Id> {
   onChange: (id: Id) => void
 }
 
-/** A press re-renders only the pills that it changes. */
+/** A pill for each choice. A press re-renders only the pills that it changes. */
 export function ChoicePills<Id extends string>({ choices, chosen, onChange }: ChoicePillsProps<Id>) {
   const choose = useStableCallback(onChange)
   return (

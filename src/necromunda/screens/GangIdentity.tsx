@@ -26,7 +26,7 @@ export const GangNameField = ({ name, onChange }: GangNameFieldProps) => (
   </Labelled>
 )
 
-/** The titles of the books are the same in every language. */
+/** The books with the types of gang. Their titles are the same in every language. */
 const books = () =>
   [
     { id: 'underhive', title: 'Gangs of the Underhive' },

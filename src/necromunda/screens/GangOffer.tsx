@@ -2,7 +2,7 @@ import { trn } from '@/i18n/tr'
 import { ShelfOffer } from '@/lists/ShelfOffer'
 import { gangs, useNecromunda } from '../lists/gangs'
 
-/** Offers to add the gangs made before signing in to the account. `forBattle`: see `ShelfOffer`. */
+/** Asks whether to add gangs to the account that were made before signing in. `forBattle`: see `ShelfOffer`. */
 export function GangOffer({ forBattle }: { forBattle?: boolean }) {
   const offer = useNecromunda((state) => state.offer)
   const n = offer?.count ?? 0

@@ -69,7 +69,7 @@ export function GangsScreen() {
   )
 }
 
-/** The sheet that founds a gang; an address that ends in "?found=1" asks for it. */
+/** The sheet for founding a gang, which opens by itself if the address ends in "?found=1". */
 function useFounding() {
   const { found } = useLocalSearchParams<{ found?: string }>()
   const navigation = useNavigation<{ setParams(params: { found?: string }): void }>()
@@ -77,7 +77,7 @@ function useFounding() {
   usePageEffect(() => {
     if (found !== '1') return
     sheet.way('new').onPress()
-    // The tab keeps its parameters: unless this one is cleared, the next request would change nothing.
+    // Clear the parameter, which the tab would keep: otherwise, the next link with it wouldn't open the sheet.
     navigation.setParams({ found: undefined })
   }, [found, navigation, sheet])
   return sheet

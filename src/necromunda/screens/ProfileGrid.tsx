@@ -36,7 +36,7 @@ export const ProfileGrid = memo(function ProfileGrid({ profile, isMarked }: Prof
 
 const styles = themedSheet(() => ({
   grid: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.one },
-  // Seven in a row on a phone, so that the mental characteristics have a row of their own.
+  // Seven in a row on a phone, so that two rows are enough.
   cell: {
     flexGrow: 1,
     flexBasis: '13%',

@@ -25,7 +25,7 @@ export function RemovableChips({ items, onRemove }: RemovableChipsProps) {
           accessibilityRole="button"
           accessibilityLabel={tr('Remove {name}', { name: item })}
           hitSlop={4}
-          // The second tap of a double tap would remove the next one.
+          // Ignore the second tap of a double tap: it would remove the next text.
           onPress={singleTap(() => onRemove(at, item))}
           style={({ pressed }) => [styles.chip, pressed && styles.pressed]}
         >

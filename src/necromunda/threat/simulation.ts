@@ -43,7 +43,7 @@ export function necroAttackBase(fighter?: NecroFighter, weapon?: NecroWeapon): N
 
 export interface NecroAttackInput extends NecroAttack {
   hitMod: number
-  /** Whether missed hits are re-rolled, as with Hatred. */
+  /** Whether failed hit rolls are re-rolled, as with Hatred. */
   rerollMisses: boolean
   toughness: number
   wounds: number
@@ -55,7 +55,7 @@ export interface NecroAttackInput extends NecroAttack {
 }
 
 export interface NecroAttackOdds {
-  /** Chance of at least one hit; `pWound` is that of at least one wound that isn't saved. */
+  /** Chance of at least one hit. `pWound` is the chance of at least one wound that isn't saved. */
   pHit: number
   pWound: number
   avgWoundsLost: number
@@ -67,7 +67,7 @@ export interface NecroAttackOdds {
 
 const RUNS = 8000
 
-/** Limits figures from codes and free text, which may be huge. */
+/** Limits numbers of dice from share codes and free text, which may be huge. */
 const MOST_DICE = 100
 
 export function simulateNecroAttack(input: NecroAttackInput): NecroAttackOdds {
@@ -76,7 +76,8 @@ export function simulateNecroAttack(input: NecroAttackInput): NecroAttackOdds {
   const attacks = Math.min(MOST_DICE, input.attacks)
   const lethality = Math.max(1, Math.min(MOST_DICE, input.lethality))
   const damage = Math.max(1, input.damage)
-  // Dice count from 0 here. A 1 always misses and a 6 always hits; a save of 1 or 2 always fails.
+  // A roll is a number from 0 to 6 here, so "4+" becomes 3. A 1 always misses and a 6 always hits; a save of 1 or 2
+  // always fails.
   const hitOn = Math.max(2, Math.min(6, input.skill - input.hitMod)) - 1
   const woundOn = woundThreshold(strength, toughness) - 1
   const saveTarget = input.save + input.ap - input.saveBonus

@@ -9,7 +9,7 @@ import { createPhotoSyncEngine, type PhotoSyncEngine, type PhotoSyncStatus } fro
 import type { HelloMessage, PartMessage, WantMessage } from './messages'
 import { frame, type SealedMessage, seal, unframe, unseal } from './seal'
 
-// The real digest takes real time, which the test's fake clock doesn't wait for.
+// Replaces the real digest, which the test's fake clock doesn't wait for.
 vi.mock('@/platform/sha256', async () => {
   const { sha256 } = await import('@noble/hashes/sha2.js')
   const { bytesToHex } = await import('@noble/hashes/utils.js')
@@ -26,7 +26,10 @@ interface Said {
   length: number
 }
 
-/** A channel: what one device sends, all others hear. Tests let messages get lost, late and doubled. */
+/**
+ * A channel on which each device hears all others. `carry` returns a delay for each time that a message arrives: none
+ * if it is lost, two if it is doubled.
+ */
 function channel(carry: (said: Said) => number[] = () => [10]) {
   const members = new Map<string, (envelope: unknown) => void>()
   const said: Said[] = []
@@ -135,7 +138,7 @@ test.each(Array.from({ length: 25 }, (_, seed) => seed))(
     for (const { engine } of devices) engine.start()
     const keys = [BOYZ, 'art:orks', 'list:a', 'orks:nobz#u1']
     for (let step = 0; step < 25; step++) {
-      // No two changes happen at the very same time.
+      // Wait, so that no two changes have the same time.
       await wait(1 + Math.floor(random() * 5000))
       const { store, put } = devices[step % 2]!
       const key = keys[Math.floor(random() * keys.length)]!
@@ -170,7 +173,7 @@ test.each([
   [131_072, 1, 131_072],
   [131_073, 2, 1],
   [8_000_000, 62, 8_000_000 - 61 * 131_072],
-])('%i bytes travel in %i pieces', async (size, pieces, last) => {
+])('a picture of %i bytes is sent in %i pieces', async (size, pieces, last) => {
   const net = channel()
   const [phone, tablet] = [await device('phone', net), await device('tablet', net)]
   await phone.put(BOYZ, new Uint8Array(size))
@@ -198,7 +201,7 @@ test('a lost piece, and nothing else, is requested again after 6 seconds', async
   expect(tablet.held().photos).toEqual(phone.held().photos)
 })
 
-test('what a device has requested again isn’t sent if it has the picture by now', async () => {
+test('a picture that was requested again isn’t sent if the device has it by now', async () => {
   const net = channel()
   const { engine, put } = await device('phone', net)
   await put(BOYZ, picture(700_000, 3))
@@ -215,7 +218,7 @@ test('what a device has requested again isn’t sent if it has the picture by no
 test('each picture is requested only once, however long it takes to send them all', async () => {
   const net = channel()
   const phone = await device('phone', net)
-  // The second one waits until the first has all.
+  // The laptop's pictures wait in the queue behind the tablet's.
   const others = [await device('tablet', net), await device('laptop', net)]
   for (let at = 0; at < 200; at++) await phone.put(`orks:u${at}`, picture(3, 1))
   for (const { engine } of [phone, ...others]) engine.start()
@@ -224,7 +227,7 @@ test('each picture is requested only once, however long it takes to send them al
   for (const { engine } of others) expect(engine.status().receiving).toEqual({ done: 200, total: 200 })
 })
 
-test('a device that was cut off in the middle of a picture, and is back, gets it once', async () => {
+test('a device that is cut off in the middle of a picture is sent all of it once after it is back', async () => {
   const net = channel()
   const [phone, tablet] = [await device('phone', net), await device('tablet', net)]
   await phone.put(BOYZ, picture(2_000_000, 3))
@@ -298,7 +301,7 @@ test('a device that never answers is asked three times, and then counts as away'
   expect(shown()).toMatchObject({ busy: true, peers: [{ id: 'x' }] })
   await wait(2000)
   expect(shown()).toMatchObject({ busy: false, peers: [] })
-  // It is there again, and its player deletes the picture.
+  // The device is back, and its player deletes the picture.
   net.say({ t: 'hello', from: 'x', photos: [[BOYZ, START, 5, 1, 1]], gone: [] })
   await wait(1000)
   net.say({ t: 'hello', from: 'x', photos: [], gone: [[BOYZ, START + 1]] })
@@ -306,7 +309,7 @@ test('a device that never answers is asked three times, and then counts as away'
   expect(shown()).toMatchObject({ busy: false, peers: [{ id: 'x' }] })
 })
 
-test('a picture that is replaced here is no longer waited for', async () => {
+test('a device stops waiting for a picture once its own player has replaced it', async () => {
   const net = channel()
   const { engine, put, shown } = await device('phone', net)
   engine.start()
@@ -316,7 +319,7 @@ test('a picture that is replaced here is no longer waited for', async () => {
   expect(shown()).toMatchObject({ busy: false, peers: [{ id: 'x' }] })
 })
 
-test('a new picture outlives a deletion by a device whose clock runs ahead', async () => {
+test('a picture that is added again survives an earlier deletion on a device whose clock runs ahead', async () => {
   const net = channel()
   const [phone, tablet] = [await device('phone', net), await device('tablet', net)]
   await phone.put(BOYZ, picture(10, 1))
@@ -422,7 +425,7 @@ test('nobody else on the channel can read keys, names or pictures', async () => 
   expect(heard.join()).not.toMatch(/boyz|Ladz|hello|phone/)
 })
 
-test('each message has a nonce of its own, and without a secure source nothing is sent', async () => {
+test('each message has its own nonce, and nothing is sent without a secure source of random bytes', async () => {
   const nonces: string[] = []
   const net = channel()
   const wireOf = (id: string) => {

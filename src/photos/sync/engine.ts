@@ -75,7 +75,7 @@ interface Job {
   key: string
   /** Indexes of the pieces to send; all pieces if absent. */
   pieces?: number[]
-  /** The device has the picture by now, or has restarted and requests all of it again. */
+  /** Set if the device has the picture by now, or has restarted and will request all of it again. */
   isOver?: boolean
 }
 
@@ -109,8 +109,8 @@ const byKey = <T extends readonly [string, ...unknown[]]>(entries: T[]): T[] =>
   entries.sort(([a], [b]) => (a < b ? -1 : 1))
 
 /**
- * Brings the pictures of a player's devices into agreement. Each says what it holds (hello), asks for what it lacks
- * (want), and sends what it is asked for in pieces (part). The newer time wins; a deletion beats every older version.
+ * Syncs the pictures of a player's devices. Each device announces its pictures (hello), requests those that it lacks
+ * (want), and sends requested ones in pieces (part). The newer version wins; a deletion beats every older version.
  */
 export function createPhotoSyncEngine({ deviceId, label, key, wire, store, onStatus }: EngineNeeds) {
   let closed = false
@@ -123,7 +123,7 @@ export function createPhotoSyncEngine({ deviceId, label, key, wire, store, onSta
   const heardAt = new Map<string, number>()
   const repliedAt = new Map<string, number>()
   const queue: Job[] = []
-  /** Devices that are still due pictures, or haven't been heard from since their last one. */
+  /** Devices that still have to be sent pictures, or haven't been heard from since their last one. */
   const owed = new Set<string>()
   let pumping = false
   const incoming = new Map<string, Transfer>()
@@ -135,7 +135,7 @@ export function createPhotoSyncEngine({ deviceId, label, key, wire, store, onSta
   let source: Source | undefined
 
   const photoOf = (of: string) => store.data.getState().index.get(of)
-  /** The time of what this device knows of a key, be it a picture or its deletion. */
+  /** Time of the newest version that this device knows: a picture, or its deletion. */
   const versionOf = (of: string) => Math.max(photoOf(of)?.addedAt ?? 0, store.tombstones().get(of) ?? 0)
 
   const idle = () => !pumping && !queue.length && !incoming.size && !asked.size
@@ -186,7 +186,9 @@ export function createPhotoSyncEngine({ deviceId, label, key, wire, store, onSta
     }
   }
 
-  /** Soon tells the others that something has changed here, and stops waiting for pictures that are now outdated. */
+  /**
+   * Tells the other devices about a change after a short delay, and stops waiting for pictures that are now outdated.
+   */
   function announce(): void {
     if (closed) return
     for (const awaited of [incoming, asked])
@@ -301,7 +303,7 @@ export function createPhotoSyncEngine({ deviceId, label, key, wire, store, onSta
     const now = performance.now()
     heardAt.set(from, now)
     if (!queue.some((job) => job.to === from)) owed.delete(from)
-    // A piece for any device shows that the sender is still busy, so what was requested from it is still to come.
+    // A piece for any device shows that the sender is still busy, so wait longer for what was requested from it.
     if (t === 'part') for (const ask of asked.values()) if (ask.from === from) ask.since = now
     if (t === 'hello') await onHello(from, header)
     else if (to !== deviceId) return
@@ -329,7 +331,8 @@ export function createPhotoSyncEngine({ deviceId, label, key, wire, store, onSta
     }
 
     const photos = readPhotoVersions(header)
-    // On a slow connection, the device may have requested something again that was already on its way.
+    // Cancel pictures that the device has by now. On a slow connection, it may have requested them again while they
+    // were on their way.
     for (const job of queue)
       if (job.to === from && photos.get(job.key)! >= versionOf(job.key)) job.isOver = true
 
@@ -373,7 +376,7 @@ export function createPhotoSyncEngine({ deviceId, label, key, wire, store, onSta
       transfer.pieces[i] = body
       transfer.got += 1
       transfer.gotBytes += body.length
-      // The picture is still arriving, however slowly.
+      // Reset the retries, since the picture is still arriving, however slowly.
       transfer.tries = 0
     }
     if (transfer.got === transfer.n || transfer.gotBytes > transfer.size) await finish(transfer)
@@ -398,7 +401,7 @@ export function createPhotoSyncEngine({ deviceId, label, key, wire, store, onSta
 
   async function lookAfter(): Promise<void> {
     const now = performance.now()
-    // Drop devices that no longer answer, since nobody can be up to date with them.
+    // Drop devices that fell silent while they were being sent pictures, so that they aren't shown as up to date.
     for (const id of owed) if (now - heardAt.get(id)! > AWAY_MS && peers.delete(id)) report()
     for (const [of, transfer] of [...incoming]) {
       if (now - transfer.lastAt < STALL_MS) continue
@@ -433,7 +436,7 @@ export function createPhotoSyncEngine({ deviceId, label, key, wire, store, onSta
     announce,
     start(): void {
       if (stopListening || closed) return
-      // One after the other: each decision sees what the last message changed.
+      // Handle messages one by one, so that each decision sees what the last message changed.
       stopListening = wire.listen((envelope) => void inTurn(() => receive(envelope)).catch(() => {}))
       let isLooking = false
       tick = setInterval(async () => {

@@ -29,7 +29,7 @@ export interface HelloMessage {
 export interface WantedPhoto {
   k: string
   at: number
-  /** Only these pieces are missing. */
+  /** Indexes of the missing pieces; all pieces if absent. */
   parts?: number[]
 }
 
@@ -40,14 +40,14 @@ export interface WantMessage {
   items: WantedPhoto[]
 }
 
-/** A piece of a picture, whose bytes go with the message. */
+/** Header of a message that carries a piece of a picture. The bytes follow it. */
 export interface PartMessage {
   t: 'part'
   from: string
   to: string
   k: string
   at: number
-  /** Number of this piece, out of `n`. */
+  /** Index of this piece, out of `n` pieces. */
   i: number
   n: number
   /** Bytes of the whole picture. */
@@ -59,7 +59,7 @@ export interface PartMessage {
   band?: number
 }
 
-/** Rejects scopes such as "__proto__", which every object has. */
+/** Rejects keys such as "__proto__:x", since every object has a `__proto__`. */
 const isKey = (value: unknown): value is string =>
   typeof value === 'string' &&
   value.length <= LONGEST_KEY &&

@@ -6,7 +6,7 @@ import { deriveSyncKeys, frame, newSecret, parseSecret, seal, unframe, unseal } 
 
 const bytes = (from: number, to: number) => Uint8Array.from({ length: to - from + 1 }, (_, at) => from + at)
 
-test('devices of any version find each other and read each other', () => {
+test('devices with different versions of the app derive the same channel and can read each other’s messages', () => {
   const secret = parseSecret('AAECAwQFBgcICQoLDA0ODxAREhMUFRYXGBkaGxwdHh8')
   expect(secret).toEqual(bytes(0, 31))
   const { channel, key } = deriveSyncKeys(secret!)
@@ -21,7 +21,7 @@ test('devices of any version find each other and read each other', () => {
   expect(unframe(unseal(key, envelope)!)).toEqual({ header: { t: 'x' }, body: new Uint8Array() })
 })
 
-test('a secret is 32 bytes, in either alphabet', () => {
+test('a secret has 32 bytes, and is read in both base64 alphabets', () => {
   expect(newSecret()).toMatch(/^[\w-]{43}$/)
   expect(parseSecret(newSecret())).toHaveLength(32)
   expect(parseSecret(toBase64(new Uint8Array(32).fill(255)))).toEqual(new Uint8Array(32).fill(255))

@@ -67,7 +67,7 @@ export function unseal(key: Uint8Array, envelope: unknown): Uint8Array | null {
   }
 }
 
-/** A header and the bytes that go with it, as one: the header's length in four bytes, the header as JSON, the bytes. */
+/** Joins a header and a body: the header's length in four bytes, the header as JSON, the body. */
 export function frame(header: object, body: Uint8Array = new Uint8Array()): Uint8Array {
   const head = utf8ToBytes(JSON.stringify(header))
   const length = new Uint8Array(4)

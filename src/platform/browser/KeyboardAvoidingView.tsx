@@ -1,2 +1,5 @@
-/** Browsers make room for their keyboard themselves; the library's own version would still measure each sheet. */
+/**
+ * A plain view: browsers make room for their keyboard themselves, while the library's own version would measure each
+ * sheet.
+ */
 export { default } from './View'

@@ -10,7 +10,7 @@ export default function View(props: ElementProps) {
   return viewElement(props, props.style as ElementStyle)
 }
 
-/** A view as the outermost element of another component. */
+/** Creates a view for another component to render: calling this function saves React a component. */
 export function viewElement(props: ElementProps, style: ElementStyle): ReactElement {
   const inText = use(TextAncestorContext)
   return (

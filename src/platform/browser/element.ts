@@ -92,7 +92,7 @@ const pointers = StyleSheet.create({
   none: { pointerEvents: 'none' },
 })
 
-/** Lets the holder of a ref measure the element, as on phones. */
+/** The phone's methods for measuring an element, added to each element that has a ref. */
 const METHODS = {
   measure(this: never, tell: never) {
     UIManager.measure(this, tell)

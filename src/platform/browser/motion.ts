@@ -26,7 +26,7 @@ export function useMotion({ visible, motion, duration, onStill }: Moving) {
   const moving = useRef<Animation>(undefined)
   const still = useRef(onStill)
 
-  // Insertion effects are the only ones that run while something is built ahead.
+  // Insertion effects are the only ones that React runs while it renders something in advance.
   useInsertionEffect(() => {
     queueMicrotask(() => {
       const element = document.getElementById(id)

@@ -35,7 +35,7 @@ export interface Courses<Table> {
   clear?(table: Table): unknown
   /** How many courses `npm test` plays. */
   times: number
-  /** The timers to fake if a real server takes part: its connections need the others. */
+  /** The timers to fake if a real server takes part: its connections need the other timers to be real. */
   toFake?: ('Date' | 'setTimeout' | 'clearTimeout' | 'setInterval' | 'clearInterval')[]
 }
 

@@ -1,6 +1,9 @@
 import { act } from 'react'
 
-/** When the finger comes down, in ms: each double tap is long after the previous one. */
+/**
+ * Time of the simulated taps, in ms. It jumps ahead for each double tap, so that none seems to belong to the previous
+ * one.
+ */
 let now = 0
 
 /**

@@ -2,7 +2,10 @@ import { readFileSync } from 'node:fs'
 
 const OWN_CLOCK = '/proc/thread-self/schedstat'
 
-/** Processor time of this thread, if the system reports it: other threads of the process run other tests. */
+/**
+ * Processor time of this thread, in ms: the process's other threads run other tests. If the system doesn't report it,
+ * the clock's time.
+ */
 export function usedCpuTime(): number {
   try {
     const [worked] = readFileSync(OWN_CLOCK, 'utf8').split(' ')

@@ -9,7 +9,7 @@ export class BrowserWindow extends EventTarget {
     this.listeners.push([type, listener])
     super.addEventListener(type, listener)
   }
-  /** Removes everything that listens in it, since the app restarts. */
+  /** Removes all listeners in the window, since the app restarts. */
   empty(): void {
     for (const [type, listener] of this.listeners.splice(0)) this.removeEventListener(type, listener)
     this.missed = []

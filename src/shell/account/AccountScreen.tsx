@@ -21,7 +21,7 @@ export function AccountScreen() {
     if (user) setLeft(undefined)
   }, [user])
 
-  // Shown only once the page is open.
+  // Show the confirmation only once the page is open.
   usePageEffect(() => {
     if (!updated) return
     setUpdated(false)

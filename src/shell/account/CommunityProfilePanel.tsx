@@ -33,7 +33,7 @@ interface CommunityProfilePanelProps {
 }
 
 /**
- * The profile that other players see. Needs a `key` for each user, so that an answer for one can't fill another's
+ * The profile that other players see. Needs a `key` for each user, so that a late answer can't fill another user's
  * fields.
  */
 export function CommunityProfilePanel({ userId, username }: CommunityProfilePanelProps) {
@@ -190,12 +190,12 @@ const nameOf = ({ venueId, venueName, clubName }: HomeBase): string =>
   venueId ? (venueName ?? tr('A venue')) : (clubName ?? tr('A club'))
 
 interface HomeBasesProps {
-  /** Undefined until they have been read. */
+  /** Undefined until the home bases have been read. */
   homes: readonly HomeBase[] | undefined
   onRemove: (home: HomeBase) => void
 }
 
-/** They load late, so they start folded and take the same room before and after. */
+/** The home bases load late, so the list starts collapsed and takes the same room before and after. */
 function HomeBases({ homes, onRemove }: HomeBasesProps) {
   const [open, setOpen] = useState(false)
   const names = homes?.map(nameOf).join(', ')

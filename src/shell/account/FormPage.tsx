@@ -12,7 +12,7 @@ interface FormPageProps {
   footer?: ReactNode
 }
 
-/** A page of one form. */
+/** A page with a single form. */
 export function FormPage({ title, heading, children, footer }: FormPageProps) {
   return (
     <Screen>

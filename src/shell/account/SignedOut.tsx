@@ -61,8 +61,8 @@ function sentCode(): { mode: Mode; email: string } | undefined {
 const toldSent = (email: string) => tr('We emailed a sign-in code to {trim}.', { trim: email.trim() })
 
 /**
- * What the player has to know after leaving their account: that it is deleted, or that it lacks their last changes
- * here.
+ * What to tell players who have just left their account: that it was deleted, or that their last changes on this device
+ * haven't reached it.
  */
 export type AccountExit = 'deleted' | 'unsent'
 
@@ -76,7 +76,7 @@ const LEFT_WORDS: Record<AccountExit, string> = {
 interface SignedOutProps {
   /** Set if the player has just left their account. */
   left?: AccountExit
-  /** True before a recovery code is verified, false when that failed. */
+  /** Called with true before a recovery code is verified, and with false if that fails. */
   onRecovering: (recovering: boolean) => void
 }
 
@@ -109,7 +109,10 @@ export function SignedOut({ left, onRecovering }: SignedOutProps) {
     keepDraft(SENT_CODE, { mode, email })
   }
 
-  /** Belongs to the form that asked for the code, even if another one was opened meanwhile. */
+  /**
+   * Opens the code view of the form that asked for the code, even if the player has opened another form in the
+   * meantime.
+   */
   function openCodeView() {
     setMode(mode)
     setCode('')
@@ -122,7 +125,7 @@ export function SignedOut({ left, onRecovering }: SignedOutProps) {
   async function verify() {
     if (!codeReady) return
     const recovering = mode === 'forgot'
-    // The code signs the user in: the route has to know before that a new password is to follow.
+    // Verifying the code signs the user in. Before that, the page has to know that a new password is to be chosen.
     if (recovering) onRecovering(true)
     const verified = await run(() => auth.verifyCode(email, code, CODE_TYPE[mode], password))
     if (recovering && !verified) onRecovering(false)

@@ -4,8 +4,8 @@ import { tr } from '@/i18n/tr'
 import { confirm } from '@/ui/confirm'
 
 /**
- * Whether the player wants to sign out. Only asks if they couldn't sign in again now: their lists, and the battle that
- * they are playing, would be out of reach for the evening.
+ * Whether the player wants to sign out. Only asks if the service can't be reached: they couldn't sign in again, and
+ * would have no access to their lists or the battle that they are playing.
  */
 export async function confirmSignOut(): Promise<boolean> {
   if (await withTimeout(fetchProviderCheck(), REFRESH_TIMEOUT_MS, null)) return true

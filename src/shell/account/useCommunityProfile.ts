@@ -27,7 +27,7 @@ const NO_PROFILE: Profile = {
 }
 const NO_SETTINGS: CommunitySettings = { shareEachGame: false, friendsSeeEvents: false }
 
-/** The fields of one of the two records, out of all. */
+/** Picks one record's fields, those of `shape`, from the fields of both records. */
 const pick = <T extends object>(fields: T, shape: T): T =>
   Object.fromEntries(Object.keys(shape).map((key) => [key, fields[key as keyof T]])) as T
 
@@ -44,7 +44,10 @@ export function useCommunityProfile(userId: string) {
   const { refreshProfile } = useAuth()
   const [profile, setProfile] = useState<Profile>()
   const [settings, setSettings] = useState<CommunitySettings>()
-  /** False once the service has said that it has none; until then, the page keeps room for them. */
+  /**
+   * False if the service doesn't support these settings, or they couldn't be read. Until that is known, the page keeps
+   * room for them.
+   */
   const [hasSettings, setHasSettings] = useState(true)
   const [homes, setHomes] = useState<HomeBase[]>()
   const [edits, setEdits] = useState<Partial<Fields>>({})
@@ -55,7 +58,10 @@ export function useCommunityProfile(userId: string) {
   const [reading, setReading] = useState(1)
 
   const place = `profile:${userId}`
-  /** Shows the profile with edits that were left unsaved before, unless another device has changed it since. */
+  /**
+   * Shows the profile that was read, with any unsaved edits from the last visit, unless another device has changed the
+   * profile since.
+   */
   function takeUp(read: Profile): void {
     const left = draftAt(place, read)
     setProfile(read)
@@ -92,7 +98,8 @@ export function useCommunityProfile(userId: string) {
 
   const fields: Fields = { ...NO_PROFILE, ...NO_SETTINGS, ...profile, ...settings, ...edits }
   const { bio, homeCity } = fields
-  // Only keep typed text as a draft: a choice that came back unsaved would look as if others could already see it.
+  // Only keep typed text as a draft: if an unsaved choice was restored, it would look as if others could already see
+  // it.
   usePageEffect(() => {
     if (!profile) return
     const typed = changedFields<Partial<Profile>>({ bio, homeCity }, profile)
@@ -104,13 +111,16 @@ export function useCommunityProfile(userId: string) {
   const profileChanges = changedFields(newProfile, profile ?? newProfile)
   const settingsChanges = changedFields(newSettings, settings ?? newSettings)
 
-  /** Only what was typed during the save still counts as changed. */
+  /** Drops the edits that have been saved, but keeps what was typed during the save. */
   const settle = (saved: Partial<Fields>) => {
     setBegun(false)
     setEdits((now) => changedFields(now, saved))
   }
 
-  /** Saves both records. The answer for each includes what another device has changed. */
+  /**
+   * Saves the profile and its settings. The service answers with the whole record, including changes made on another
+   * device.
+   */
   async function write(): Promise<ProfileMessage> {
     if (!isEmptyPatch(profileChanges)) {
       const { data, error } = await updateMyProfileExtras(userId, profileChanges)

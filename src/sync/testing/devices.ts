@@ -25,7 +25,7 @@ interface AppStore {
 interface Device {
   storage: MemoryStore
   identity: string
-  /** How far its clock is ahead, in ms. */
+  /** How far the device's clock is ahead, in ms. */
   clock: number
   isOnline: boolean
   /** If false, requests arrive, but their answers are lost. */
@@ -37,7 +37,7 @@ export interface TestApp<Store> {
   name: string
   device: Device
   store: Store
-  /** Its browser window; undefined on a phone. */
+  /** The app's browser window; undefined on a phone. */
   window: BrowserWindow | undefined
   /** Restarts the app. Whatever the previous instance still does is neither stored nor sent. */
   open(): void
@@ -108,7 +108,7 @@ export const onSomeDevice =
   ): CourseMove<Table> =>
   async (table, chance) => {
     const app = chance.oneOf(table.apps)
-    // Messages between windows arrive before the next move.
+    // Let messages between windows arrive before the next move.
     await pass(10)
     turnTo(table, app, chance.oneIn(50) ? MONTH : MINUTE + chance.below(MINUTE))
     if (app.window?.isFrozen) {
@@ -136,7 +136,10 @@ export async function sync(app: TestApp<AppStore>): Promise<void> {
   await pass(2000)
 }
 
-/** `load` imports what `make` needs: each app gets its own copy of the modules, as in reality. */
+/**
+ * Sets up an account with several devices. `load` imports what `make` needs: each app gets its own copy of the modules,
+ * as in reality.
+ */
 export async function accountWith<Modules, Store extends AppStore>(
   load: () => Promise<Modules>,
   make: (modules: Modules, storage: TextStore, cloud: ItemCloud<SyncedItem>, line: Line) => Store,
@@ -214,7 +217,7 @@ export async function accountWith<Modules, Store extends AppStore>(
     device.identity = identity
     for (const app of apps) {
       if (app.device !== device) continue
-      // A frozen window is told once it runs again.
+      // Tell a frozen window only once it runs again.
       if (app.window?.isFrozen) app.window.hear(() => tellUser(app, identity))
       else await sync(app)
     }

@@ -22,7 +22,7 @@ interface ItemStore<Store, Table> {
   remove(store: Store, id: string, table: Table): void
 }
 
-/** The edit that made this version: its name is part of the item's, even in a separate copy. */
+/** Name of the edit that made this version: it is part of the item's name, even in a separate copy. */
 export const editIn = ({ name }: SyncedItem): string => /\be\d+\b/.exec(name ?? '')![0]
 
 /** The next edit's name. All have the same length, so that none is part of another. */

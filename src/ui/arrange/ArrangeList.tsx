@@ -19,9 +19,12 @@ const LIFT_MS = 120
 const LIFT_SCALE = 1.03
 const SLIDE_MS = 160
 const SETTLE_MS = 140
-/** Dragging ends the long press too, so a drag that begins with the same touch gets this long to claim the item. */
+/**
+ * When the long press that lifted an item ends, the item stays lifted for this long, in case a drag has ended the
+ * press.
+ */
 const CLAIM_MS = 40
-/** How long the owner may take to answer a move before the items go back to their places. */
+/** How long the parent may take to reorder the items after a drop, before they go back to their places. */
 const ANSWER_MS = 250
 
 export interface ArrangeItem {
@@ -38,11 +41,17 @@ export interface ArrangeItem {
 
 export interface ArrangeListProps {
   items: readonly ArrangeItem[]
-  /** The item was dropped with `slot` other items above it. The owner answers with the items in their new order. */
+  /**
+   * Called when an item is dropped with `slot` other items above it. The parent then passes the items in their new
+   * order.
+   */
   onMove: (key: string, slot: number) => void
-  /** For turning off the scrolling around the list. */
+  /**
+   * Called when an item is lifted and when it has settled, so that the page around the list can stop scrolling
+   * meanwhile.
+   */
   onDragging?: (dragging: boolean) => void
-  /** Below each item. */
+  /** Space below each item. */
   gap?: number
   /** No item can be lifted. */
   locked?: boolean
@@ -166,7 +175,7 @@ function createArranger(props: () => ArrangeListProps, setLifted: (key: string |
   function motionFor(items: readonly ArrangeItem[]) {
     if (items.length !== order.length || items.some(({ key }, index) => key !== order[index])) {
       order = items.map(({ key }) => key)
-      // Until an item has been lifted, all are at rest.
+      // If no item has been lifted since the order last changed, all are at rest, and keep their animated values.
       if (wasLifted) {
         motion = createMotion()
         clearTimeout(answer)

@@ -23,7 +23,7 @@ import { HeldRow } from './HeldRow'
 
 type Side = 'mine' | 'theirs'
 
-/** This many fill the visible part of the list. */
+/** Number of rows that fill the visible part of the list. */
 const FIRST_ROWS = 9
 
 export interface ArrangeRow {

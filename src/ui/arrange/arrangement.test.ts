@@ -33,7 +33,7 @@ test('a key moves before another or to the end, and hidden keys keep their place
   expect([keyAtSlot(['a', 'c', 'd'], 'a', 1), keyAtSlot(['a', 'c', 'd'], 'a', 2)]).toEqual(['d', undefined])
 })
 
-test('only what differs from the usual order is kept', () => {
+test('an arrangement is stored only if it differs from the usual one', () => {
   const keys = ['a', 'b']
   const usual = normalizeArrangement(null, keys)
   expect(isDefaultArrangement(usual, keys)).toBe(true)

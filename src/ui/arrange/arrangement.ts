@@ -9,13 +9,13 @@ export interface Arrangement {
 
 export const defaultArrangement = (keys: readonly string[]): Arrangement => ({ order: [...keys], hidden: [] })
 
-/** The known keys of a stored list, each at its first place. */
+/** Keys of a stored list that still exist, each only once. */
 export function knownKeys(stored: unknown, keys: readonly string[]): string[] {
   if (!Array.isArray(stored)) return []
   return [...new Set(stored)].filter((key) => keys.includes(key))
 }
 
-/** Turns a stored arrangement, perhaps by another version of the app, into one with today's keys. */
+/** Adapts a stored arrangement, perhaps from another version of the app, to the current keys. */
 export function normalizeArrangement(stored: unknown, keys: readonly string[]): Arrangement {
   const { order: storedOrder, hidden } = Object(stored) as Partial<Record<keyof Arrangement, unknown>>
   const order = knownKeys(storedOrder, keys)
@@ -34,7 +34,7 @@ export const isDefaultArrangement = ({ order, hidden }: Arrangement, keys: reado
 export const shownKeys = ({ order, hidden }: Arrangement): string[] =>
   order.filter((key) => !hidden.includes(key))
 
-/** Returns the same object if nothing changes, as all edits here do. */
+/** Moves a key before another one, or to the end. Like all edits here, returns the same object if nothing changes. */
 export function moveBeforeKey<T extends Arrangement>(value: T, key: string, before: string | undefined): T {
   const { order } = value
   if (!order.includes(key) || key === before) return value
@@ -44,7 +44,7 @@ export function moveBeforeKey<T extends Arrangement>(value: T, key: string, befo
   return sameKeys(moved, order) ? value : { ...value, order: moved }
 }
 
-/** The key that `key` ends up before, when it is dropped at this slot among the listed keys. */
+/** The key that will follow `key` if it is dropped at this slot of the listed keys. */
 export const keyAtSlot = (listed: readonly string[], key: string, slot: number): string | undefined =>
   listed.filter((other) => other !== key)[slot]
 

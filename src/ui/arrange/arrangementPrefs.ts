@@ -5,7 +5,8 @@ import type { Arrangement } from './arrangement'
 import type { SheetLayout } from './sheetLayout'
 
 /**
- * How players have arranged the screens. It may have been stored by another version of the app: the screens repair it.
+ * How the player has arranged each screen. It may have been stored by another version of the app, so the screens repair
+ * it.
  */
 type ByScreen<T> = Readonly<Record<string, T | undefined>>
 
@@ -43,7 +44,8 @@ const turnLayouts = pref({ key: 'turnLayouts', first: false, read: onOrOff, sync
 export const theirTurnOrderKey = (tracker: string): string => `${tracker}:theirs`
 
 /**
- * Whether the opponent's turn has an order of its own. It begins as a copy of the player's each time it is switched on.
+ * Whether the sections have an order of their own for the opponent's turn. Switching this on copies the order of the
+ * player's turn.
  */
 export function useTurnLayouts(tracker: string): [on: boolean, change: (on: boolean) => void] {
   const [on, setOn] = usePref(turnLayouts)

@@ -1,6 +1,6 @@
 import { type Arrangement, isDefaultArrangement, knownKeys, normalizeArrangement } from './arrangement'
 
-/** The arrangement of a datasheet's sections, with the folded ones. */
+/** The arrangement of a datasheet's sections, and which of them are folded. */
 export interface SheetLayout extends Arrangement {
   folded: string[]
 }

@@ -7,7 +7,7 @@ export interface ItemPlace {
 /** Items that were never drawn have no place. */
 export type ItemPlaces = ReadonlyMap<string, ItemPlace>
 
-/** Slots count the other items: an item in slot n has n of them above it. */
+/** The slot over which an item is held, by the height of its centre: the number of other items above it. */
 export function slotAt(keys: readonly string[], places: ItemPlaces, moved: string, centre: number): number {
   return keys.filter((key) => {
     const place = places.get(key)
@@ -15,7 +15,7 @@ export function slotAt(keys: readonly string[], places: ItemPlaces, moved: strin
   }).length
 }
 
-/** How far the item at `index` makes way while the one from `from` is held over `slot`. */
+/** How far the item at `index` moves aside while the item from `from` is held over `slot`. */
 export function shiftAt(index: number, from: number, slot: number, step: number): number {
   if (index < from && index >= slot) return step
   if (index > from && index - 1 < slot) return -step

@@ -46,7 +46,7 @@ export function ArrangeSamples() {
             </Panel>
           ),
         }))}
-        // The owner refuses to move the points.
+        // Refuse to move `points`, to show that it goes back to its place.
         onMove={(key, slot) =>
           key !== 'points' && change(moveBeforeKey(arrangement, key, keyAtSlot(shown, key, slot)))
         }

@@ -87,7 +87,7 @@ const styles = themedSheet(() => ({
   mark: { flex: 1, minWidth: 0 },
   wideMark: { letterSpacing: 2 },
   narrowMark: { fontSize: 27, lineHeight: 31, letterSpacing: 1 },
-  // The gap gives each of them a touch target of 44 px.
+  // The gap gives each button a touch target of 44 px.
   actions: { flexDirection: 'row', alignItems: 'center', gap: 14 },
   round: {
     width: 30,

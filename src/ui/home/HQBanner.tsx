@@ -15,11 +15,11 @@ export interface HQBannerProps extends Partial<PressHandlers> {
   title: string
   sub: string
   art?: CoverSource
-  /** Lets the player put a picture of their own there: a key of `basics/photoKeys`. */
+  /** A key of `basics/photoKeys`: lets the player choose their own picture for the banner. */
   artKey?: string
   tint: string
   tintBright: string
-  /** A banner that fills a panel of its own has room for a title of two lines, below the chip. */
+  /** For a banner that fills a panel of its own: its title has room for two lines, below the chip. */
   tall?: boolean
   rounded?: boolean
   /** At the top right. */
@@ -27,7 +27,7 @@ export interface HQBannerProps extends Partial<PressHandlers> {
   accessibilityLabel?: string
 }
 
-/** A picture with a title on it, or a band in its colours. */
+/** A title on a picture, or on a coloured band if there is no picture. */
 export function HQBanner(props: HQBannerProps) {
   const { title, sub, tint, tintBright, tall = false, rounded, chip, artKey, onPress } = props
   const { plain } = useFactionTheme()

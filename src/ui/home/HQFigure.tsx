@@ -22,5 +22,5 @@ export function HQFigure({ label, value, tone }: HQFigureProps) {
   )
 }
 
-// As wide as its text needs: the points are by far the longest. If the line is too short, all figures shrink.
+// Each figure is as wide as its text: the points are by far the longest. If the line is too short, all figures shrink.
 const styles = themedSheet(() => ({ figure: { flexGrow: 1, flexShrink: 1, maxWidth: '100%' } }))

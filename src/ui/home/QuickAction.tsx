@@ -16,7 +16,7 @@ interface QuickActionProps extends PressHandlers {
   disabled?: boolean
 }
 
-/** Shrinks a long word rather than break it before its last letter. */
+/** Shrinks a title of one long word instead of breaking it before its last letter. */
 const ONE_WORD = { numberOfLines: 1, adjustsFontSizeToFit: true, minimumFontScale: 0.7 }
 
 /** A tile that leads to one feature. */

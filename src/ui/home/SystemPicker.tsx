@@ -60,7 +60,7 @@ function OfferedCard({ system, onPress }: { system: GameSystem; onPress: () => v
   )
 }
 
-/** The art of a game system without a picture of its own. */
+/** Art of a game system for which `useSystemArt` has no picture. */
 export const systemArt = (id: GameSystemId) => (id === 'hh3' ? getHH3HeroBanner() : undefined)
 
 export function useSystemTints() {

@@ -15,7 +15,7 @@ interface SystemsPanelProps {
   isCurrent: (system: GameSystem) => boolean
   /** Shown behind the current system if that has no picture. */
   art?: CoverSource
-  /** Choosing the other edition stays on this page. */
+  /** Whether the panel is on the HQ, which both editions share: choosing the other edition then stays there. */
   atHQ?: boolean
 }
 

@@ -1,7 +1,7 @@
 import { createContext } from 'react'
 import type { GameSystem } from '@/prefs/gameSystems'
 
-/** Changes the edition of the game that has several. */
+/** Switches to another edition of 40k. */
 export const EditionSwitchContext = createContext<(edition: NonNullable<GameSystem['edition']>) => void>(
   () => {},
 )

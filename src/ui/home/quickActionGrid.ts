@@ -1,4 +1,7 @@
-/** How many tiles are in a row, so that as few rows as possible are left with a gap. */
+/**
+ * Adjusts the preferred number of columns to avoid a gap in the last row of tiles. `lastAlone`: that row has only one
+ * tile.
+ */
 export function quickActionGrid(preferred: number, count: number): { cols: number; lastAlone: boolean } {
   let cols = preferred
   if (preferred !== 2 && count % preferred !== 0) {

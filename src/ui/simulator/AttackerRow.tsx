@@ -18,7 +18,7 @@ interface AttackerRowProps {
   label: string
   accent: string
   selected: boolean
-  /** It has nothing to attack with, or nothing to attack. */
+  /** The attacker has nothing to attack with, or no target. */
   muted?: boolean
   figure?: string
   /** How much of a bar the figure fills. */
@@ -82,7 +82,7 @@ export function RowButton({ icon, upsideDown, label, onPress }: RowButtonProps) 
       accessibilityRole="button"
       accessibilityLabel={label}
       hitSlop={4}
-      // The next attacker takes its place: ignore a second tap.
+      // Ignore a second tap: after the first one, the next attacker may be in this place.
       onPress={singleTap(onPress)}
       style={({ pressed }) => [styles.button, upsideDown && styles.upsideDown, pressed && styles.pressed]}
     >

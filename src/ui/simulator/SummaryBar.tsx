@@ -7,7 +7,7 @@ import { Text } from '../Text'
 interface SummaryFigure {
   label: string
   value: string
-  /** Less important than the others. */
+  /** Less important than the other figures. */
   dim?: boolean
 }
 

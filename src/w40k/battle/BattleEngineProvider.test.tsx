@@ -56,7 +56,7 @@ const drawIn = (root: Root, content: ReactNode) =>
     ),
   )
 
-/** Makes a change, and returns every text that the page shows until all of it has updated. */
+/** Makes a change, and returns the page's text after each update that follows. */
 async function textsOf(page: Element, change: () => void) {
   const texts: (string | null)[] = []
   const observer = new MutationObserver(() => texts.push(page.textContent))
@@ -67,7 +67,7 @@ async function textsOf(page: Element, change: () => void) {
   return texts
 }
 
-/** Renders the battle's state in `PhaseDeferredBattle`, and beside it in the other provider. */
+/** Renders the battle's state in `PhaseDeferredBattle`, and again in the provider `Other` inside it. */
 async function openBeside(Other: typeof PhaseDeferredBattle) {
   ;(globalThis as { IS_REACT_ACT_ENVIRONMENT?: boolean }).IS_REACT_ACT_ENVIRONMENT = true
   const page = document.createElement('div')
@@ -99,7 +99,7 @@ test('content in PhaseDeferredBattle shows a new phase later than content in Imm
   await close()
 })
 
-test('content in DeferredBattle is there when a battle opens, and shows later changes after everything else', async () => {
+test('content in DeferredBattle shows a new battle at once, but every later change after the rest of the screen', async () => {
   const { page, close } = await openBeside(DeferredBattle)
   expect(await textsOf(page, () => start(battle()))).toEqual(['command command '])
   expect(await textsOf(page, () => engine.setBattlePoints(true))).toEqual([
@@ -109,7 +109,7 @@ test('content in DeferredBattle is there when a battle opens, and shows later ch
   await close()
 })
 
-test('a screen follows the battle, re-renders only for what it shows, and stays awake', async () => {
+test('a component re-renders only for changes that it shows, and the device stays awake during a battle', async () => {
   ;(globalThis as { IS_REACT_ACT_ENVIRONMENT?: boolean }).IS_REACT_ACT_ENVIRONMENT = true
   const drawn = vi.fn()
   const view = document.createElement('div')

@@ -26,7 +26,8 @@ const AWAKE = 'quorvel-battle'
 const EngineContext = createContext<StoreApi<BattleEngine> | null>(null)
 
 /**
- * A copy of the battle's store that takes over some changes only after the player has seen the response to their tap.
+ * A copy of the battle's store. Changes for which `waitsFor` is true reach it a frame later, so that the player first
+ * sees the response to their tap.
  */
 function createDeferredStore(waitsFor: (now: BattleEngine, before: BattleEngine) => boolean) {
   const store = createStore(engine.data.getState)
@@ -62,8 +63,8 @@ export function changeInSheet(change: () => void): void {
 }
 
 /**
- * Its content shows a new phase or round a frame later: much of the screen changes then, and the tap should get its
- * response first.
+ * Shows a new phase or round a frame later: much of the screen changes then, and the player should first see the
+ * response to their tap.
  */
 export const PhaseDeferredBattle = ({ children }: { children: ReactNode }) => (
   <EngineContext value={phaseDeferred}>{children}</EngineContext>

@@ -21,7 +21,9 @@ export const battles = createBattleStore(storage)
 subscribeToAccount(battles.follow)
 subscribeToAccount(followSetupDraft)
 
-/** Resolves once the battles are loaded, or at once if none can be waiting beside the running one. */
+/**
+ * Resolves once the battles are loaded, or at once if the device stores no unfinished battle besides the running one.
+ */
 export async function whenWaitingBattlesLoaded(): Promise<void> {
   const identity = identityOf(account.getState())
   const kept = await storage.keys(BATTLE_STORE_CONFIG.name).catch(() => [])
@@ -57,7 +59,8 @@ const catchUpWithLog = () =>
 battles.data.subscribe((state, before) => {
   if (!state.loaded || before.loaded) return
   void shareAgain()
-  // An account's games may have been corrected on another device.
+  // If signed in, send only unsent battles now: older games wait for the pull, since another device may have corrected
+  // them.
   if (isSignedIn(account.getState())) void outbox.tellAgain()
   else void catchUpWithLog()
 })

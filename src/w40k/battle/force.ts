@@ -8,16 +8,16 @@ import type { StratagemLimit } from './rules/rows/stratagemLimits'
 /** A unit as the rules of a phase see it. */
 export interface ForceUnit {
   name: string
-  /** Includes the name of its own faction. */
+  /** Includes the name of the unit's own faction. */
   keywords: string[]
   uid: string
   list?: string
   crusade?: CrusadePrompt[]
-  /** Keys of the rules that come with its chosen wargear. */
+  /** Keys of the rules that come with the unit's chosen wargear. */
   battlegear?: string[]
-  /** How many of each piece it carries, if more than one. Keys as in `battlegear`. */
+  /** How many of each piece of wargear the unit carries, if more than one. Keys as in `battlegear`. */
   pieces?: Readonly<Record<string, number>>
-  /** Abilities that a detachment lets it use twice, as normalised by `lettersOf`. */
+  /** Abilities that a detachment lets the unit use twice, as normalised by `lettersOf`. */
   usedTwice?: readonly string[]
   codexGame?: 'codex' | 'current'
   warlord?: true
@@ -27,7 +27,9 @@ export interface ForceUnit {
   models?: number
   /** The uid of the unit that this one is attached to. */
   leads?: string
-  /** True if it always fights first, or the ability that lets it if the player picks that one. */
+  /**
+   * True if the unit always fights first. Otherwise the ability that makes it fight first if the player picks that one.
+   */
   fightsFirst?: true | CardAbility
   givesFightsFirst?: true
   owner?: string
@@ -62,7 +64,7 @@ export interface BattleArmy {
   crusadeGame?: { agendas: string[]; blessings: string[] }
 }
 
-/** How far a detachment's rules reach: in a force of convenience only the units of their own army. */
+/** Which units a detachment's rules apply to: in a force of convenience, only those of the detachment's own army. */
 export type ForceReach = 'single' | 'unified' | 'convenience'
 
 /** One side with all its armies. Never changed once built. */
@@ -97,23 +99,23 @@ export interface PhaseTrigger {
   name: string
   text: string
   phase: PhaseId | 'round-start'
-  /** Whose turn it is, seen from the row's owner. */
+  /** In whose turn the rule applies, seen from the side that has it. */
   turn: TurnKind
   source: TriggerSource
   timing?: 'start' | 'end'
   prompt?: 'reminder' | 'choice'
   once?: 'battle'
-  /** The battle rounds in which it applies, if not in all. */
+  /** The battle rounds in which the rule applies, if not in all. */
   rounds?: readonly number[]
   /** Applies only at the end of a round's last turn. */
   closesRound?: true
   /** Applies only in battles with at least this points limit. */
   fromPoints?: number
   unit?: string
-  /** The section of the unit's card from which the player picks it. */
+  /** The section of the unit's card from which the player picks the ability. */
   section?: string
   units?: string[]
-  /** How many living units of that name can use it, when there are several. */
+  /** How many living units of the same name can use the rule, if several can. */
   count?: number
   owners?: string[]
   appliesTo?: UnitScope

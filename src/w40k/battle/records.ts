@@ -31,7 +31,7 @@ export interface CpLogEntry {
   undone: boolean
   side: Side
   delta: number
-  /** English, in the fixed forms of its kind; shown in the reader's language. */
+  /** English text in a fixed form for each kind, translated when it is shown. */
   reason: string
   kind: CpKind
   round: number
@@ -40,17 +40,20 @@ export interface CpLogEntry {
   /** The unit that a stratagem was used on, or that used a limited ability. */
   unit?: string
   uid?: string
-  /** The teammate who used it from a linked phone. */
+  /** The teammate who used the stratagem or ability from a linked phone. */
   by?: string
-  /** The battle's position at the time, if this was entered for an earlier one. */
+  /** The battle's position when the entry was made, if it was made late, for an earlier position. */
   recordedIn?: Moment
   vp?: number
-  /** The entry that this one undoes, or the swap that it takes back. */
+  /** Id of the entry that this one undoes or redoes, or of the swap that it records. */
   refId?: string
   said?: Phrase
 }
 
-/** One movement of one secondary card. A card is active until its event is scored or discarded. */
+/**
+ * A secondary card that was drawn or scored; drawing it again makes a new event. The card is active until it is scored
+ * or discarded.
+ */
 export interface SecondaryEvent {
   id: string
   side: Side
@@ -70,9 +73,12 @@ export interface SecondaryEvent {
   /** The card's swap was declined or taken back, so it isn't offered again. */
   swapKept?: boolean
   choice?: string
-  /** The other phone's latest answer for this card, kept so that its old answer doesn't undo a correction. */
+  /**
+   * The other player's latest pick for this card, kept so that it can't undo a correction made here if it arrives
+   * again.
+   */
   answered?: string
-  /** When that answer was given, by the other phone's clock. Missing from earlier versions. */
+  /** When the other player made that pick, by their phone's clock. Missing from earlier versions. */
   answeredAt?: string
 }
 
@@ -93,7 +99,7 @@ export interface DestroyedLogEntry extends Moment {
   name: string
   uid?: string
   list?: string
-  /** False if the mark was removed. */
+  /** False if the unit is no longer marked as destroyed. */
   dead: boolean
   at: string
 }
@@ -162,7 +168,7 @@ export type LayoutLetter = (typeof LAYOUT_LETTERS)[number]
 export interface SideScore {
   primary: number
   secondary: number
-  /** The sum of the side's counted ledger entries. */
+  /** Command points: the sum of the side's ledger entries, without undone ones. */
   cp: number
 }
 
@@ -179,14 +185,14 @@ interface EventTags {
 export interface SetupAsk {
   id: string
   firstTurn?: Side
-  /** The fields that it changes on this phone, with their new values; null clears. */
+  /** The battle's fields that the correction changes on this phone, with their new values; null clears a field. */
   fields: [string, unknown][]
 }
 
 /** A choice that this phone made for a card of the other phone's player. */
 export interface PeerChoice {
   name: string
-  /** Id of the card's event that was active then. */
+  /** Id of the card's event that was active when the choice was made. */
   event?: string
   choice: string
   at: string
@@ -208,8 +214,8 @@ export interface BattleSession extends BattlePosition, EventTags {
   rosterId?: string
   rosterName?: string
   /**
-   * A copy of the player's list, stored when that is deleted, or when the battle is resumed after its end. While the
-   * device has the list itself, that one counts, except in a resumed Crusade battle.
+   * A copy of the player's list, stored when the list is deleted, or when the battle is resumed after its end. It is
+   * used only if the device no longer has the list itself, or in a resumed Crusade battle.
    */
   keptList?: Roster
   myName?: string
@@ -255,8 +261,8 @@ export interface BattleSession extends BattlePosition, EventTags {
   /** The tracking mode of the other phone, while linked. */
   oppTracking?: 'manual'
   /**
-   * In linked doubles: whether the other pair's phone has got past the start of the battle; it may have left since.
-   * Absent until that phone is heard.
+   * In linked doubles: whether the phone of the opposing pair has got past the start of the battle, even if it has left
+   * since. Absent until that phone has sent its state.
    */
   oppTracked?: boolean
   battlePoints?: true
@@ -274,19 +280,19 @@ export interface BattleSession extends BattlePosition, EventTags {
   oppDeck?: string[]
   secondaryEvents: SecondaryEvent[]
   /**
-   * Ids of this side's units, in the order to which picks for cards refer: that of the army as the other phone has it,
-   * or else of the list when the first pick was made. The list may have changed since. It stays on this phone.
+   * Ids of the player's units, in the order to which stored picks for cards refer: that of the army sent to the other
+   * phone, or else of the list at the first pick, which may have changed since. It stays on this phone.
    */
   pickOrder?: string[]
   peerChoices?: PeerChoice[]
 
-  /** The furthest position reached; absent fields are those of the current one. */
+  /** The furthest position that the battle has reached. If a field is absent, that of the current position applies. */
   maxRound?: number
   maxTurn?: Side
   maxPhase?: PhaseId
   /**
-   * The position from which the other phone has moved the battle on, and the cards held then. The tracker still has to
-   * ask for whatever was due since. It stays on this phone.
+   * The position from which the other phone has moved the battle on, and the player's hand at that time. The tracker
+   * still has to ask for the scores that fell due since. It stays on this phone.
    */
   unaskedFrom?: BattlePosition & { hand: string[] }
   dismissedTriggers: string[]
@@ -296,14 +302,14 @@ export interface BattleSession extends BattlePosition, EventTags {
   /** Points of round 1 first. */
   primaryByRound: BySide<number[]>
   /**
-   * The points as entered, if the battle counts fewer: those that don't count now will do so once another round is
-   * corrected. It stays on this phone.
+   * The points as entered, if the battle's cap cuts them: points cut now will count once another round is lowered. It
+   * stays on this phone.
    */
   primaryEntered?: Partial<BySide<number[]>>
   cpLog: CpLogEntry[]
   /**
-   * Ticks on scoring forms, by form, if the score alone doesn't show them. A form without ticks counts as answered, and
-   * isn't shown again. Stays on this phone.
+   * Ticks on scoring forms, by form. Even an empty entry marks its form as answered, so that its score no longer counts
+   * as due. The ticks stay on this phone.
    */
   ticks?: Readonly<Record<string, TickCounts>>
   /**
@@ -318,14 +324,14 @@ export interface BattleSession extends BattlePosition, EventTags {
   armyChoices?: ArmyChoicePick[]
   spawned?: SpawnedUnit[]
   conceded?: Side
-  /** The id that its record will have, even if two windows end the battle at once. */
+  /** The id that the battle's record will have, even if two windows end the battle at once. */
   recordId?: string
   /** The id of the battle's record, if its end has been undone. Ending it again updates that record. */
   endedAs?: string
   /** The choices for the next battle, put aside when this one was resumed. */
   prepared?: object
   setupAsk?: SetupAsk
-  /** A correction of the setup made while the other phone was away, as the question that it will be asked. */
+  /** A correction of the setup made while the other phone was away: the request to send once it is back. */
   unsentSetup?: unknown
   /**
    * Id of the list that the other player knows, or empty for none. Set if another list was picked while they couldn't
@@ -357,7 +363,7 @@ export interface BattleRecord extends EventTags {
   myFactionId: string
   myDetachments?: string[]
   myList?: ArchivedList
-  /** The same list with its whole loadouts and attachments, as a share code. */
+  /** The player's list with its whole loadouts and attachments, as a share code. */
   myListCode?: string
   /** Unit names by uid. From these, the Crusade force knows which units fought. */
   myUnits?: Record<string, string>
@@ -365,7 +371,7 @@ export interface BattleRecord extends EventTags {
   opponentDetachments?: string[]
   opponentList?: ArchivedList
   opponentListPrivate?: true
-  /** The record's own fields from before a list was attached after the game. */
+  /** The opponent's faction and detachments as recorded before their list was added after the game. */
   opponentListAdded?: { factionId: string; detachments?: string[] }
   doubles?: true
   myPartnerFactionId?: string
@@ -419,8 +425,8 @@ export interface BattleRecord extends EventTags {
   /** The other player's last points are still to come from their phone. */
   awaitsOpponent?: true
   /**
-   * The other player's last points have arrived, and follow that player's corrections until the scores are set here.
-   * "conceded": so does their concession.
+   * The other player's last points have arrived, and still follow that player's corrections until the scores are set on
+   * this phone. "conceded": their concession arrived too, and can still be taken back.
    */
   followsOpponent?: true | 'conceded'
   /**
@@ -431,7 +437,7 @@ export interface BattleRecord extends EventTags {
   battleReady?: boolean
   reconciledAt?: string
   disputeDismissedAt?: string
-  /** The event's organizer has said how it ended: the other phone may not have heard of it yet. */
+  /** The event's organizer has decided the result. The other phone may not know that yet. */
   organizerRuled?: true
   title?: string
   notes?: string
@@ -448,7 +454,7 @@ export interface CpClaim {
   amount: number
   text: string
   windows?: PhaseWindow[]
-  /** The piece of wargear that gives it. */
+  /** The piece of wargear that gives the unit this ability. */
   battlegear?: string
   /** The unit's name, id and list in the army. */
   name: string

@@ -24,7 +24,10 @@ const PALETTE: readonly AccentPair[] = [...FactionList, DEFAULT_FACTION].map(acc
 
 const readable = (accent: string) => accentForMode(accent, paletteMode())
 
-/** Both colours as displayed: lightened or darkened like the player's own, so that the two can be compared. */
+/**
+ * A side's colours as displayed: lightened or darkened for the theme like the player's own, so that the two sides can
+ * be compared.
+ */
 export const sideAccentOnPage = ({ accent, bright }: AccentPair): AccentPair => ({
   accent: readable(accent),
   bright: readable(bright),

@@ -3,8 +3,8 @@ import type { BoardObjective, ObjectiveKind } from './records'
 import type { Point, Ring } from './rings'
 
 /**
- * The arena of the King of the Colosseum: inches from the top left, y downwards; degrees from +x towards +y. The
- * attacker sits at the top.
+ * The arena of King of the Colosseum. Positions are in inches from the top left, with y pointing down; angles are in
+ * degrees from +x towards +y. The attacker sits at the top.
  */
 export const ARENA = {
   size: KOTC.boardInches,
@@ -13,17 +13,17 @@ export const ARENA = {
   wallThick: 0.9,
   /** Half the angle that each of the four wall arcs spans. */
   arcHalf: 30,
-  /** Half the gap in a home wall, along the wall. */
+  /** Half the width of the gap in a home wall, measured along the wall. */
   homeGap: 1.2,
   /** Radius of the half disc at an objective. */
   footprint: 3,
   markerOut: 1.8,
   centre: 3.5,
-  /** From the middle of the board to the inner corner of a ruin. */
+  /** Distance from the middle of the board to the inner corner of a ruin, along x and y. */
   ruinCorner: [3.5, 4],
   ruinSize: [6, 4],
   ruinLeg: 6,
-  /** The outer part of that leg, which is light terrain. */
+  /** Length of the light terrain at the outer end of a ruin's leg. */
   ruinLight: 2,
   ruinThick: 0.5,
   cornerFromEdge: 3.2,
@@ -107,7 +107,7 @@ export function halfDisc(c: number, r: number, angle: number, radius: number): R
 export interface ArenaWall {
   id: string
   mid: number
-  /** Only for a home wall, which has a gap. */
+  /** The side whose home wall this is. Only home walls have a gap. */
   side?: ArenaSide
 }
 

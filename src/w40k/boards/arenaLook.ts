@@ -58,7 +58,7 @@ export function arenaSideColours({ mine, theirs, defender, mode }: SideAccents):
   defender: string
 } {
   if (!defender) return { attacker: ARENA_ATTACKER, defender: ARENA_DEFENDER }
-  // Some factions are as grey as the neutral colour.
+  // Colours that can replace the opponent's. One isn't enough, since some factions are as grey as the neutral colour.
   const spare = [ARENA_PALETTE[lookOf(mode)].neutral, ARENA_ATTACKER]
   const opponent = accentsClash(mine, theirs) ? spare.find((colour) => !accentsClash(mine, colour)) : theirs
   const other = opponent ?? ARENA_ATTACKER

@@ -24,7 +24,7 @@ test.each<[string, BoardSetup, string | undefined]>([
   ['the Colosseum', { ...FOES, gameType: 'kotc' }, 'arena'],
   ['the Colosseum on another table', { ...FOES, gameType: 'kotc', kotcTable: 'other' }, 'TH-PF-A'],
   ['that table without dispositions', { gameType: 'kotc', kotcTable: 'other' }, undefined],
-])('%s', (_, battle, wanted) => {
+])('the choices of a battle decide its board: %s', (_, battle, wanted) => {
   const board = battleBoardFor(battle, SIDES)
   expect(board?.kind === 'layout' ? board.layout.id : board?.kind).toBe(wanted)
   if (board?.kind === 'layout') expect(board.svg()).toBe(terrainLayoutSvg(board.layout, boardSides(SIDES)))
@@ -49,11 +49,11 @@ test.each([
   ['Lord Commander Hale', 'LORD COMMANDER…’S EDGE'],
   ['Sixteen letters!', 'SIXTEEN LETTERS!’S EDGE'],
   ['  ', 'YOUR EDGE'],
-])('the label for the edge of %s fits', (name, label) => {
+])('the label for a player’s edge shows at most 16 characters of the name: %s', (name, label) => {
   expect(edgeName(name, 'me')).toBe(label)
 })
 
-test('colours and names follow the side that each player is on', () => {
+test('the attacker’s and the defender’s edge have the colour and name of the player on that side', () => {
   expect(boardSides({ ...SIDES, names: { mine: 'Ann', theirs: 'Bo' } })).toEqual({
     attacker: '#c0392b',
     defender: '#20618a',
@@ -110,7 +110,7 @@ test('the arena has all of its objectives and terrain', () => {
   expect(arenaSvg({ mode: 'light' })).toContain('fill-opacity="0.192"')
 })
 
-test('the map legends have the right size', () => {
+test('each map legend has the aspect ratio of its picture', () => {
   expect([terrainLegendAspect(), arenaLegendAspect()]).toEqual(
     [44 / 36.1, 44 / 39.6].map((n) => expect.closeTo(n, 9)),
   )

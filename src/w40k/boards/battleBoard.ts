@@ -14,11 +14,11 @@ import type { BoardObjective, TerrainLayout, Zone } from './records'
 export interface BoardSetup {
   gameType?: string
   doubles?: boolean
-  /** The Colosseum is played in its arena unless the players chose another table. */
+  /** "other" if King of the Colosseum is played on a normal table instead of in the arena. */
   kotcTable?: string
   myDisposition?: string
   opponentDisposition?: string
-  /** The variant of the layout. */
+  /** Variant of the layout: "A", "B" or "C". */
   terrainLayout?: string
 }
 
@@ -34,7 +34,7 @@ interface LayoutBoard extends Board {
   kind: 'layout'
   layout: TerrainLayout
   flipped: boolean
-  /** Whose edge is at the top of the picture. Undefined if it is nobody's. */
+  /** Whose edge is at the top of the picture; undefined if the players sit at its left and right. */
   top?: Zone['w']
 }
 
@@ -87,7 +87,8 @@ export function layoutBoard(
     top: topEdgeOf(layout, flipped),
     aspect: layoutAspect(layout),
     objectives: layoutObjectives(layout, { flipped }),
-    // Build the same options as a layout drawn with `boardSides` alone, so that both share one cached picture.
+    // Leave out `flipped` if it is false: the options then equal those of a layout drawn with `boardSides` alone, and
+    // both share one cached picture.
     svg: () => terrainLayoutSvg(layout, { ...(flipped && { flipped }), ...sides }),
   }
 }
@@ -101,7 +102,7 @@ export const arenaBoard = (options: ArenaOptions): BattleBoard => ({
 
 export const EDGE_NAME_MAX = 16
 
-/** "ANNA’S EDGE"; a player without a name has a fixed label. */
+/** The label for a player's edge, such as "ANNA’S EDGE"; a fixed text if the player has no name. */
 export function edgeName(name: string | undefined, whose: 'me' | 'opponent'): string {
   const letters = [...(name ?? '').trim()]
   if (!letters.length) return whose === 'me' ? tr('YOUR EDGE') : tr('OPPONENT’S EDGE')

@@ -7,7 +7,7 @@ test('numbers are written with at most two decimals', () => {
   expect([3.6999999999999997, -0.004, 12, 1.005, 2.5].map(rounded)).toEqual(['3.7', '0', '12', '1', '2.5'])
 })
 
-test('texts cannot break a picture', () => {
+test('special characters in a text can’t break the picture', () => {
   expect(xmlText('<T\u0007om & \uD83D"Ann">')).toBe('&lt;Tom &amp; "Ann"&gt;')
   expect(bigText(1, 2, 1.28, 'bold', '#fff', 'A')).toContain('font-size="12.8"')
 })

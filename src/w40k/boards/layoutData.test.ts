@@ -8,7 +8,7 @@ import { inside, type Point, type Ring } from './rings'
 
 const ALL = [...terrainLayouts(), ...patrolLayouts()]
 
-/** Terrain is set up by hand: a difference as small as this can't be seen on the table. */
+/** Tolerance in inches. Terrain is set up by hand, so nobody sees such a small difference on the table. */
 const CLOSE = 0.3
 
 const gap = ([ax, ay]: Point, [bx, by]: Point) => Math.hypot(ax - bx, ay - by)
@@ -92,7 +92,7 @@ const kit = ({ areas, sculpts, objectives, icons, territory }: TerrainLayout) =>
   !!territory,
 ]
 
-test('layouts contain the right amount of terrain', () => {
+test('layouts contain the expected numbers of terrain pieces and objectives', () => {
   expect(terrainLayouts().slice(0, 3).map(kit)).toEqual([
     [16, 4, 8, 30, 5, true, true],
     [16, 4, 8, 30, 5, true, false],

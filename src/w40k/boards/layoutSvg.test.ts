@@ -86,7 +86,7 @@ test('a plate without an outline is drawn as the rectangle of its class', () => 
   expect(buildLayoutSvg(bare({ areas: [plate] }))).toContain('points="17,11 23,11 23,9 17,9"')
 })
 
-test('caches drop the oldest picture, or the one unused for longest', () => {
+test('a picture cache drops either the oldest picture or the one unused for longest', () => {
   const draw = vi.fn((key: string) => key)
   const fill = (spares: boolean) => {
     const cached = pictureCache(2, spares)
@@ -99,7 +99,7 @@ test('caches drop the oldest picture, or the one unused for longest', () => {
 
 beforeEach(() => installCatalog('en', new Map()))
 
-test('pictures follow the language', () => {
+test('the labels in a picture change with the language', () => {
   const layout = bare({ dz: [strip('A', 0, 12)] })
   const english = terrainLayoutSvg(layout)
   installCatalog('de', new Map([['ATTACKER EDGE', 'ANGREIFERKANTE']]))
@@ -121,7 +121,7 @@ test('every pair of dispositions has three layouts, in either order', () => {
   expect([layoutsForMatchupKey('th-th'), layoutsForMatchupKey('TH')]).toEqual([[], []])
 })
 
-test('pairings and variants have the right names', () => {
+test('pairings are named after their dispositions, and a random variant can be picked', () => {
   expect(allMatchups()).toHaveLength(15)
   expect(allMatchups()[0]).toMatchObject({ key: 'TH-TH', label: 'Take and Hold (mirror)' })
   expect([dispositionName('PA'), dispositionName('CP')]).toEqual(['Priority Assets', 'CP'])

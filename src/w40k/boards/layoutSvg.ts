@@ -139,7 +139,7 @@ const FOOTPRINTS: Record<PlateClass, readonly [number, number]> = {
   r6x2: [6, 2],
 }
 
-/** The rectangle of its class, for a plate whose outline is missing. */
+/** The rectangle of the plate's class, drawn if the plate's outline is missing. */
 function fallbackPlate({ t, x, y, a }: Plate): Ring {
   const [w, h] = FOOTPRINTS[t] ?? FOOTPRINTS.r6x4
   const [cos, sin] = [Math.cos((a * Math.PI) / 180), Math.sin((a * Math.PI) / 180)]

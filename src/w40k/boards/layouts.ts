@@ -35,11 +35,11 @@ function layoutsOf(first: string | undefined, second: string | undefined): Terra
   return byVariant(terrainLayouts(ids))
 }
 
-/** Takes names or codes, in either order. */
+/** The layouts for two dispositions, given as names or codes in either order. */
 export const layoutsForDispositions = (first?: string, second?: string): TerrainLayout[] =>
   first && second ? layoutsOf(codeOf(first), codeOf(second)) : []
 
-/** For a key such as "TH-PF". */
+/** The layouts for a pairing, given as a key such as "TH-PF". */
 export function layoutsForMatchupKey(key: string): TerrainLayout[] {
   const [first, second] = key.split('-')
   return layoutsOf(first, second)

@@ -83,7 +83,7 @@ export function drawMeasures(
     return score
   }
 
-  /** The best place for a number near the wanted one. If several are equally good, the first. */
+  /** Finds the best place for a number near its preferred position. If several are equally good, takes the first. */
   function place([sx, sy]: Point, [zx, zy]: Point, [tx, ty]: Point, halfWidth: number): Chip {
     const length = Math.hypot(zx - sx, zy - sy) || 1
     const [ux, uy] = [(zx - sx) / length, (zy - sy) / length]

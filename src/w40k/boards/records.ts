@@ -1,7 +1,7 @@
 import type { Point, Ring } from './rings'
 import type { SculptRole } from './terrainArt'
 
-// Inches: x runs along the board's long side, y along its short one.
+// All lengths are in inches. x runs along the board's long side, y along its short one.
 
 /** Edges of the board. N: x = 0, S: the opposite end; W: y = 0, E: the opposite side. */
 export type Edge = 'N' | 'S' | 'E' | 'W'
@@ -27,7 +27,10 @@ export interface Zone {
   /** Attacker or defender. */
   w: 'A' | 'D'
   p: Ring
-  /** The edge at which its label is; if absent, along the zone's longest side. */
+  /**
+   * The board edge at which the zone's label is drawn; if absent, the edge along which the zone is longest, with a
+   * preference for the top and bottom of the picture.
+   */
   edge?: Edge
 }
 
@@ -35,10 +38,10 @@ export interface Plate {
   t: PlateClass
   x: number
   y: number
-  /** Degrees from the x axis towards the y axis. */
+  /** The plate's rotation, in degrees from the x axis towards the y axis. */
   a: number
   light: 0 | 1
-  /** Plates of one terrain feature share it. */
+  /** Id of the terrain feature that the plate belongs to. */
   area: string
   areas?: AreaKind
   hash: string
@@ -74,10 +77,10 @@ export interface Measure {
   e?: Edge
   x2?: number
   y2?: number
-  /** The preferred place for its number. */
+  /** Preferred position of the number that shows the distance. */
   tx: number
   ty: number
-  /** It starts at a deployment zone's corner. */
+  /** The measured distance starts at a corner of a deployment zone. */
   dz?: true
 }
 
@@ -88,7 +91,7 @@ export interface TerrainLayout {
   v: 'A' | 'B' | 'C'
   /** Page of the printed layout, where known. */
   page?: number
-  /** 60 by 44 if absent. */
+  /** Size of the board; 60 by 44 inches if absent. */
   board?: readonly [long: number, short: number]
   dz: readonly Zone[]
   areas: readonly Plate[]

@@ -24,7 +24,7 @@ export function seeded(text: string): () => number {
   }
 }
 
-/** Stones scattered over a plate. Keep the number and order of the draws, or all stones will move. */
+/** Stones scattered over a plate. Keep the number and order of the random numbers drawn, or all stones will move. */
 export function rubble(seed: string, polygon: Ring, scale: number): string {
   const draw = seeded(seed)
   const [xs, ys] = [polygon.map(([x]) => x), polygon.map(([, y]) => y)]

@@ -6,7 +6,7 @@ export type CodexViewMode = 'all' | 'codex' | 'current'
 
 export const CODEX_VIEWS: readonly CodexViewMode[] = ['all', 'codex', 'current']
 
-/** Ending that tells a preview item from the current item of the same name. */
+/** Suffix that distinguishes a preview item from the current item of the same name. */
 export const CODEX_SUFFIX = ' (Codex)'
 
 interface CodexItem {

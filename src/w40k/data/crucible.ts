@@ -34,7 +34,7 @@ export interface CrucibleModifier {
   value?: string | number
   when?: CrucibleCondition
   scope?: string
-  /** Path of the profiles that it changes: ends with "profiles." and their type. */
+  /** Path of the profiles that the modifier changes; ends with "profiles." and their type. */
   affects?: string
   join?: string
   repeats?: { count: CrucibleCountSpec; every: number; roundUp?: boolean; times: number }[]
@@ -68,7 +68,7 @@ export interface CrucibleRule {
 }
 
 export interface CrucibleNode {
-  /** Stored in saved lists and share codes. */
+  /** Identifies the option in saved lists and share codes. */
   key: string
   name: string
   kind: 'entry' | 'group'
@@ -85,7 +85,7 @@ export interface CrucibleNode {
   hidden?: boolean
 }
 
-/** The root of a tree. */
+/** A kind of character that players can build: the root of a tree of options. */
 export type CrucibleArchetype = CrucibleNode
 
 /** The rule that every character built by a player has. */

@@ -8,7 +8,7 @@ export interface CrusadeRule {
   text: string
 }
 
-/** A row that a D6 picks. */
+/** A rule that is picked by rolling a D6. */
 export interface RolledRule extends CrusadeRule {
   roll: number
 }
@@ -24,7 +24,7 @@ export const rowWithId = <T extends { id: string }>(rows: readonly T[], id: stri
 interface CrusadeRank {
   id: string
   name: string
-  /** The XP from which a unit has the rank. */
+  /** The XP that a unit needs for the rank. */
   from: number
 }
 
@@ -260,7 +260,7 @@ export const RELIC_TIERS: readonly RelicTier[] = [
 
 interface CrusadeRelic extends CrusadeRule {
   tier: RelicTierId
-  /** A keyword that the datasheet must have, or with `bars` must not have. */
+  /** A keyword that the datasheet must have. `bars` is one that it must not have. */
   needs?: string
   bars?: string
 }
@@ -408,7 +408,7 @@ export interface Requisition extends CrusadeRule {
   id: RequisitionId
   /** The cost as text; the actual cost is calculated from the unit. */
   cost: string
-  /** When it may be bought. */
+  /** When the Requisition may be bought. */
   when: string
 }
 
@@ -461,7 +461,7 @@ export const REQUISITIONS: readonly Requisition[] = [
   },
 ]
 
-// ---- For one battle ----
+// ---- Agendas and blessings ----
 
 /** An agenda or a blessing. Some are only for Tyranids, others only for everyone else. */
 export interface AgendaOrBlessing extends CrusadeRule {
@@ -469,7 +469,10 @@ export interface AgendaOrBlessing extends CrusadeRule {
   bars?: 'Tyranids'
 }
 
-/** Agenda rules are in the players' own books: the texts say when to look there, and battles show them then. */
+/**
+ * The rules of agendas are in the players' own books. These texts only say when to look there, and the battle shows
+ * them at that moment.
+ */
 export const AGENDAS: readonly AgendaOrBlessing[] = [
   {
     name: trk('Battlefield Survivors'),

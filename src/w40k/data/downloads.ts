@@ -17,7 +17,7 @@ interface EditionDownload extends OnceLoader {
 
 const DOWNLOADS: Readonly<Record<DownloadedEdition, EditionDownload>> = { '10e': TENTH_DOWNLOAD }
 
-/** Undefined for an edition that comes with the app, or that the app doesn't know. */
+/** The download of an edition; undefined if the edition comes with the app, or if the app doesn't know it. */
 const downloadOf = (edition: string | undefined): EditionDownload | undefined =>
   edition !== undefined && Object.hasOwn(DOWNLOADS, edition)
     ? DOWNLOADS[edition as DownloadedEdition]
@@ -34,9 +34,9 @@ export const ensureDatasheets = (edition: EditionId | undefined): Promise<void> 
   downloadOf(edition)?.ensure() ?? fetchFactions().catch(notFetched)
 
 /**
- * Runs `make` as soon as the datasheets that the list names are there, without waiting for the whole edition. If `make`
- * reads others that are missing, such as those of an army from which a detachment borrows, it runs again once they have
- * been fetched.
+ * Runs `make` as soon as the datasheets that the list names have loaded, without waiting for the whole edition. If
+ * `make` reads others that are missing, such as those of another faction that a detachment refers to, it runs again
+ * once they have been fetched.
  */
 export async function withDatasheetsOf<T>(
   list: object,
@@ -82,7 +82,7 @@ export function useMissingEdition(editions: readonly (string | undefined)[]): Do
 
 export interface EditionData extends LoadState {
   ready: boolean
-  /** The text shown while it is loading. */
+  /** The text shown while the edition is loading. */
   fetching: string
 }
 

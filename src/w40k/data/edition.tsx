@@ -25,7 +25,10 @@ interface EditionChoice {
 
 const EditionContext = createContext<EditionChoice | null>(null)
 
-/** Provides the edition that the 40k tabs show. It isn't stored itself: it starts as that of the last game system. */
+/**
+ * Provides the edition that the 40k tabs show. It isn't stored: the app starts with the edition of the game system used
+ * last.
+ */
 export function EditionProvider({ children }: { children?: ReactNode }) {
   const [edition, setEdition] = useState(
     () => gameSystem(offeredSystem(lastSystem())).edition ?? PRESENT_EDITION,

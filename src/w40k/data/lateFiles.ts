@@ -16,7 +16,7 @@ export function filesOnDemand(fetches: Fetches) {
     const fetching = fetches.get(id)!().then(
       (file) => void here.set(id, file.default),
       (error) => {
-        // The next call tries again.
+        // Let the next call try again.
         coming.delete(id)
         throw error
       },
@@ -35,9 +35,9 @@ export function filesOnDemand(fetches: Fetches) {
       if (inVain.has(id)) throw inVain.get(id)
       throw fetchFile(id).catch((error) => void inVain.set(id, error))
     },
-    /** The files among these that haven't been fetched yet. */
+    /** Returns those of the given ids whose files haven't been fetched yet. */
     missing,
-    /** Fetches these files, or all of them. Can be called again after a failure. */
+    /** Fetches the files with these ids, or all files. Can be called again after a failure. */
     fetch: async (ids: Iterable<string> = fetches.keys()): Promise<void> => {
       inVain.clear()
       await Promise.all(missing(ids).map(fetchFile))

@@ -3,7 +3,7 @@ import latest from './latestPrices.json'
 
 // Price changes in the publisher's latest points document. The file is large, so only the pages that show it load it.
 
-/** The copies of a unit that a price applies to; if `last` is null, all further ones. */
+/** The copies of a unit in one army that a price applies to; if `last` is null, all copies from `first` on. */
 export type CopiesRange = readonly [first: number, last: number | null]
 
 export interface PriceRow {

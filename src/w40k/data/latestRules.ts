@@ -9,7 +9,7 @@ export type RuleChangeKind =
 export type NamesChange =
   `${'new' | 'changed' | 'gone'}${'Abilities' | 'Weapons' | 'Rules' | 'Stratagems' | 'Enhancements'}`
 
-/** `figure` is the heading of the value's column. */
+/** A value that has changed. `figure` is the heading of its column. */
 export type FigureChange = readonly [figure: string, was: string, now: string]
 
 /** Names of what is new, changed or gone, or the changed values of a model, a weapon, a stratagem or the whole unit. */

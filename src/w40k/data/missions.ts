@@ -53,7 +53,7 @@ export interface PrimaryBlock {
   timing?: 'command' | 'turn' | 'endgame'
   /** In round 5, scores at the end of the turn instead of in the Command phase. */
   r5Turn?: boolean
-  /** At most one line counts. */
+  /** Only one of the lines can score. */
   alt?: boolean
   lines: PrimaryLine[]
 }
@@ -65,9 +65,9 @@ export interface PrimaryLine {
   per?: boolean
   /** Scores in addition to the line above it. */
   cumulative?: boolean
-  /** A stricter form of the line above: whoever fulfils this one fulfils that one too. */
+  /** A stricter form of the line above: a player who fulfils this line has fulfilled that one too. */
   includesAbove?: boolean
-  /** At least one of the items counted in the line above doesn't count here. */
+  /** At least one of the items counted in the line above doesn't count in this line, so its maximum is one lower. */
   butOne?: boolean
 }
 

@@ -6,8 +6,8 @@ const files = filesOnDemand(EFFECT_FETCHES)
 /** Suspends rendering while the file is being fetched (throws the promise, see `filesOnDemand`). */
 export const effectFile = (factionId: string): string | undefined => files.read(factionId)?.[0]
 
-/** The factions among these whose file hasn't been fetched yet. */
+/** Returns those of the given factions whose effects haven't been fetched yet. */
 export const missingEffects = files.missing
 
-/** Fetches these factions' files ahead, or all. A failed fetch can be tried again. */
+/** Fetches the effects of these factions, or of all, before they are needed. Can be called again after a failure. */
 export const fetchEffects = files.fetch

@@ -5,7 +5,7 @@ type ReadTexts = () => Promise<readonly string[] | undefined>
 
 const files = filesOnDemand(FETCHES)
 
-/** A character built by a player can use the data of any faction. */
+/** The start of the ids of characters built by players, which can use the data of any faction. */
 const FROM_ALL = '"crucible'
 const FOR_ALL = 'combat-patrols'
 

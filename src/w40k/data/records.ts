@@ -205,7 +205,7 @@ export interface OwnSplitRule {
 
 export interface Detachment {
   name: string
-  /** 0 in an edition without Detachment Points. */
+  /** The cost in Detachment Points; 0 in an edition without them. */
   dp?: number
   /** Detachments that share a tag exclude each other. */
   tag?: string
@@ -237,7 +237,7 @@ export interface DetachmentRule {
   appliesTo?: UnitScope
   keywordGrants?: KeywordGrant[]
   grants?: RuleGrant[]
-  /** Army rules and abilities that the detachment takes from all units of the army, allies included. */
+  /** Army rules and abilities that all units of the army lose because of the detachment, allies included. */
   endsArmyRules?: string[]
 }
 
@@ -268,7 +268,10 @@ export interface Enhancement {
   points?: number
   pointsTbd?: boolean
   text?: string
-  /** Clauses that say who may take the card; read from its text if absent. An empty list restricts nothing. */
+  /**
+   * Clauses that say who may take the Enhancement; read from its text if absent. If the list is empty, there are no
+   * restrictions.
+   */
   restrictedTo?: string[]
   onUnit?: boolean
   granted?: boolean
@@ -335,14 +338,14 @@ export interface StatMod {
   weaponDelta?: Partial<Record<WeaponStatKey, number>>
   weaponScope?: WeaponScope
   weaponKeywords?: string[]
-  /** By how much the keyword's value rises if the weapon already has it. */
+  /** How much the value of a keyword rises if the weapon already has that keyword. */
   raisesHeld?: number
   unitWide?: boolean
   whenLeading?: boolean
   ledScope?: string
   bearerOnly?: boolean
   oneWeapon?: boolean
-  /** For wargear that changes only its bearer: applies once every model has it. */
+  /** For wargear that changes only its bearer: the change applies once every model has the wargear. */
   everyModel?: boolean
   crusade?: boolean
 }
@@ -447,7 +450,10 @@ export interface SharedCap {
 export interface ModelMigration {
   from: string
   to: string
-  /** The new key for each old option key; an empty one drops the picks. */
+  /**
+   * Moves only models with one of these options to the new type. Each value is the option's new key; if it is empty,
+   * the option is dropped.
+   */
   splitOption?: Record<string, string>
   asOption?: string | string[]
   mergePicks?: boolean

@@ -92,7 +92,7 @@ test('Combat Patrol boxes are added to a built-in faction when it is read, and a
 test.each<[string, string[], string[]]>([
   ['without a preview detachment', ['Old Host'], ['Pact', 'Gift', 'Stays']],
   ['with one, written otherwise', [' new HOST '], ['Stays', 'Pact', 'New (Codex) Gift']],
-])('the right army rules are in force %s', (_, chosen, names) => {
+])('the army rules of a new Codex apply only with one of its detachments: %s', (_, chosen, names) => {
   const armyRules: ArmyRule[] = [
     { name: 'Pact', description: '' },
     { name: 'Gift', description: '' },
@@ -111,7 +111,7 @@ test.each<[string, string[], string, 'Enhancement' | 'Upgrade', string | undefin
   ['no card of a box outside it', ['A'], 'Boxed', 'Enhancement', undefined, undefined],
   ['a card of a box when it is named', ['A'], 'Boxed', 'Enhancement', 'Box', [3, 'Enhancement']],
   ['only cards of boxes inside one', ['Box'], 'Blade', 'Enhancement', undefined, undefined],
-])('an enhancement is found: %s', (_, chosen, name, kind, holder, result) => {
+])('looking up an Enhancement by its name finds %s', (_, chosen, name, kind, holder, result) => {
   const detachments: Detachment[] = [
     { name: 'A', enhancements: [{ name: 'Blade', points: 1 }] },
     { name: 'B', enhancements: [{ name: 'Blade', points: 2 }] },

@@ -80,8 +80,8 @@ export const getFactionData = (edition: string, factionId: string): Faction | un
   editions.get(edition)?.factions.get(factionId)
 
 /**
- * Increases with every install, and when translated names and rules arrive later. Belongs in the key of every cache
- * that goes by list instead of by game record, or that contains text shown to the player.
+ * Increases whenever an edition is installed or translated names and rules arrive. Must be part of the key of every
+ * cache that is keyed by list instead of by game record, or that contains text shown to the player.
  */
 export const dataVersion = (): number => installs
 
@@ -175,7 +175,7 @@ export function armyRulesInForce(
   return rules.filter((rule) => rule.codexPreview || !replaced.has(norm(rule.name)))
 }
 
-/** The army rules in force under the names that players read. */
+/** The army rules in force, with the names that players see: without "(Codex)" at the end. */
 export function armyRulesFor(
   faction: Faction | null | undefined,
   detachments: readonly string[] = [],
@@ -200,7 +200,9 @@ export const rosterFaction = (roster: HasEdition & { factionId: string }): Facti
 /** Matches rules like "An army of the IMPERIAL KNIGHTS swears an Oath", which allies in another army don't have. */
 const OF_ITS_OWN_ARMY = /\b[Aa]n army of the [A-Z]/
 
-/** The army rules that units of this faction don't have in the list, whether they are the list's own or allies. */
+/**
+ * The army rules that units of this faction don't have in the list, whether they are the list's own units or allies.
+ */
 export function lostArmyRules(
   list: HasEdition & { factionId: string; detachmentNames: readonly string[] },
   faction: Faction | undefined,
@@ -216,7 +218,7 @@ export function lostArmyRules(
 export const listsOf = <T extends HasEdition>(rosters: readonly T[], edition: EditionId): T[] =>
   rosters.filter((roster) => rosterEdition(roster) === edition)
 
-/** Another edition in which the player has lists, if this one has none. */
+/** Another edition in which the player has lists, if there are none in the given edition. */
 export function listsElsewhere(
   rosters: readonly HasEdition[],
   edition: EditionId,

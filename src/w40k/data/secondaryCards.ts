@@ -16,9 +16,9 @@ export interface SecondaryCard {
   tactical?: SecondaryVariant
 }
 
-/** Offers another card for this one when it is drawn. */
+/** Lets the player exchange the card for another one when it is drawn. */
 export interface CardSwap {
-  /** A question for the player. */
+  /** The question with which the app offers the swap. */
   condition: string
   firstRoundOnly?: true
   /** The swap is offered only if the player also holds this card. */
@@ -35,17 +35,17 @@ export interface CardChoice {
   prompt: string
   kind: 'objective' | 'units' | 'guardians'
   scope?: 'no-mans-land' | 'any'
-  /** `owner` if the units of the card's holder are picked; absent for those of the other side. */
+  /** Whose units are picked: `owner` if those of the card's holder, absent if those of the other player. */
   from?: 'owner'
   /** Number of units to pick; any number if absent. */
   count?: number
   by: 'owner' | 'opponent'
-  /** Asked again at the start of each later turn of the holder. */
+  /** The choice is made again at the start of each later turn of the card's holder. */
   renews?: 'own-turn'
 }
 
 export interface SecondaryVariant {
-  /** When the card scores, as printed. The app reads from this at the end of which turns it scores. */
+  /** When the card scores, as printed. The app reads from this text at the end of whose turns the card scores. */
   when: string
   /** The most VP that the card gives in one turn. */
   max?: number
@@ -61,7 +61,10 @@ export interface ScoringLine {
   per?: true
   /** Scores in addition to the line above, for no more items than counted there. */
   cumulative?: true
-  /** Scores only at the end of that player's turns, if the card has separate lines for each player. */
+  /**
+   * The player whose turn has to end for this line to score; only for cards with separate lines for each player's
+   * turns.
+   */
   end?: TurnEnd
 }
 

@@ -32,7 +32,7 @@ test.each([
   ['Any phase, just after a roll.', 'Any phase'],
   ["Your opponent's Shooting phase or the Fight phase.", 'Shoot / Fight'],
   ['When a unit is destroyed.', undefined],
-])('"%s" gives the right phase tag', (when, tag) => {
+])('the phase tag of a stratagem is read from its timing: "%s"', (when, tag) => {
   expect(stratagemPhaseTag({ ...named('Epic Challenge'), when })).toBe(tag)
 })
 

@@ -16,7 +16,7 @@ const PHASE_WORDS: Record<PhaseId, () => string> = {
   end: () => tr('End of Turn'),
 }
 
-/** Undefined if the stratagem names no phase. */
+/** The phases of a stratagem as a short label, such as "Shoot / Fight"; undefined if it names none. */
 export function stratagemPhaseTag(stratagem: Stratagem): string | undefined {
   if (phaseRank(stratagem) < 0) return tr('Any phase')
   const named = new Set(stratagemWindows(stratagem).map(({ phase }) => phase))

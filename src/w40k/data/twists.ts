@@ -8,7 +8,7 @@ import type { PhaseId } from './phases'
 export interface Twist {
   name: string
   text: string
-  /** Advice for those who choose it. */
+  /** Advice on when to choose the twist. */
   note: string
   reminders?: TwistReminder[]
   /** Shown with the map of the battlefield. */

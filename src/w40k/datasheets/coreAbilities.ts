@@ -68,12 +68,12 @@ const RULES = new Map([
 
 /** Explains a core ability of which datasheets print only the name. */
 export function coreAbilityRule(name: string, edition: EditionId): KeywordEntry | undefined {
-  // The value may be followed by the model that it is for, as in "(Szarekh model only)".
+  // Drop a remark after the value, such as "(Szarekh model only)".
   const printed = name.replace(/\s*\(.*\)\s*$/, '').trim()
   const [, ability = '', value] = /^(.*?)(?:\s+(\d*d?\d[\d+"]*))?$/i.exec(printed) ?? []
   const key = norm(ability)
   const { coreAbilities, arrivalDistance: away } = editionRules(edition)
   const text = coreAbilities?.get(key) ?? RULES.get(key)
-  // Lone Operative is the one ability whose value may be left out.
+  // Only Lone Operative may be printed without its value, which is then 12".
   return text === undefined ? undefined : { title: name, text: tr(text, { X: value ?? '12"', away }) }
 }

@@ -6,7 +6,7 @@ test.each([
   ['another test', 'Hazardous', /hazard roll/, /on a D6 roll of 1/],
   ['a rule that the sources lack', 'Fly', /take to the air/, undefined],
   ['a keyword that both have alike', 'Rapid Fire 2', /2 more attack/, /2 more attack/],
-])('keywords have the right text in the 11th and the 10th edition: %s', (_, keyword, eleventh, tenth) => {
+])('a keyword has the text of the chosen edition: %s', (_, keyword, eleventh, tenth) => {
   expect(keywordsOf('11e').lookup(keyword)?.text).toMatch(eleventh)
   const text = keywordsOf('10e').lookup(keyword)?.text
   if (tenth) expect(text).toMatch(tenth)

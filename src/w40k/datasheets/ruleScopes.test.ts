@@ -21,11 +21,14 @@ test.each<[UnitScope | undefined, boolean]>([
   [{ anyOf: [{ keywords: ['Mounted'] }], units: ['Walker'] }, true],
   [{ anyOf: [{ keywords: ['Walker'] }], units: ['Rider'] }, false],
   [{ anyOf: [{ keywords: ['Mounted'] }], excludeUnits: ['Rider'] }, false],
-])('a scope applies to the right units: %j', (scope, applies) => {
-  expect(scopeApplies(scope, rider)).toBe(applies)
-})
+])(
+  'a scope applies to units with its names or keywords, except those that it excludes: %j',
+  (scope, applies) => {
+    expect(scopeApplies(scope, rider)).toBe(applies)
+  },
+)
 
-test('a rule shows what it gives, but what only single models get can be left out', () => {
+test('a rule is followed by the abilities that it grants; those for single models can be left out', () => {
   const grants = [
     { name: 'Stealth', description: '' },
     { name: 'Aura', description: 'x', modelsOnly: true },
@@ -49,7 +52,7 @@ test('a rule reaches a unit through those attached to it', () => {
   expect(detachmentRuleReaches({ appliesTo: { keywords: ['Psyker'] } }, squad)).toBe(false)
 })
 
-test('an Enhancement shows what it gives, unless its own text already says it in full', () => {
+test('an Enhancement is followed by the abilities that it grants, unless its own text describes them in full', () => {
   const text = 'The bearer has the Stealth ability: ranged attacks at it suffer.'
   const grants = [
     { name: 'Said', description: 'Ranged attacks at it suffer' },

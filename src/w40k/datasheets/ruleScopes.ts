@@ -19,7 +19,9 @@ export interface ScopedUnit {
   modelKeywords?: readonly ModelKeyword[]
 }
 
-/** Stands for no unit. A scope with this unit reaches none of the army's own, so no datasheet shows the rule. */
+/**
+ * Unit name in the scope of a rule that applies to none of the army's own units, so that no datasheet shows the rule.
+ */
 export const NO_UNIT = '-'
 
 const unitKey = (name: string) => norm(codexBaseName(name.trim()))
@@ -52,7 +54,7 @@ export const detachmentRuleApplies = (rule: Pick<DetachmentRule, 'appliesTo'>, u
 export const reachesEachModel = (rule: Pick<DetachmentRule, 'appliesTo'>, unit: ScopedUnit): boolean =>
   detachmentRuleApplies(rule, { ...unit, modelKeywords: [] })
 
-/** Whether the rule reaches the unit itself or through the units that it is attached to. */
+/** Whether the rule applies to the unit itself, or to the attached unit that it is part of. */
 export function detachmentRuleReaches(
   rule: Pick<DetachmentRule, 'appliesTo'>,
   unit: ScopedUnit,
@@ -79,7 +81,7 @@ export function carriesRuleAbility(
   })
 }
 
-/** A rule that only lets units be picked as Characters while the army is mustered. */
+/** Whether the rule only lets the player make units Characters while mustering the army. */
 export const isCharacterUpgradeRule = ({
   name,
   description,

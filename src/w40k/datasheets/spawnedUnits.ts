@@ -2,7 +2,7 @@ import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import type { Datasheet, EditionId } from '@/w40k/data/records'
 
-/** What puts a unit on the battlefield that wasn't bought with the list. */
+/** What adds a unit to a battle beyond those in the list: another unit's ability, or a detachment. */
 export type SpawnSource =
   | { kind: 'unit'; factionId: string; unitId: string; name: string; ability: string; uids: string[] }
   | { kind: 'detachment'; factionId: string; detachment: string; rule: string }

@@ -45,7 +45,7 @@ function rowsOf(units: Partial<RosterUnit>[], factionId = 'space-marines', falle
 }
 const savesIn = (row: string) => row.split(' · ').filter((part) => /^(?:INV|FNP)/.test(part))
 
-test('the summary counts profiles only when there are several', () => {
+test('the summary shows the number of models only if there are several profiles', () => {
   const line = 'T4 · SV 3+ · W2 · INV 4+ · LD 6+ · OC 1'
   expect(unitStatSummary(asPrinted(guard('Guard')))).toBe(`M6" · ${line}`)
   expect(rowsOf([{ uid: 'Guard', enhancementName: 'Boots' }])).toEqual([

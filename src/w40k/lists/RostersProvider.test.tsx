@@ -46,7 +46,7 @@ function Whole() {
 /** Selects a new array on every call, so only a change of its contents may cause a re-render. */
 const Names = () => useRosters((state) => state.rosters.map(({ name }) => name)).join()
 
-test('a component re-renders only when its selection changes, and sees the lists of its edition', async () => {
+test('a component re-renders only when its selection changes, and sees only the lists of the current edition', async () => {
   const drawn = vi.fn()
   await draw(
     <>

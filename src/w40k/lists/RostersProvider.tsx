@@ -30,7 +30,7 @@ export interface RostersState extends ListOperations {
   trouble: ListData['trouble']
   /** The edition's active list, or else its first one, ignoring conflicting versions that were saved separately. */
   activeRoster: Roster | null
-  /** As stored; the list itself may have been deleted. */
+  /** The stored id; its list may have been deleted. */
   activeRosterId: string | null
   anonRostersOffer: ListData['offer']
   anonRostersAdopted: number
@@ -38,7 +38,7 @@ export interface RostersState extends ListOperations {
   rostersSetApart: readonly string[]
 }
 
-/** Created only once: it outlives a restart of the screens after a crash. */
+/** Created outside React, so it survives when the screens restart after a crash. */
 const lists = createListStore(storage)
 subscribeToAccount(lists.follow)
 const operations = listOperations(lists)
@@ -48,7 +48,7 @@ onTextsChanged(() => lists.data.setState({}))
 
 export const whenListsLoaded = (): Promise<void> => whenLoaded(lists.data)
 
-/** The lists as one edition shows them. */
+/** What `useRosters` returns while this edition is chosen. */
 function viewOf(data: ListData, edition: EditionId): RostersState {
   const rosters = listsOf(data.items, edition)
   const activeRosterId = data.extras[edition]

@@ -14,7 +14,7 @@ const boyz = entry('u', {
   comp: { counts: { Boy: 9, Nob: 1 }, weapons: { Boy: { choppa: 9, shoota: 0 } } },
 })
 
-test('the id is the hash of the canonical text, byte for byte', () => {
+test('the id of an archived list is the hash of its canonical text, byte for byte', () => {
   const text = [
     'quorvel-list-v1',
     '11e',
@@ -36,7 +36,7 @@ test('a list is archived as Battle Ready unless its flag is false', () => {
   expect([ready(), ready(true), ready(false)]).toEqual([true, true, undefined])
 })
 
-test('the id depends on the units of a list, not on its name or the order of its units', () => {
+test('the id of an archived list depends on its units, not on their order or the list’s name', () => {
   const zeal = entry('z', { unitId: '', name: 'Zeal', points: 5 })
   const aegis = entry('a', { unitId: '', name: 'aegis', points: 5 })
   const id = (units = [zeal, aegis], more = {}) => archiveRoster(list(units, more), 10).id

@@ -7,7 +7,7 @@ import type { SharedArmy } from './armyRecord'
 import { unitPointsInRoster } from './loadout/points'
 import type { Roster, RosterUnit, UnitComp } from './records'
 
-// Snapshots of lists. The same list has the same id on every phone.
+// Snapshots of lists. Their id is a hash of the contents, so the same list has the same id on every phone.
 
 export interface ArchivedList {
   edition?: EditionId
@@ -75,7 +75,7 @@ function archivedUnit(unit: UnitSource, points: number): ArchivedUnit {
   )
 }
 
-/** The same order on every phone, whatever its language, because the id depends on it. */
+/** Sorts alike on every phone, whatever its language, because the order affects the list's id. */
 const { compare } = new Intl.Collator('en')
 
 function sortedUnits(units: readonly ArchivedUnit[]): ArchivedUnit[] {
@@ -136,7 +136,7 @@ export const archiveShared = (army: SharedArmy): ArchivedList =>
     }),
   )
 
-/** Ids are stored and shared: not a byte of this text may change. */
+/** The text that is hashed into the list's id. Ids are stored and shared, so not a byte of it may change. */
 export const canonicalForm = (list: Unsigned): string =>
   [
     'quorvel-list-v1',

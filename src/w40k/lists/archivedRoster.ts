@@ -34,7 +34,7 @@ export function archivedListToRoster(
     ),
   )
   const edition = rosterEdition(list)
-  // The archive doesn't store the format, but a box is recognised by its detachment, which no other list has.
+  // The archive doesn't store the format, but a Combat Patrol box has a detachment that no other list has.
   const box = patrolInSelection(edition, list.faction, list.detachments)
   const roster = withFields<Roster>(
     {

@@ -10,7 +10,7 @@ export interface SharedArmy {
   accent?: string
   name: string
   listId?: string
-  /** When its player last edited it, if their phone has sent that during a battle. */
+  /** Time of the last edit, sent by the army's player during a battle. */
   editedAt?: string
   order?: string[]
   faction: string

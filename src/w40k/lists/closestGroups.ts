@@ -9,7 +9,7 @@ interface Group {
 }
 
 /**
- * Sorts the groups of a search result by their closest name. Units that match only by their rules come last, in a group
+ * Sorts groups of search results by their best name match. Units that match only by their rules come last, in a group
  * of their own.
  */
 export function closestGroups<G extends Group>(groups: readonly G[], query: string): (G | Group)[] {
@@ -18,7 +18,7 @@ export function closestGroups<G extends Group>(groups: readonly G[], query: stri
     groups.flatMap(({ units }) =>
       units.map((unit) => {
         const match = unitMatch(unit, query)
-        // A unit that `unitMatch` doesn't find was found by another of its names.
+        // A unit that `unitMatch` doesn't find was found by its name in the upcoming codex.
         return [unit, match ? closeness(unit, match, query) : Closeness.name] as const
       }),
     ),

@@ -21,11 +21,11 @@ const entryOf = (eventId: string, more: Partial<Registration> = {}): Registratio
 const heldBy = (rosters: Roster[]) =>
   Object.fromEntries(rosters.map(({ id, submittedTo = [] }) => [id, submittedTo.map((held) => held.eventId)]))
 
-describe('a list held by an event', () => {
+describe('lists held by events', () => {
   test.each<[string, Partial<Roster>, Partial<Roster>]>([
     ['a free list is free again', {}, { locked: undefined, lockedBySubmission: undefined }],
     ['the player’s own lock stays', { locked: true }, { locked: true, lockedBySubmission: undefined }],
-  ])('when the event releases its list, %s', (_, before, after) => {
+  ])('when an event releases a list, %s', (_, before, after) => {
     const held = applySubmissions([named('a', before)], [entryOf('1')], { time })
     expect(held[0]).toMatchObject({ locked: true, updatedAt: time, editedAt: '2026-01-01T00:00:00.000Z' })
     const [left] = applySubmissions(held, [], { time })
@@ -33,7 +33,7 @@ describe('a list held by an event', () => {
     expect(left).not.toHaveProperty('submittedTo')
   })
 
-  test('of two lists with the same name, the registration holds the one edited last, and keeps holding it', () => {
+  test('of two lists with the same name, a registration holds the one edited last, and keeps it when the other is edited', () => {
     const older = named('old')
     const newer = named('new', { updatedAt: '2026-02-01T00:00:00.000Z' })
     const other = named('other faction', { factionId: 'necrons', updatedAt: time })
@@ -49,7 +49,7 @@ describe('a list held by an event', () => {
   })
 })
 
-test('a Combat Patrol list keeps the units of its box', () => {
+test('the units of a Combat Patrol list can’t be changed, but can get nicknames and another Warlord', () => {
   const [box] = patrolsFor('11e')
   let uid = 0
   const patrol = patrolRosterTx(list(), box!, () => `u${uid++}`)

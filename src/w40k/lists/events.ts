@@ -4,7 +4,7 @@ import type { Roster, RosterUnit } from './records'
 /** A change that the player has made to the set of lists, as announced to other stores. */
 export type RosterEvent =
   | { type: 'created' | 'imported' | 'deleted'; roster: Roster }
-  /** A version that another device's version has replaced is kept as a separate list. */
+  /** `set-apart`: a version that lost against another device's is kept as a separate list. */
   | { type: 'duplicated' | 'set-apart'; from: Roster; to: Roster }
   /** `roster` is the list before the unit was removed. */
   | { type: 'unit-removed'; roster: Roster; unit: RosterUnit }

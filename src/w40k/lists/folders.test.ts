@@ -15,7 +15,7 @@ test.each([
   expect(folderName(typed)).toBe(name)
 })
 
-test('names that differ in letter case are one folder; numbers in names count as such', () => {
+test('folder names that differ only in letter case are one folder, and “Alpha 2” comes before “Alpha 10”', () => {
   const lists = ['Tournament', undefined, 'tournament', 'Alpha 10', 'Alpha 2'].map((folder, at) =>
     list([], { id: String(at), folder, createdAt: `2026-01-0${at + 1}` }),
   )
@@ -47,7 +47,7 @@ test.each<[RosterSort, string]>([
   ).toBe(names)
 })
 
-test('filing or colouring a list keeps the time of its last edit; an edit renews it', () => {
+test('moving a list into a folder or colouring it doesn’t count as an edit', () => {
   const made = list([], { updatedAt: 'T1' })
   const filed = setFolderTx(made, ' Club ', 'T2')
   expect(filed).toMatchObject({ folder: 'Club', updatedAt: 'T2', editedAt: 'T1' })

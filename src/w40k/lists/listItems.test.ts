@@ -61,7 +61,7 @@ test('units are grouped by role, a leader with its squad, and unknown roles come
   expect(unitCount(army)).toBe(5)
 })
 
-test('an attached unit moves to the destroyed ones only when all of it is destroyed', () => {
+test('a leader and its squad move to the destroyed units only once both are destroyed', () => {
   const sections = groupRosterByRole(army, rosterItems(army))
   const labels = (...gone: string[]) =>
     sinkDestroyed(sections, (item) => gone.includes(item.ru.uid)).map(([label]) => label)
@@ -69,7 +69,7 @@ test('an attached unit moves to the destroyed ones only when all of it is destro
   expect(labels('boyz', 'boss', 'tank')).toEqual(['Fortification', 'Squig', 'Allied', 'Destroyed Units'])
 })
 
-test('a custom order starts from the order by role, moves attached units together, and repairs itself', () => {
+test('a custom order starts from the order by role, moves attached units together, and adapts when units come and go', () => {
   const own = setMyOrderTx(army, true, 'now')
   expect(own.unitOrder).toEqual(['boyz', 'tank', 'hut', 'odd', 'ally'])
   const moved = (uid: string, place: number) => moveUnitTx(own, { uid, place }, 'now').unitOrder

@@ -97,7 +97,10 @@ export function groupRosterByRole(roster: Roster, items: readonly RosterItem[]):
   return ordered.length ? [[MY_ORDER, ordered]] : []
 }
 
-/** Moves the families that are completely destroyed into a last section. */
+/**
+ * Moves destroyed units into a last section. Units that are attached to each other move only once all of them are
+ * destroyed.
+ */
 export function sinkDestroyed(
   sections: readonly Section[],
   isDestroyed: (item: RosterItem) => boolean,

@@ -73,7 +73,7 @@ test('lists are stored under the keys that every version of the app reads', asyn
   expect([...storage.texts.keys()].sort()).toEqual(Object.keys(kept).sort())
 })
 
-test('lists stored before the app had accounts go to the first user, with the active list', async () => {
+test('lists stored before the app had accounts go to the first user, as does the choice of the active list', async () => {
   const storage = createMemoryStore({
     'quorvel.rosters.v1': shelf(named('a'), named('b')),
     'quorvel.activeRoster.v1': 'b',
@@ -150,7 +150,7 @@ describe('changing lists', () => {
     expect(app.setBattleReady('a', false)).toBe(true)
   })
 
-  test('“Unlock” in an old refusal doesn’t free a list that an event has taken since', async () => {
+  test('“Unlock” in an old message doesn’t free a list that an event has taken since', async () => {
     await startWith(named('a', { locked: true }), named('b', { locked: true }))
     app.renameRoster('a', 'x')
     app.renameRoster('b', 'x')
@@ -199,7 +199,8 @@ describe('changing lists', () => {
     const others = [
       entry('gone', { crusade: crusadeCard({ xp: 2 }) }),
       entry('new', { crusade: crusadeCard({ xp: 3 }) }),
-      // Bought since the last battle, so it has no card: one without a date would mean that it fought in all of them.
+      // Bought since the last battle, so it has no card: a card without a date would mean that it fought in every
+      // battle.
       entry('bought'),
       entry('fell', { crusade: crusadeCard({ xp: 4 }) }),
     ]
@@ -219,7 +220,7 @@ describe('changing lists', () => {
     expect(app.getRoster('a')?.updatedAt).toBe(before.updatedAt)
   })
 
-  test('a tally follows the battle log without counting as an edit, which could replace another device’s edit', async () => {
+  test('a force’s tally follows the battle log without counting as an edit, which could replace another device’s edit', async () => {
     const settled = { id: 's', at: '2026-03-01', kind: 'battle', battleId: 'b', result: 'loss' } as const
     await startWith(list([], { id: 'f', crusade: crusadeForce({ losses: 1, log: [settled] }) }))
     const before = app.getRoster('f')!

@@ -45,7 +45,7 @@ export function createListStore(storage: TextStore, cloud: ItemCloud<Roster> = r
     else replace(id, (before, time) => setLockedTx(before, locked, time))
   }
 
-  /** Edits the list's content. Returns false, without changing anything, if the list is held. */
+  /** Edits the list's content. Returns false, without changing anything, if the edit isn't allowed. */
   function edit(id: string, next: ListChange): boolean {
     const before = get(id)
     if (!before) return true

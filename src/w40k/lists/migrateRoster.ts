@@ -80,7 +80,7 @@ function sizeNow(faction: Faction, unit: RosterUnit): Partial<RosterUnit> {
 
 function unitNow(book: Book, faction: Faction, unit: RosterUnit): RosterUnit {
   const { alliedFactionId, ...own } = unit
-  // Units that an army rule lends were allies before the army had datasheets for them.
+  // Units that an army rule lends from another faction were stored as allies before the army had datasheets for them.
   const isLent = BORROWED_UNIT_CAPS.get(faction.id)?.units.includes(unit.name)
   if (alliedFactionId && isLent && book.unitIds.has(unit.unitId)) return unitNow(book, faction, own)
   const changed = sizeNow(faction, unit)

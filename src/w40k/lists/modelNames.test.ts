@@ -56,7 +56,7 @@ test.each<[string, RosterUnit['modelNames'], RosterUnit['modelNames']]>([
   expect(names).toEqual(expected)
 })
 
-test('the names of models are printed in the order of the unit, without those that it no longer fields', () => {
+test('named models are listed in the order of the unit, without those that it no longer fields', () => {
   const names = { Brother: ['', 'Marek', '', '', 'Gone'], Sergeant: ['Titus'], Medic: ['Lost'] }
   const squad = { ...list.units[0]!, modelNames: names }
   expect(modelNamesLine(list, squad)).toBe('Titus (Sergeant), Marek (Brother 2)')

@@ -23,7 +23,7 @@ export const MAX_NAME_LENGTH = 40
 
 export const cutName = (text: string): string => cutText(text.trim(), MAX_NAME_LENGTH).trim()
 
-/** The models of a unit that may be named; a model alone goes by the unit's name. */
+/** The models that can have names of their own; a single model goes by the unit's name. */
 export function modelSlots(roster: Roster, unit: RosterUnit): ModelSlot[] {
   const { composition, size } = shapeOf(unitData(roster, unit), unit)
   if (!composition) return []

@@ -132,7 +132,7 @@ test('later copies of a unit and some of its weapons cost extra', () => {
   expect([copies('meganobz', 3, 1), copies('meganobz', 1, 1, saws)]).toEqual([[105, 105, 145], [115]])
 })
 
-test('ten Boyz have one special weapon of each kind', () => {
+test('ten Boyz can have only one special weapon of each kind', () => {
   const unit = entry('b', { unitId: 'boyz' })
   const { composition, size } = shapeOf(getUnit('11e', 'orks', 'boyz'), unit)
   const wanted = { 'Rokkit launcha': 2, Burna: 1, 'Big shoota': 3 }

@@ -26,7 +26,10 @@ export type NewList = Pick<Roster, 'name' | 'factionId' | 'factionName' | 'point
 
 type UnitChange<Args extends unknown[]> = (roster: Roster, uid: string, ...args: Args) => Roster
 
-/** Everything that a player can do with lists. Operations that return a boolean return false if the list is held. */
+/**
+ * Everything that a player can do with lists. Operations that return a boolean return false if the change isn't
+ * allowed.
+ */
 export function listOperations(store: ListStore) {
   const { data, get, change, replace, edit, undo } = store
 
@@ -156,7 +159,7 @@ export function listOperations(store: ListStore) {
         settle(army, withCardsOfForce(force, left))
       }
     },
-    /** Recounts a force's results from the battle log. Returns the force if that has changed it. */
+    /** Recounts a force's results from the battle log. Returns the force if its results have changed. */
     settleCrusadeResults(id: string, resultOf: (battleId: string) => GameResult | undefined) {
       const before = get(id)
       const after = before && correctResultsTx(before, resultOf)

@@ -30,6 +30,6 @@ export function playRulesOf(list: Pick<Roster, 'edition' | 'gameType'>): PlayRul
 export const detachmentPicking = (list: Pick<Roster, 'edition' | 'gameType'>): DetachmentPicking =>
   playRulesOf(list).detachments
 
-/** The first size that holds the points, or the largest. */
+/** The smallest battle size that covers the points limit, or else the largest. */
 export const battleSizeIn = ({ sizes }: PlayRules, pointsLimit: number | undefined): BattleSize =>
   (sizes.find((size) => size.max >= (pointsLimit ?? Number.NaN)) ?? sizes.at(-1)) as BattleSize

@@ -2,7 +2,7 @@ import type { ListSubmission } from '@/events/registrations'
 import type { EditionId } from '@/w40k/data/records'
 import type { CrusadeCard, CrusadeForce } from './crusade/records'
 
-/** Picks of options by option key. */
+/** How often each option is picked, by option key. */
 export type PickMap = Record<string, number>
 
 /** The chosen loadout of one unit. */
@@ -84,6 +84,6 @@ export interface ValidationIssue {
   severity: 'error' | 'warning'
   message: string
   detail?: string
-  /** The unit on which the player can fix it. */
+  /** The unit on which the player can fix the problem. */
   uid?: string
 }

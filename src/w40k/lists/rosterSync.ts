@@ -3,7 +3,7 @@ import { fetchFactions } from '@/w40k/data/packedFactions'
 import { refreshSharedLists } from './friendShares'
 import type { Roster } from './records'
 
-// Syncs the lists with the cloud, and collects those that it refuses.
+// Syncs the lists with the cloud, and collects the lists that the cloud refuses.
 
 const table = createCloudTable<Roster>({ table: 'rosters', onLanded: refreshSharedLists })
 

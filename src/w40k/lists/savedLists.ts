@@ -69,13 +69,16 @@ export const LISTS: ItemKind<Roster, EditionId> = {
   name: 'quorvel.rosters',
   read: readRoster,
   stampAside: stampWithoutEdit,
-  /** Gives the same result on every device. The copy keeps its version's time, so that any edit counts as newer. */
+  /**
+   * Gives the same result on every device. The copy keeps the time of the conflicting version, so that any edit counts
+   * as newer.
+   */
   setApart(roster, id) {
     let units = 0
     const name = tr('{name} (other version)', { name: roster.name })
     const copy = duplicateRosterTx(roster, { id, name }, () => `${id}-${units++}`)
     const to = { ...copy, createdAt: roster.updatedAt, updatedAt: roster.updatedAt }
-    // Pictures are stored by the units' uids, which are new in the copy.
+    // Lets other stores copy the pictures, which are stored by the units' uids: those are new in the copy.
     emitRosterEvent({ type: 'set-apart', from: roster, to })
     return to
   },

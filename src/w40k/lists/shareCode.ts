@@ -108,7 +108,7 @@ export const encodeRosterShare = (roster: Roster): string =>
 export const listLinkUrl = (roster: Roster): string =>
   LIST_LINK_BASE + encodeURIComponent(encodeRosterShare(roster))
 
-/** The list in a code, every field checked, or null for any other text. */
+/** The list in a share code, with every field checked; null for any other text. */
 export function decodeRosterShare(text: string): CompactList | null {
   if (!text.startsWith(PREFIX)) return null
   try {

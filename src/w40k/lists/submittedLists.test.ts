@@ -67,7 +67,7 @@ test('an edit made after the event survives, even if another device hears that t
   account.clear({ apps })
 })
 
-test('of two sets of registrations that arrive before the lists have been pulled, the later one counts', async () => {
+test('if two sets of registrations arrive before the lists have been pulled, the later one is applied', async () => {
   const { apps, phone } = await begin()
   for (const present of [[], [registration]]) {
     phone.store.syncSubmissions(present)

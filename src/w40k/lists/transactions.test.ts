@@ -147,7 +147,7 @@ test('a unit that is no longer a Character stops being the Warlord and loses its
   })
 })
 
-test('the same keyword choice keeps the Enhancement, another drops it', () => {
+test('choosing another keyword removes the unit’s Enhancement, choosing the same one again keeps it', () => {
   const list = army([{ uid: 'Squad', keywordChoice: 'Khorne', enhancementName: 'Crown' }])
   expect(setKeywordChoiceTx(list, 'Squad', 'Khorne')).toBe(list)
   expect(setKeywordChoiceTx(list, 'Squad', 'Nurgle').units[0]?.enhancementName).toBeUndefined()
@@ -184,7 +184,7 @@ test('a copied unit follows the original, but is neither Warlord nor attached', 
   expect(copied.units[1]).toEqual({ ...army(['Captain']).units[0], uid: 'new', nickname: 'Rex' })
 })
 
-test('a copied list refers to its own units and is unlocked', () => {
+test('attachments in a copied list refer to the copied units, and the copy is unlocked', () => {
   const comp = { counts: { Marine: 5 }, weapons: {} }
   const list = army(
     [

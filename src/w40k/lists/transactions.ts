@@ -127,7 +127,9 @@ export function setCharacterUpgradeTx(roster: Roster, uid: string, on: boolean):
   return detachIfIneligible(off, uid)
 }
 
-/** Sets the unit's keyword choice. A new one drops the Enhancement, which may have depended on the old one. */
+/**
+ * Sets the unit's keyword choice. A different choice removes the Enhancement, which may have depended on the old one.
+ */
 export function setKeywordChoiceTx(roster: Roster, uid: string, choice: string | undefined): Roster {
   const chosen = mapUnits(roster, (unit) =>
     unit.uid !== uid || unit.keywordChoice === choice
@@ -150,7 +152,7 @@ export function toggleUnitWargearTx(roster: Roster, uid: string, item: WargearPi
 export interface ChosenCard {
   name: string
   points?: number
-  /** The detachment that it is taken from. */
+  /** The detachment that offers the card. */
   from?: string
 }
 
@@ -203,7 +205,8 @@ function nextDetachmentNames(roster: Roster, name: string): string[] {
 
 /**
  * `offered`: all detachments that the list may choose. Units lose the Enhancements and Upgrades that no selected
- * detachment offers any more; an Enhancement that another selected detachment has too stays, as that one's.
+ * detachment offers any more. An Enhancement that another selected detachment offers too is kept as a card of that
+ * detachment.
  */
 export function toggleDetachmentTx(roster: Roster, name: string, offered: readonly Detachment[]): Roster {
   const detachmentNames = nextDetachmentNames(roster, name)

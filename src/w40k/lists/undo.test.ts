@@ -73,7 +73,7 @@ test('of 51 edits the last 50 can be undone', () => {
   expect([names.length, names.at(-1)]).toEqual([50, 'L!'])
 })
 
-test('an undone change can be redone until the next edit; an edit without effect doesn’t count', () => {
+test('an undone change can be redone until the next edit that changes something', () => {
   const undo = new ListUndo()
   const first = list()
   const second = { ...first, name: 'second' }

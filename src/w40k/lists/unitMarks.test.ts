@@ -8,6 +8,6 @@ test.each([
   ['the unit of another list lives', 'Intercessors::u1::M', false],
   ['a mark that is cut short covers nothing', 'Intercessors::', false],
   ['a mark with too many parts covers nothing', 'Intercessors::u1::L::x', false],
-])('a mark for a destroyed unit covers the right units: %s', (_, mark, dead) => {
+])('which units a mark for destroyed units covers: %s', (_, mark, dead) => {
   expect(isMarkedDead([mark], { name: 'Intercessors', uid: 'u1', list: 'L' })).toBe(dead)
 })

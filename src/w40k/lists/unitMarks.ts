@@ -20,7 +20,7 @@ const SEPARATOR = '::'
 export const markKey = plainWords
 
 export interface ParsedMark extends MarkedUnit {
-  /** A mark with a part missing or too many, as other phones may send: it marks nothing, but is kept. */
+  /** Set if the mark has a missing or extra part, as other phones may send. It then marks no unit, but is kept. */
   malformed?: true
 }
 
@@ -30,7 +30,10 @@ export function parseMark(mark: unknown): ParsedMark | undefined {
   return uid === '' || list === '' || more.length ? { name, malformed: true } : { name, uid, list }
 }
 
-/** Names given by players may contain colons, which must not be taken for the separator. */
+/**
+ * Builds the mark of a unit. Drops colons from its name that could be taken for the separator, because players can use
+ * them in names.
+ */
 export const markToken = ({ name, uid, list }: MarkedUnit): UnitMark =>
   [name.replace(/:+(?=:|$)/g, ''), uid, list].filter(Boolean).join(SEPARATOR)
 

@@ -12,7 +12,7 @@ export const anchorOf = (roster: Roster, uid: string): string =>
     .find((family) => family.some((unit) => unit.uid === uid))
     ?.at(-1)?.uid ?? uid
 
-/** The uid of each family's last unit, in the order in which the list shows the families. */
+/** The `familyKey` of each unit or group of attached units, in the order in which the list shows them. */
 export const shownOrder = (roster: Roster): string[] =>
   groupRosterByRole(roster, rosterItems(roster)).flatMap(([, families]) => families.map(familyKey))
 
@@ -24,7 +24,7 @@ export function setMyOrderTx(roster: Roster, on: boolean, time: string): Roster 
 const sameOrder = (a: readonly string[] | undefined, b: readonly string[]): boolean =>
   a?.length === b.length && a.every((uid, place) => uid === b[place])
 
-/** Moves the unit's family to a position among the others, which gives the list a custom order. */
+/** Moves the unit, together with its attached units, to another position. This gives the list a custom order. */
 export function moveUnitTx(
   roster: Roster,
   { uid, place }: { uid: string; place: number },

@@ -102,7 +102,7 @@ test('a friend uses a shared list in a battle, and is told when it has changed o
   expect(await fetchFriendList('one')).toEqual({ kind: 'gone' })
 })
 
-test('without a connection every answer is an error', async () => {
+test('without a connection, loading friends’ lists returns an error', async () => {
   const fail = () => Promise.reject(new Error('offline'))
   session.client = { rpc: fail } as unknown as SupabaseClient
   expect(await listFriendLists()).toEqual({ data: null, error: 'offline' })
@@ -116,7 +116,7 @@ test('friends’ long names are cut off, and dates are shown as day and month', 
   expect([sharedListDate('2026-03-05T12:00:00Z'), sharedListDate('soon')]).toEqual(['5\u00a0Mar', ''])
 })
 
-test('a new list is shared automatically once the backend has it, if the player wants that, even after a restart', async () => {
+test('with automatic sharing on, a new list is shared once the backend has it, even after a restart', async () => {
   const ann = connect(server)
   const me = await signUp(server, ann, 'new@example.com')
   session.client = ann

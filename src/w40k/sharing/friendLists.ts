@@ -121,7 +121,7 @@ export async function listMySharedLists(userId: string): Promise<ServiceResult<M
 
 type FriendRow = SharedRow & { owner_id: string; code_sha: string }
 
-/** The lists of one friend, or of all. */
+/** Lists shared by one friend or, without `friendId`, by all friends. */
 export async function listFriendLists(friendId?: string): Promise<ServiceResult<FriendSharedList[]>> {
   const { data, error } = await answer(
     backend.rpc('friend_shared_lists', friendId ? { p_friend: friendId } : {}),

@@ -21,7 +21,7 @@ test.each([
   [`${page}c=QVR1%`, null],
   [`${page}c=hello`, null],
   ['', null],
-])('%j points to the right list, or to none', (text, pointer) => {
+])('%j is read as a share code, as a short link, or as neither', (text, pointer) => {
   expect(readListPointer(text)).toEqual(pointer)
 })
 
@@ -30,10 +30,13 @@ test.each([
   [{ data: null, error: null }, { error: 'dead' }],
   [{ data: null, error: { code: 'PGRST202' } }, { error: 'dead' }],
   [{ data: null, error: { message: 'oops' } }, { error: 'offline' }],
-])('the backend’s answer %j gives the code or the right error', async (reply, result) => {
-  rpc.mockResolvedValueOnce(reply)
-  expect(await resolveShortLink(ID)).toEqual(result)
-})
+])(
+  'the backend’s answer %j gives the list’s code, or tells a dead link from a failed request',
+  async (reply, result) => {
+    rpc.mockResolvedValueOnce(reply)
+    expect(await resolveShortLink(ID)).toEqual(result)
+  },
+)
 
 test('an answer that fails or comes too late counts as being offline', async () => {
   rpc.mockRejectedValueOnce(new Error('down'))

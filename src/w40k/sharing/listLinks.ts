@@ -56,12 +56,12 @@ type LinkBackend = Pick<typeof backend, 'rpc'>
 
 /** Error codes of a backend that doesn't have the procedure, and so no short links. */
 const NO_PROCEDURE = ['PGRST202', '42883']
-/** No link has this id. It only serves to find out whether there are links. */
+/** An id that no link has. Looking it up shows whether the backend has short links. */
 const PROBE_ID = 'AAAAAAAAAA'
 
 const after = (ms: number): Promise<undefined> => new Promise((resolve) => setTimeout(resolve, ms, undefined))
 
-/** Stores share codes at a backend under short ids, and looks them up. Nothing here rejects. */
+/** Stores share codes at a backend under short ids, and looks them up. None of its functions rejects. */
 export function listLinks(client: LinkBackend, timeLimitMs = ANSWER_MS) {
   const ids = new Map<string, string>()
   let offered: Promise<boolean> | undefined
@@ -75,7 +75,7 @@ export function listLinks(client: LinkBackend, timeLimitMs = ANSWER_MS) {
     }
   }
 
-  /** Whether the backend has short links. Asked again if it failed to answer that. */
+  /** Whether the backend has short links. If the request fails, the next call asks again. */
   function available(): Promise<boolean> {
     offered ??= ask('list_link', { p_code: PROBE_ID }).then((reply) => {
       const answered = reply && (!reply.error || NO_PROCEDURE.includes(reply.error.code))
@@ -113,7 +113,7 @@ export const {
   resolve: resolveShortLink,
 } = listLinks(backend)
 
-/** Without a web service there is no page that a link could open. */
+/** Whether links to lists are offered. Without a web service, there is no page that they could open. */
 export const LINKS_OFFERED = webService !== ''
 
 export const shortLinkUrl = (id: string): string => `${webService}/l/${id}`

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { patrolBoxes } from '@/w40k/lists/formats/patrolBoxes'
 import { patrolSharedArmy } from './patrolArmy'
 
-test('a box is an army with its own detachment and one Warlord', () => {
+test('the army of a Combat Patrol box has the box’s detachment and one Warlord', () => {
   const [box] = patrolBoxes()
   const army = patrolSharedArmy(box!, 'Sam')
   expect(army).toMatchObject({

@@ -4,7 +4,7 @@ import { PATROL, patrolRosterTx } from '@/w40k/lists/formats/patrolLists'
 import type { CombatPatrol } from '@/w40k/lists/formats/patrols'
 import { rosterToShared } from './sharedArmy'
 
-/** The army of an opponent who plays a box and has no list in the app. */
+/** The army of an opponent who plays a Combat Patrol box and has no list in the app. */
 export function patrolSharedArmy(box: CombatPatrol, displayName?: string): SharedArmy {
   const empty = {
     id: `patrol:${box.id}`,

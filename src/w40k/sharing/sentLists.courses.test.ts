@@ -82,7 +82,7 @@ playRandomCourses('what happens to a list on its way changes nothing', {
   },
   moves: [[12, adds], [12, arms], [4, leads], [2, takesEnhancement], ...sendingMoves],
   end(table, chance) {
-    // The points of a single unit may be taken for those of the list.
+    // Skip lists with a single unit, whose points may be taken for those of the whole list.
     if (table.roster.units.length < 2) return
     const { id } = chance.oneOf(SHARE_FORMATS.filter((format) => format.id !== 'yellowscribe'))
     const text = exportRoster(table.roster, id)

@@ -80,7 +80,7 @@ test.each([
   [{ gameType: 'kotc' as const, edition: '10e' as const }, undefined],
   [{ gameType: 'combat-patrol' as const, patrolId: 'box' }, 'combat-patrol'],
   [{ gameType: 'combat-patrol' as const }, undefined],
-])('an army with %j gets the right game type', (more, gameType) => {
+])('an army with %j keeps its game type only if its edition and box support it', (more, gameType) => {
   expect(sharedArmyToRoster({ ...army, ...more }).gameType).toBe(gameType)
 })
 

@@ -73,7 +73,7 @@ test.each<[string, string[], Partial<EffectSpec>[], number]>([
   },
 )
 
-test('damage that is rolled again needs no single re-roll', () => {
+test('single re-rolls aren’t spent on damage if an effect re-rolls low damage anyway', () => {
   const both = [attack({ rerollOne: [['hit', 'damage'], ['damage']] }), attack({ rerollDamage: true })]
   const after = applyAttackEffects(gun, both)
   expect(mean(after.damage)).toBeCloseTo(4.25, 12)
@@ -82,12 +82,12 @@ test('damage that is rolled again needs no single re-roll', () => {
   expect(damageRerollOnes(constant(2))).toEqual(constant(2))
 })
 
-test('a low number of attacks is rolled again', () => {
+test('an effect can re-roll a number of attacks below the average', () => {
   const flamer = { ...gun, attacks: parseDice('D6') }
   expect(mean(applyAttackEffects(flamer, [attack({ rerollAttacks: true })]).attacks)).toBeCloseTo(4.25, 12)
 })
 
-test('an average roll is kept, even if the mean is off by rounding', () => {
+test('an average roll isn’t re-rolled, even if the computed mean has a rounding error', () => {
   expect(optimalReroll(parseDice('2D6'))[7]).toBeCloseTo(17 / 72, 12)
 })
 
@@ -96,7 +96,7 @@ test('torrent weapons have no skill to improve', () => {
   expect(applyAttackEffects(flamer, [attack({ skillImprove: 1, skillConst: 2 })])).toEqual(flamer)
 })
 
-test('a target under effects keeps its better saves, model by model', () => {
+test('each model uses the better of its own save and an effect’s save', () => {
   const model = { save: 3, invuln: 3, fnp: null, fnpMortalsOnly: false, fnpVsMortals: null }
   const target = { ...unit, perModel: [model, { ...model, invuln: null }] }
   const after = applyDefenseEffects(target, [
@@ -131,7 +131,7 @@ test.each<[WeaponTest, Partial<TestedWeapon>, boolean]>([
   [{ grantedPsychicOnly: true }, { psychic: true }, true],
   [{ grantedPsychicOnly: true }, { psychic: true, printedKeywords: ['Psychic'] }, false],
   [{ strengthGtToughness: true }, {}, true],
-])('a condition on weapons lets the right ones pass: %j (%#)', (weaponIf, weapon, passes) => {
+])('conditions on weapons check keywords, names and damage: %j (%#)', (weaponIf, weapon, passes) => {
   expect(weaponIfMatches({ weaponIf }, { input: gun, psychic: false, printedKeywords: [], ...weapon })).toBe(
     passes,
   )
@@ -153,7 +153,7 @@ test('a condition on the other side checks its keywords, its faction and its Tou
   expect([holds({ maxToughnessBelow: 8 }), holds({ maxToughnessBelow: 7 })]).toEqual([true, false])
 })
 
-test('a rule admits a family by the keywords that its units have together', () => {
+test('the keywords that a rule asks for can be spread over a unit and its leader', () => {
   const leader = datasheet('leader', { keywords: ['Character'] })
   const squad = datasheet('squad', { keywords: ['Death Company'] })
   const both = { appliesTo: { allKeywords: ['Character', 'Death Company'] } }

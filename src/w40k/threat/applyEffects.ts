@@ -45,8 +45,8 @@ const singleRerolls = ({ rerollOne = [], rerollOneKey, intoSix }: EffectSpec): R
   rerollOne.map((rolls, n) => ({ id: `${rerollOneKey}#${n}`, rolls, ...(intoSix && { six: true }) }))
 
 /**
- * Removes a kind of roll from the single re-rolls because it can't be re-rolled, or already was. Those that turn a roll
- * into a 6 keep it.
+ * Stops single re-rolls from being spent on this kind of roll, because it can't be re-rolled or already was. Re-rolls
+ * that turn a roll into a 6 still can be.
  */
 export function withoutRoll(
   tokens: readonly ReRollToken[],
@@ -98,8 +98,8 @@ function withSpec(weapon: WeaponInput, spec: EffectSpec): WeaponInput {
 }
 
 /**
- * Applies the attack effects that reach the weapon, in their order. `held`: the keywords that are already applied to
- * it.
+ * Applies the attack effects that fit the weapon's kind, in order. `held`: the keywords whose effects `weapon` already
+ * includes.
  */
 export function applyAttackEffects(
   weapon: WeaponInput,
@@ -134,7 +134,10 @@ export function applyAttackEffects(
 export const withoutInvuln = ({ losesInvuln }: EffectSpec): Pick<SlotProfile, 'frail'> | { invuln: null } =>
   losesInvuln === 'hurt' ? { frail: true } : { invuln: null }
 
-/** Applies the defence effects that count against every weapon alike. */
+/**
+ * Applies what defence effects change in the defender itself. `attackAfterEffects` applies what they change in the
+ * attacking weapon.
+ */
 export function applyDefenseEffects(defender: DefenderInput, specs: readonly EffectSpec[]): DefenderInput {
   let after = { ...defender }
   for (const spec of specs) {

@@ -30,17 +30,17 @@ import type { SideUnit } from './sides'
 
 // The weapons of an attacking unit: how many of each, and which of them may fire.
 
-/** What the list already adds to a weapon, by the rule that gives it. */
+/** Bonuses that the army list already includes in a weapon's characteristics, by the rule that gives them. */
 export type ListBonusesByRule = ReadonlyMap<string, Partial<Record<WeaponStatKey, number>>>
 
 /**
- * The models that have a weapon which excludes others: each model uses one melee weapon, and either its pistols or its
- * other ranged weapons.
+ * The models that carry a weapon and have to choose between it and others: each model uses one melee weapon, and either
+ * its pistols or its other ranged weapons.
  */
 export interface Held {
   /** Indices of the models within their unit, repeated for each copy of the weapon. */
   models: readonly number[]
-  /** How strong the weapon is, whatever the target: which one a model uses shouldn't change with that. */
+  /** Rough strength of the weapon. It ignores the target, so that a model uses the same weapon against every target. */
   force: number
 }
 
@@ -48,7 +48,10 @@ export interface Held {
 interface CarriedRow {
   display: BuffedWeapon
   count: number
-  /** True for the copy of the Enhancement's bearer, false for that of the others; absent if nobody bears one. */
+  /**
+   * Whether the bearer of the unit's Enhancement carries this copy; absent without an Enhancement, or in a unit of one
+   * model.
+   */
   bearer?: boolean
   held?: Held
   printed: WeaponProfile
@@ -62,11 +65,11 @@ export interface AttackProfile extends TestedWeapon {
   owner: SideUnit
   /** Fires unless the player says otherwise. */
   active: boolean
-  /** The same for all firing modes of a weapon, of which only one is used. */
+  /** Name shared by all firing modes of a weapon. Only one of them is used. */
   baseName: string
-  /** Set for a melee weapon, and for a ranged one whose models have to choose. */
+  /** The models that have to choose between this weapon and others; absent if it can be used along with all others. */
   held?: Held
-  /** A pistol, or fires like one. */
+  /** Whether it is a pistol or another [CLOSE-QUARTERS] weapon. */
   closeQuarters: boolean
   hunter?: true
   tags: readonly string[]
@@ -100,16 +103,16 @@ interface Copy {
   bearer?: boolean
   picked?: PickSource
   granted?: boolean
-  /** Indices of the models that have it; absent for [EXTRA ATTACKS], which exclude no other weapon. */
+  /** Indices of the models with this weapon; absent for [EXTRA ATTACKS] weapons, which are used along with others. */
   models?: readonly number[]
-  /** Added to the name of the copy, to tell it from the others. */
+  /** Added to the weapon's name, to tell this copy from the unit's other copies. */
   mark?: string
 }
 
 const isExtra = ({ keywords = [] }: WeaponProfile) =>
   keywords.some((keyword) => lowerKey(keyword) === 'extra attacks')
 
-/** The copies of each weapon. Those that the Enhancement's bearer carries are separate if they differ. */
+/** How many of each weapon the unit has. Copies of the Enhancement's bearer are listed separately if they differ. */
 function copiesOf({ sheet, unit, entry }: SideUnit, granted: readonly WeaponProfile[]): Copy[] {
   const { composition, size } = shapeOf(unit, entry)
   const carried = composition && carriedWeaponCounts(composition, entry.comp, size)
@@ -156,7 +159,7 @@ function copiesOf({ sheet, unit, entry }: SideUnit, granted: readonly WeaponProf
   return pickedWeapons(sheet).reduce(withPicked, [...copies, ...ofEnhancement])
 }
 
-/** Separates the one copy that a change of a single weapon applies to. */
+/** Lists one copy of a weapon separately if an Enhancement or a Crusade honour changes only that copy. */
 function withPicked(copies: Copy[], { key, source, by }: PickedWeapon): Copy[] {
   const isMeant = ({ weapon }: Copy) => weaponKey(weapon.name) === key
   const bearerHasOne = copies.some((copy) => isMeant(copy) && copy.bearer)
@@ -174,8 +177,8 @@ function withPicked(copies: Copy[], { key, source, by }: PickedWeapon): Copy[] {
 }
 
 /**
- * The skill with all bonuses of the list, even beyond 2+: the list shows no better one, but effects may take some of
- * the bonus back.
+ * The skill with all bonuses from the list, even if they make it better than 2+. The list shows 2+ at best, but effects
+ * may take some of the bonus back.
  */
 function unbound(shown: number | null, printed: WeaponProfile, brought: ListBonusesByRule): number | null {
   const steps = [...brought.values()].reduce((sum, { skill = 0 }) => sum + skill, 0)
@@ -224,7 +227,6 @@ const carriedRows = memoByRecord((own: SideUnit): CarriedRow[] => {
   })
 })
 
-/** The circumstances of the attack. */
 export interface AttackSituation extends KeywordSituation {
   advanced?: boolean
   fellBack?: boolean
@@ -237,7 +239,7 @@ export const FIRING_KEYWORDS = ['assault', 'closeQuarters', 'indirect', 'psychic
 
 /** How effects change which weapons may fire. */
 export interface FiringRules {
-  /** Effects that give weapons of the phase such a keyword, or take keywords away. */
+  /** Effects on this phase's weapons that add one of the `FIRING_KEYWORDS`, or remove keywords. */
   specs: readonly EffectSpec[]
   /** Effects that let weapons fire as usual while their unit is engaged. */
   whileEngaged: readonly EffectSpec[]
@@ -311,7 +313,7 @@ function withoutLost(keywords: readonly string[], changes: readonly EffectSpec[]
   return keywords.filter((keyword) => !lost.some((each) => `${lowerKey(keyword)} `.startsWith(`${each} `)))
 }
 
-/** The weapons of one unit for a phase. `label` tells those of an attached unit apart. */
+/** The weapon profiles of one unit for a phase. `label` is added to the names of an attached unit's weapons. */
 export function attackerProfiles(
   own: SideUnit,
   label: string | undefined,
@@ -384,7 +386,7 @@ export function attackerProfiles(
   return huntersFirst(profiles)
 }
 
-/** A weapon uses its Hunter profile against the targets that the profile is for. */
+/** Makes a weapon use its [HUNTER] profile if that is allowed against the target. */
 function huntersFirst(profiles: AttackProfile[]): AttackProfile[] {
   const hunting = profiles.filter(
     ({ hunter, blocked, notModelled }) => hunter && !blocked && !notModelled.length,

@@ -10,7 +10,7 @@ export interface CustomFx {
   side: SideRole
   group: string
   spec: EffectSpec
-  /** Only one of the changes that share it can be on. */
+  /** Only one of the changes with the same key can be on. */
   exclusiveKey?: string
 }
 
@@ -111,7 +111,7 @@ const byKey = new Map(CUSTOM_FX.map((fx) => [fx.key, fx]))
 
 export const customFxDef = (key: string): CustomFx | undefined => byKey.get(key)
 
-/** What the switched-on keys change on this side, in the order in which they were switched on. */
+/** The changes behind these keys for one side of the attack, in the order in which they were switched on. */
 export const customSpecs = (
   keys: readonly string[],
   side: SideRole,

@@ -24,7 +24,7 @@ function forceOf(sheet: Datasheet, more: Parameters<typeof entry>[1] = {}): Side
 
 const ability = (name: string, description: string) => ({ name, description })
 
-test('a better save against shooting does not replace the general one in melee', () => {
+test('in melee, a unit uses its general invulnerable save, not the better one against ranged attacks', () => {
   const sheet = datasheet('guard', {
     statlines: [line],
     composition: models([{ ...model('Guard'), min: 10, max: 10 }]),
@@ -63,7 +63,7 @@ test('a unit defends with the saves that it has earned in its Crusade', () => {
   expect(led.map(({ fnp }) => fnp.damage)).toEqual([6, 6])
 })
 
-test('with mixed Toughness the highest counts, and those models are hit last', () => {
+test('a unit with mixed Toughness uses the highest, and its toughest models are hit last', () => {
   const sheet = datasheet('mob', {
     statlines: [
       { ...line, label: 'Boss', T: '4' },
@@ -93,7 +93,7 @@ test('a kill team uses the Toughness that most of its models have', () => {
   })
 })
 
-test('a shield that is in both the statline and the wargear counts once', () => {
+test('a shield that is printed both in the statline and as wargear protects only its bearer', () => {
   const shield = option('Shield', { weapons: [], grantsAbility: ['Shield'] })
   const bearer = model('Bearer', [group('kit', [shield])], { min: 1, max: 1 })
   const sheet = datasheet('guard', {
@@ -177,7 +177,7 @@ test('a side has the Enhancement that its list gives, the one that the player pi
   const carried = (enhancementName?: string) =>
     resolveSide({ ...setup, enhancementName }, [army], '11e')!.side.force.units[0].entry.enhancementName
   expect([carried(), carried(second!.name), carried(NO_PICK)]).toEqual([first!.name, second!.name, undefined])
-  // A switch keeps the same force object, so that what was cached for it stays valid.
+  // Switching an effect on keeps the same force object, so that results cached for it stay valid.
   const switched = resolveSide({ ...setup, activeStrats: ['x'] }, [army], '11e')!
   expect(switched.side.force).toBe(resolveSide(setup, [army], '11e')!.side.force)
   expect(resolveSide({ ...setup, unitUid: 'gone' }, [army], '11e')).toBeNull()

@@ -21,25 +21,25 @@ import type { SideForce, SideUnit } from './sides'
 
 export interface DefendingModel extends Saves {
   owner: SideUnit
-  /** The model's names in the composition of its unit. */
+  /** Names that the unit's composition uses for models with these characteristics. */
   kinds: readonly string[]
   /** Carries the Enhancement of its unit. */
   bearer: boolean
   wounds: number
-  /** 7 stands for none. */
+  /** The roll needed, such as 3 for a Save of 3+; 7 means no save. */
   save: number
 }
 
 export interface DefenderProfile {
   models: readonly DefendingModel[]
   toughness: number
-  /** Has the Benefit of Cover by Stealth. */
+  /** Whether the Stealth ability gives the unit the Benefit of Cover. */
   stealthCover: boolean
   /** Notes for the player on what was assumed or left out. */
   notes: readonly string[]
 }
 
-/** The rows of characteristics that a unit fields. */
+/** The characteristics of each kind of model in the unit. */
 export const statBlocksOf = memoByRecord(({ sheet, unit }: SideUnit): StatBlock[] => {
   const fielded = unitStatBlocks(sheet).filter((block) => block.count > 0)
   const [stats] = unit.statlines
@@ -78,7 +78,10 @@ const countBy = (blocks: readonly StatBlock[], toughness: (block: StatBlock) => 
   return [...counts].sort(([a, n], [b, m]) => m - n || b - a)
 }
 
-/** The blocks in the order in which they take wounds, the largest first, and the unit's Toughness. */
+/**
+ * The unit's Toughness, and its stat blocks in the order in which their models take wounds: the largest first, unless
+ * the toughest models come last.
+ */
 function inOrder(own: SideUnit, notes: string[]): { blocks: StatBlock[]; toughness: number } {
   const tough = (block: StatBlock) => wholeNumber(block.stats.T, 4)
   const blocks = [...statBlocksOf(own)].sort((a, b) => b.count - a.count)
@@ -127,7 +130,7 @@ function earnedSaves({ unit, entry: { crusade } }: SideUnit): Saves {
   return bestSaves(invuln ? invulnSave(invuln) : noSaves(), fnp ? fnpSave(fnp) : noSaves())
 }
 
-/** The saves that each model's wargear gives, by the name of its kind. */
+/** For each model of the unit: its name, and the saves that its wargear gives. */
 const kitsOf = ({ unit, entry }: SideUnit) =>
   modelInstances(unit, entry, shapeOf(unit, entry).size).map(({ model, abilities }) => ({
     model,
@@ -164,7 +167,7 @@ function wearWargear(kits: readonly Kit[], models: DefendingModel[], notes: stri
   const better = single.filter((saves, at) => models[at] && bestInvuln(saves) < bestInvuln(worn[at]!)).length
   worn = worn.map((model, at) => {
     const { invuln, fnp } = single[at] ?? noSaves()
-    // A Feel No Pain of one model among many is left out: it could be anywhere in the order.
+    // Ignore a Feel No Pain that not all models have, since its bearers could be anywhere in the order.
     const shared = everyone && single.every((saves) => saves.fnp.damage === fnp.damage)
     return { ...model, ...bestSaves(model, { invuln, fnp: shared ? fnp : noSaves().fnp }) }
   })
@@ -200,7 +203,7 @@ const partOf = memoByRecord((own: SideUnit): Part => {
   const { blocks, toughness } = inOrder(own, notes)
   const stated = bestSaves(statedSaves(unit, notes), earnedSaves(own))
   const kits = kitsOf(own)
-  // A save that every block has doesn't come from wargear.
+  // All models have at least the worst of the printed saves, so that one doesn't come from wargear.
   const [common = noSaves()] = blocks
     .map((block) => printedSave(unit, block))
     .sort((a, b) => bestInvuln(b) - bestInvuln(a))
@@ -220,8 +223,8 @@ const partOf = memoByRecord((own: SideUnit): Part => {
 })
 
 /**
- * Gives every model the saves that the attached characters confer, and those that one unit has earned for all in its
- * Crusade.
+ * Gives every model the saves that attached characters confer, and those that Crusade honours and scars give to the
+ * whole attached unit.
  */
 function wearLeaderSaves(force: SideForce, models: DefendingModel[], notes: string[]): DefendingModel[] {
   const [{ unit: bodyguard }, ...members] = force.units
@@ -267,7 +270,7 @@ function describe(models: readonly DefendingModel[]): string {
   return `Sv${first.save}+${invuln}${first.fnp.damage < 7 ? ` FNP${first.fnp.damage}+` : ''}`
 }
 
-/** The bodyguard's models first, then those of joined units, then the characters. */
+/** The unit under attack: the bodyguard's models first, then those of joined units, then the characters. */
 export const defenderProfile = memoByRecord((force: SideForce): DefenderProfile => {
   const [own, ...members] = force.units
   const base = partOf(own)
@@ -309,7 +312,7 @@ function slotOf({ save, invuln, fnp }: DefendingModel, kind: WeaponKind): SlotPr
   }
 }
 
-/** What the engine reads of the unit while weapons of this kind attack it. */
+/** The defending unit as the engine reads it, against weapons of this kind. */
 export function defenderInput({ models, toughness }: DefenderProfile, kind: WeaponKind): DefenderInput {
   const perModel = models.map((model) => slotOf(model, kind))
   const [first] = perModel

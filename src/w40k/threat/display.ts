@@ -88,7 +88,7 @@ const noted = (blocks: readonly StatBlock[], note: string): StatBlock[] =>
 const sumOf = (values: readonly (number | undefined)[]): number =>
   values.reduce<number>((sum, n) => sum + (n ?? 0), 0)
 
-/** The defender's characteristics with what its own effects and the attacker's change. */
+/** The defender's characteristics, changed by its own effects and by the attacker's. */
 export function defenderStats({ defender, target, imposing }: AttackOutline): StatBlock[] {
   const { edition, units } = defender.view.force
   let blocks = statBlocksOf(units[0])

@@ -76,7 +76,7 @@ function rerollLine({ rerollOne = [] }: WeaponInput): string {
   return `${changes.join(', ')} for the unit, ${each}on the first roll it can save`
 }
 
-/** One line: everything that a weapon needs, and why. */
+/** One line about a weapon's attacks: the rolls that they need, and why. */
 export function mathLine({ input, defender }: Strike): string {
   const { count, name, critWoundOn = 6, critHitOn = 6, apOnCritWound = 0 } = input
   const against = atSlot(input.fnpAgainst, 0, 7)
@@ -106,7 +106,10 @@ export function mathLine({ input, defender }: Strike): string {
   return pieces.filter(Boolean).join(' | ')
 }
 
-/** The distance from which the [CONVERSION] weapons that fire have the effect of "Beyond 12"": most ask for 18". */
+/**
+ * How far away the target of the firing [CONVERSION] weapons must be for their bonus: for most, more than 18", though
+ * the switch says "Beyond 12"".
+ */
 function conversionRange({ profiles }: AttackOutline): number {
   const converting = profiles.filter(({ enabled, keywords }) => enabled && keywords.conversion)
   const rules = converting.flatMap(({ owner }) =>
@@ -161,7 +164,7 @@ function situationLines(situation: ThreatSituation, outline: AttackOutline, cove
   return lines.filter(([holds]) => holds).map(([, text]) => text)
 }
 
-/** An assumption with the name of its switch before it, unless it contains that already. */
+/** Puts the name of its switch before an assumption, without repeating what both contain. */
 function underName(name: string, text: string): string {
   if (name.endsWith(`: ${text}`)) return name
   const [head, tail] = text.split(': ', 2)
@@ -180,7 +183,7 @@ export function assumptionsOf(
   const byThemselves = [outline.attacker, outline.defender]
     .flatMap(({ effects }) => effects.filter(({ auto, byCharge, fx }) => auto || byCharge || fx?.standing))
     .flatMap(({ specs }) => specs.flatMap((spec) => spec.assumes))
-  // Changes by hand that came along when the sides were swapped don't count in the other role.
+  // Skip manual changes for the other role: they are left over from before the player swapped the sides.
   const byHand = (who: string, role: SideRole, keys: readonly string[]) =>
     keys.flatMap((key) => {
       const fx = customFxDef(key)

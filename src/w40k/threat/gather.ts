@@ -31,11 +31,11 @@ import type { SideForce, SideSupporter, SideUnit } from './sides'
 export interface GatheredEffect {
   fx: RuleEffect
   from: 'detachment' | 'army' | 'unit' | 'support'
-  /** The unit whose ability, Enhancement or Upgrade it is. */
+  /** The unit whose ability, Enhancement or Upgrade gives the effect. */
   owner?: SideUnit
-  /** The Enhancement or Upgrade that gives the effect, even if a supporter carries it. */
+  /** The Enhancement or Upgrade that gives the effect, even if another unit of the list carries it. */
   enhancement?: Enhancement
-  /** The printed rule. */
+  /** Text of the rule, as printed. */
   text: string
 }
 
@@ -54,7 +54,7 @@ interface DetachmentsOfFaction {
   detachments: readonly Detachment[]
 }
 
-/** The detachments of the side's faction and, for an ally, those of its list that admit it. */
+/** The list's detachments from the side's own faction and, for an allied unit, those that bring it into the list. */
 function detachmentSources(force: SideForce): DetachmentsOfFaction[] {
   const { factionId, roster } = force
   const all = factionOf(force)?.detachments ?? []
@@ -80,7 +80,7 @@ export const stratagemsOf = memoByRecord((force: SideForce): GatheredStratagem[]
         })),
       ),
     ),
-    // Detachments may have different stratagems of one name.
+    // Compare the effects, too: detachments may have different stratagems with the same name.
     ({ stratagem }) => JSON.stringify([stratagem.name, stratagem.effect]),
   ),
 )
@@ -103,7 +103,7 @@ function effectsOfDetachments(
   const texts = detachments.flatMap(({ rules = [] }) => rules)
   return detRulesFor(factionId, names, textOf).map((fx) => {
     const rule = texts.find(({ name }) => foldName(name) === foldName(fx.ruleName))
-    // An effect that names no units is for those that the rule itself names.
+    // If the effect doesn't say which units it is for, use the units that the rule names.
     const named = fx.appliesTo && Object.keys(fx.appliesTo).length > 0
     const own = named || !rule?.appliesTo ? fx : { ...fx, appliesTo: rule.appliesTo }
     return { fx: own, from: 'detachment', text: rule?.description ?? '' }
@@ -158,7 +158,10 @@ function carries({ unit, entry }: SideUnit, wargear: string): boolean {
   )
 }
 
-/** Whether the effect applies to its owner's unit, and the owner leads a unit that meets the effect's condition. */
+/**
+ * Whether the effect applies to the side's units. If its owner has to lead a unit, also checks whether it leads a
+ * suitable one.
+ */
 function isForUnit({ ledIf, scope }: RuleEffect, { units }: SideForce): boolean {
   if (!supportScopeAdmits(scope, units)) return false
   if (!ledIf) return true
@@ -196,8 +199,8 @@ const sectionOf = ({ ruleName }: RuleEffect, { abilities }: Datasheet): string |
   abilities.find(({ name }) => name === ruleName)?.section
 
 /**
- * A unit has only some of the abilities in a section. Two that would count for the same attacks exclude each other, and
- * the player chooses.
+ * The key that lets the player pick only one of the abilities in a datasheet's section, if they would apply to the same
+ * attacks.
  */
 function rivalry(fx: RuleEffect, others: readonly RuleEffect[], sheet: Datasheet): string | undefined {
   const section = sectionOf(fx, sheet)
@@ -206,7 +209,7 @@ function rivalry(fx: RuleEffect, others: readonly RuleEffect[], sheet: Datasheet
   return section && others.some(isRival) ? `of:${section}` : undefined
 }
 
-/** Effects that would always be on can be switched off if the player picks from their section. */
+/** Turns effects that are always on into switches if the player chooses from their section of the datasheet. */
 function asPicked(effects: readonly RuleEffect[], sheet: Datasheet): RuleEffect[] {
   const holding = effects.filter((fx) => (fx.auto || fx.standing) && sectionOf(fx, sheet))
   return effects.map((fx) => {
@@ -252,7 +255,7 @@ function enhancementEffects(force: SideForce, owner: SideUnit): GatheredEffect[]
   )
 }
 
-/** A supporter's effect under the supporter's name. It is never on by itself. */
+/** An effect from another unit of the list, named after that unit. The player has to switch it on. */
 function lent(fx: RuleEffect, who: string, situation: string): RuleEffect {
   const { label, ruleName, phases, defenderIf, exclusiveKey, specs } = fx
   const told = fx.note ? [`${situation}: ${fx.note}`] : []

@@ -40,11 +40,13 @@ interface SidesInForce {
   defender: SideInForce
 }
 
-/** The toggles that decide what an exclusive group allows. Only stratagems with further picks can change that. */
+/**
+ * The toggles with the limits of their exclusive groups. Only stratagems that allow extra picks change these limits.
+ */
 const exclusiveToggles = (offers: Offers, active: readonly string[]) =>
   offers.picks.length ? togglesWith(offers, active) : offers.toggles
 
-/** The side without switches that its exclusive groups don't allow: the newest of each group stay. */
+/** Switches off whatever exceeds the limit of its exclusive group, and keeps the newest of each group. */
 function trimmed(side: ThreatSide, offers: Offers): ThreatSide {
   const { activeStratagems: active } = side
   const left = trimExclusive(active, exclusiveToggles(offers, active))
@@ -121,7 +123,10 @@ export function sidesInForce(attack: Attack, before?: SidesInForce & { attack: A
 
 export type ListBonuses = Partial<Record<WeaponStatKey | StatKey, number>>
 
-/** Each change of an effect, with the characteristic of the list that may already include it. */
+/**
+ * The fields of an effect, with the characteristic in the list that may already include them. `sign`: -1 if a bonus
+ * lowers the characteristic.
+ */
 const PAID: [
   field: keyof EffectSpec & `${string}${'Delta' | 'Ap' | 'Improve'}`,
   key: keyof ListBonuses,
@@ -136,7 +141,7 @@ const PAID: [
   ['saveImprove', 'Sv', -1],
 ]
 
-/** Removes from the effects what the list's own figures already include of the same rule. */
+/** Removes bonuses that the list's figures already include from the same rule, so that they don't count twice. */
 export function withoutListBonuses(
   specs: readonly EffectSpec[],
   { fx, standing = [] }: OfferedEffect,
@@ -144,7 +149,7 @@ export function withoutListBonuses(
 ): readonly EffectSpec[] {
   const paidFor = fx && brought.size ? brought.get(lowerKey(fx.ruleName)) : undefined
   if (!paidFor) return specs
-  // The list only includes what the rule always gives.
+  // The list only includes what the rule always gives, so keep a bonus that comes on top of that.
   const isPaid = (field: keyof EffectSpec) => standing.some((spec) => spec[field] !== undefined)
   const paidYet = { ...paidFor }
   return specs.map((spec) => {
@@ -158,8 +163,7 @@ export function withoutListBonuses(
       if (value > taken) Object.assign(left, { [field]: value - taken })
       else delete left[field]
     }
-    // The list shows a bonus to Hit rolls as a better skill. Take that back, so that the bonus has its limit of 1
-    // again.
+    // The list shows a bonus to Hit rolls as a better skill. Undo that, so that the bonus is limited to +1 again.
     if (spec.hitMod && paidFor.skill && !spec.skillImprove && !isPaid('hitMod'))
       left.skillPaid = paidFor.skill
     return left

@@ -29,7 +29,7 @@ interface AntiKeyword {
   negated?: true
 }
 
-/** An effect against targets that have one of the keywords, or none of them. */
+/** A keyword that only applies against targets with one of the keywords in `any`, or with none of those in `none`. */
 interface ConditionalKeyword {
   any?: readonly string[]
   none?: readonly string[]
@@ -41,13 +41,16 @@ export interface KeywordAnalysis extends Partial<Record<Flag, true>> {
   tags: string[]
   notModelled: string[]
   unknown: string[]
-  /** The only targets of a Hunter weapon, and those barred to it. */
+  /**
+   * Keywords of the only targets that a [HUNTER] weapon may attack. `hunterNotVs`: keywords of targets that it may not
+   * attack.
+   */
   hunterVs?: string[]
   hunterNotVs?: string[]
   conditional?: ConditionalKeyword[]
   /** Extra attacks for every five models of the target. */
   blastPer5?: number
-  /** Extra attacks within half range, and extra damage. */
+  /** Extra attacks within half range. `melta`: extra damage there. */
   rapidFire?: Distribution
   melta?: number
   sustained?: Distribution
@@ -70,7 +73,7 @@ const FLAGS = new Map<string, Flag>(
   }),
 )
 
-/** Keywords that matter elsewhere: to which weapons may fire, and to rules that name them. */
+/** Keywords that don't change the numbers: they decide which weapons may fire, or other rules refer to them. */
 const TAGS = new Map<string, Flag | null>(
   Object.entries({
     psychic: 'psychic',
@@ -176,7 +179,7 @@ const analysisOf = memoize((labels: readonly string[]) => {
   return found
 })
 
-/** Reads the keywords as printed or granted. Lists aren't changed, so each is read once. */
+/** Reads keywords as printed or granted. Results are cached by the list, since these lists never change. */
 export function analyzeKeywords(labels: readonly string[] = NO_KEYWORDS): KeywordAnalysis {
   return analysisOf(labels)
 }
@@ -193,7 +196,7 @@ const betterDice = (a: Distribution | undefined, b: Distribution | undefined): D
 const joined = <T>(a: T[] | undefined, b: T[] | undefined): T[] | undefined =>
   a && b ? [...a, ...b] : (a ?? b)
 
-/** Both analyses as one: the better dice of each kind, and all that either has. */
+/** Combines two analyses. If both have a value for the same keyword, the better one is used. */
 function merged(a: KeywordAnalysis, b: KeywordAnalysis): KeywordAnalysis {
   const both: KeywordAnalysis = {
     ...a,
@@ -213,7 +216,7 @@ function merged(a: KeywordAnalysis, b: KeywordAnalysis): KeywordAnalysis {
 
 const keywordSet = memoize((keywords: readonly string[]) => new Set(keywords.map(lowerKey)))
 
-/** The analysis with all that its conditions grant against a target with these keywords. */
+/** Adds the conditional keywords that apply against a target with these keywords. */
 export function againstKeywords(analysis: KeywordAnalysis, target: readonly string[]): KeywordAnalysis {
   if (!analysis.conditional) return analysis
   const has = (keyword: string) => keywordSet(target).has(lowerKey(keyword))
@@ -223,8 +226,9 @@ export function againstKeywords(analysis: KeywordAnalysis, target: readonly stri
 }
 
 /**
- * Adds keywords to a weapon. `now`: all that it has then. `more`: only what they add. If it already has a keyword, the
- * higher value counts, or its own is raised.
+ * Adds keywords to those of a weapon. If it already has a keyword, the higher value is used, or its own is increased by
+ * `raise`.
+ * `now`: all keywords of the weapon. `more`: only what was added.
  */
 export function withGained(held: KeywordAnalysis, gained: KeywordAnalysis, raise = 0) {
   const now = merged(held, gained)
@@ -254,7 +258,7 @@ export interface KeywordSituation {
   defenderModels?: number
 }
 
-/** The weapon with what its keywords change against this target. */
+/** Applies a weapon's keywords against a target that has the keywords `target`. */
 export function applyKeywords(
   weapon: WeaponInput,
   analysis: KeywordAnalysis,
@@ -277,7 +281,7 @@ export function applyKeywords(
     if (keywords.some(has) !== Boolean(negated))
       after.critWoundOn = Math.min(after.critWoundOn ?? 6, threshold)
   }
-  // A spotter only helps a unit that has remained stationary.
+  // A spotter only helps a stationary unit, so take the unit as stationary if it has one.
   const still = situation.stationary || (situation.noLineOfSight && situation.indirectSpotter)
   if (fx.heavy && still && !situation.engaged) after.hitMod = (after.hitMod ?? 0) + 1
   if (fx.lance && situation.charged) after.woundMod = (after.woundMod ?? 0) + 1

@@ -10,7 +10,7 @@ import type { EffectSpec, RuleEffect, WeaponInput } from './records'
 /** What the tests need to know of an attacking weapon. */
 export interface TestedWeapon {
   input: Pick<WeaponInput, 'name' | 'damage'>
-  /** As printed, or by a granted keyword. */
+  /** Whether the weapon has the [PSYCHIC] keyword, printed or granted. */
   psychic: boolean
   printedKeywords: readonly string[]
 }
@@ -70,7 +70,7 @@ export function defenderIfMatches(
   return maxToughnessBelow === undefined || toughest(others) < maxToughnessBelow
 }
 
-/** Whether the effect is for one of these units, or for their keywords taken together. */
+/** Whether the effect applies to one of these units, or to all of them if their keywords are combined. */
 export function ruleAdmits(
   { appliesTo }: Pick<RuleEffect, 'appliesTo'>,
   units: readonly Datasheet[],

@@ -7,8 +7,8 @@ import { weaponKindOf } from './offers'
 import { imposingOf, targetOf, withTargetChange } from './target'
 
 /**
- * Everything that the engine reads of the two sides, except for the single weapons. At every tap, the app tries out
- * each switch on the screen, so parts that a switch doesn't change are reused from the previous attack.
+ * Both sides of an attack, prepared for the engine except for the effects on each weapon. After every tap, the app
+ * tries out each switch on the screen, so parts that a switch doesn't change are reused from the previous attack.
  */
 export interface AttackOutline extends AttackContext {
   attack: Attack

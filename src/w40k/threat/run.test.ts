@@ -55,7 +55,7 @@ const picked = (faction: string, name: string, more: Partial<SideSetup> = {}): S
   ...more,
 })
 
-/** Keeps each side out of the cache: another detachment list makes another force. */
+/** Numbers the detachment names, so that each side is a new force instead of one from the cache. */
 let fresh = 0
 const side = (faction: string, name: string, more: Partial<SideSetup> = {}): ThreatSide =>
   resolveSide(picked(faction, name, { detachmentNames: [`none ${fresh++}`], ...more }), [], '11e')!.side
@@ -76,8 +76,8 @@ const toggle = (run: ThreatRun, name: string) =>
     (row) => row.name === name,
   )
 
-describe('units as printed', () => {
-  test('the average damage of Necron Warriors against Intercessors is right, in the open and in cover', () => {
+describe('units from the game data', () => {
+  test('Necron Warriors deal an average of 1.85 damage to Intercessors in the open, and 1.48 in cover', () => {
     const warriors = side('necrons', 'Necron Warriors')
     const target = side('space-marines', 'Intercessor Squad')
     const open = shoot(warriors, target, { halfRange: true })
@@ -90,7 +90,7 @@ describe('units as printed', () => {
     expect(covered.trail[0]).toContain('hits on 5+ (BS 4+, cover -1 BS)')
   })
 
-  test('a unit is a PSYKER because of one of its models only while it has that model', () => {
+  test('a unit has the PSYKER keyword of one of its models only while that model is in the unit', () => {
     const greyfax = side('imperial-agents', 'Inquisitor Greyfax')
     const stake = (seekers: number) => {
       const comp = { counts: { 'Way Seeker': seekers }, weapons: {} }
@@ -122,7 +122,7 @@ describe('units as printed', () => {
     expect(inUse(fought({ enabledWeapons: [other] }))).toEqual([other])
   })
 
-  test('a model with a weapon of its own does not use the one that all carry', () => {
+  test('a model with a special melee weapon doesn’t also use the standard weapon of its unit', () => {
     const counts = (more: Partial<SideSetup> = {}) =>
       runThreat(side('aeldari', 'Striking Scorpions', more), side('orks', 'Boyz'), 'fight', {}).math.map(
         ({ input }) => [input.name, input.count],
@@ -134,7 +134,7 @@ describe('units as printed', () => {
     expect(counts({ disabledWeapons: ["Scorpion's claw"] })).toEqual([['Scorpion chainsword', 5]])
   })
 
-  test('a model shoots with its pistols or its other weapons, as the player likes; a vehicle with all', () => {
+  test('a model shoots with either its pistols or its other weapons, as the player chooses, but a vehicle with all of them', () => {
     const fired = (faction: string, name: string, more: Partial<SideSetup> = {}) =>
       shoot(side(faction, name, more), side('orks', 'Boyz')).math.map(({ input }) => [
         input.count,
@@ -180,12 +180,15 @@ describe('units as printed', () => {
     ['space-marines', 'Tarantula Sentry Battery', 4, 3],
     ['tau-empire', 'Drone Sentry Turret', 5, 5],
     ['aeldari', 'Firestorm', 6, 3],
-  ])('Overwatch hits by the datasheet’s own rule, in cover too: %s, %s', (faction, name, roll, skill) => {
-    const covered = { overwatch: true, defenderInCover: true }
-    const { trail, assumptions } = shoot(side(faction, name), side('orks', 'Boyz'), covered)
-    expect(trail[0]).toContain(`hits on ${roll}+ (BS ${skill}+`)
-    expect(assumptions[0]).toContain(`unmodified ${roll}`)
-  })
+  ])(
+    'Overwatch uses the Hit roll from the unit’s datasheet, even against a target in cover: %s, %s',
+    (faction, name, roll, skill) => {
+      const covered = { overwatch: true, defenderInCover: true }
+      const { trail, assumptions } = shoot(side(faction, name), side('orks', 'Boyz'), covered)
+      expect(trail[0]).toContain(`hits on ${roll}+ (BS ${skill}+`)
+      expect(assumptions[0]).toContain(`unmodified ${roll}`)
+    },
+  )
 
   test.each([
     ['When this unit fires with the Fire Overwatch Stratagem, unmodified Hit rolls of 4+ score hits.', 4],
@@ -197,7 +200,7 @@ describe('units as printed', () => {
     expect(overwatchRoll({ view, effects: [{ specs: [attack({ overwatchOn: 2 })] }] })).toBe(2)
   })
 
-  test('the assumptions tell from which distance a Conversion weapon scores its Critical Hits', () => {
+  test('the assumptions say how far away a Conversion weapon’s target must be for its Critical Hits', () => {
     const fortress = side('leagues-of-votann', 'Hekaton Land Fortress', {
       comp: { counts: {}, weapons: { 'Hekaton Land Fortress': { 'SP heavy conversion beamer': 1 } } },
     })
@@ -211,16 +214,20 @@ describe('units as printed', () => {
   test.each([
     ['infantry', 'orks', 'Big Mek', 1 / 3],
     ['a vehicle', 'genestealer-cults', 'Goliath Truck', 1],
-  ])('a hazard roll costs %s', (_, faction, name, wounds) => {
-    const damage = () => shoot(side(faction, name), side('space-marines', 'Intercessor Squad')).expSelfDamage
-    expect(damage()).toBeCloseTo(wounds, 6)
-    said.units.set(name, [rule('Rites', [attack({ hazardMod: 1 })], { auto: true })])
-    expect(damage()).toBeCloseTo(wounds / 2, 6)
-    said.units.set(name, [rule('Rites', [attack({ rerollHazard: true })], { auto: true })])
-    expect(damage()).toBeCloseTo(wounds / 3, 6)
-  })
+  ])(
+    'failed hazard rolls damage the attacker, but less with a modifier or a re-roll: %s',
+    (_, faction, name, wounds) => {
+      const damage = () =>
+        shoot(side(faction, name), side('space-marines', 'Intercessor Squad')).expSelfDamage
+      expect(damage()).toBeCloseTo(wounds, 6)
+      said.units.set(name, [rule('Rites', [attack({ hazardMod: 1 })], { auto: true })])
+      expect(damage()).toBeCloseTo(wounds / 2, 6)
+      said.units.set(name, [rule('Rites', [attack({ rerollHazard: true })], { auto: true })])
+      expect(damage()).toBeCloseTo(wounds / 3, 6)
+    },
+  )
 
-  test('a weapon’s keywords also count against the faction that they name', () => {
+  test('an Anti keyword also works against the target’s faction keywords', () => {
     const daemonifuge = side('adepta-sororitas', 'Daemonifuge')
     const critical = (target: ThreatSide) =>
       runThreat(daemonifuge, target, 'fight', {}).math.map(({ input }) => input.critWoundOn ?? 6)
@@ -264,7 +271,7 @@ describe('units as printed', () => {
   })
 })
 
-test('a Feel No Pain that is in force is not listed as left out', () => {
+test('a conditional Feel No Pain isn’t listed as left out once an effect applies it', () => {
   const held = 'conditional Feel No Pain 5+ (Guardian Organism) not auto-applied'
   const notes = () =>
     shoot(side('space-marines', 'Intercessor Squad'), side('tyranids', 'Tyrant Guard')).defender.notes
@@ -296,7 +303,7 @@ describe('effects', () => {
   const warriors = 'Necron Warriors'
   const target = () => side('space-marines', 'Intercessor Squad')
 
-  test('a bonus that the list already includes counts once', () => {
+  test('a bonus that the list’s figures already include isn’t added again', () => {
     const detachmentNames = ['Cursed Legion']
     const destroyers = 'Skorpekh Destroyers'
     const strengths = () =>
@@ -309,7 +316,7 @@ describe('effects', () => {
     expect(strengths()).toEqual(before)
   })
 
-  test('cover counts for a unit whose leader’s bonus to Hit rolls the list shows as a better skill', () => {
+  test('cover makes hits harder even if the list shows a leader’s bonus to Hit rolls as a better skill', () => {
     const cult = list(
       [
         entry('squad', { unitId: 'neophyte-hybrids' }),
@@ -325,7 +332,7 @@ describe('effects', () => {
     expect(hits({ defenderInCover: true })).toContain('hits on 4+ (BS 4+, cover -1 BS, +1 to the roll)')
   })
 
-  test('a better skill of the unit is kept beside such a leader, though the list shows no more than 2+', () => {
+  test('a Crusade bonus to the skill adds to a leader’s bonus to Hit rolls, though the list shows 2+ at best', () => {
     const crusade = crusadeCard({
       honours: [{ kind: 'weapon-mod', weapon: 'Boltgun', mods: ['Finely Balanced'] }],
     })
@@ -357,7 +364,7 @@ describe('effects', () => {
     expect(damage(['str+1'])).toBeGreaterThan(stronger)
   })
 
-  test('Feel No Pain against psychic attacks makes no model worse off', () => {
+  test('a Feel No Pain against psychic attacks doesn’t replace a better general one', () => {
     said.units.set('Intercessor Squad', [
       rule('Endure', [defense({ fnp: 4 }), defense({ fnpVsPsychic: 5 })], { auto: true }),
     ])
@@ -379,7 +386,7 @@ describe('effects', () => {
     expect(perModel!.map(({ fnp }) => fnp === 4)).toEqual(woundTrack.map((wounds) => wounds === 3))
   })
 
-  test('a bodyguard protects the other characters, and loses only its own invulnerable save', () => {
+  test('a character can protect the other characters of its unit but not itself, and loses only its own invulnerable save', () => {
     const faction = 'space-marines'
     const squad = entry('squad', { unitId: idOf(faction, 'Intercessor Squad') })
     const led = ['Captain', 'Lieutenant'].map((name) =>
@@ -397,7 +404,7 @@ describe('effects', () => {
     expect(saves.slice(-3)).toEqual(['null null', 'null null', '4 null'])
   })
 
-  test('a rule that leaves DAMNED models out leaves them out even beside their leader', () => {
+  test('a rule that excludes DAMNED units doesn’t affect them, even if their leader benefits', () => {
     const appliesTo = { excludeKeywords: ['DAMNED'] }
     const faction = 'chaos-space-marines'
     const mob = entry('mob', { unitId: idOf(faction, 'Cultist Mob') })
@@ -414,7 +421,7 @@ describe('effects', () => {
     expect(shoot(target(), led).math[0]!.defender.toughness).toBe(3)
   })
 
-  test('a second bonus to the roll is marked as having no effect, but further picks never are', () => {
+  test('a second +1 to Hit rolls is marked as having no effect, but a stratagem for extra picks never is', () => {
     const faction = getFactionData('11e', 'necrons')!
     const forAll = ({ stratagems = [] }: Detachment) => stratagems.filter(({ appliesTo }) => !appliesTo)
     const detachment = faction.detachments!.find((row) => forAll(row).length > 1)!
@@ -434,7 +441,7 @@ describe('effects', () => {
     expect(toggle(shooting, 'wound+1')!.noEffect).toBeUndefined()
     expect(toggle(shooting, more!.name)).toMatchObject({ mathable: true })
     expect(toggle(shooting, more!.name)!.noEffect).toBeUndefined()
-    // The stratagem of the other phase has neither a switch nor an effect, until its phase is back.
+    // In the Shooting phase, a stratagem for the Fight phase has neither a switch nor an effect, but it stays active.
     expect(toggle(shooting, fight!.name)).toBeUndefined()
     expect(shooting.math[0]!.input.woundMod).toBeUndefined()
     const fighting = runThreat(...sides(), 'fight', {})
@@ -442,7 +449,7 @@ describe('effects', () => {
     expect(fighting.math[0]!.input.woundMod).toBe(1)
   })
 
-  test('of several exclusive choices only the newest stays on, and further picks allow two', () => {
+  test('only the newest of several exclusive switches stays on, or the newest two if an extra pick is allowed', () => {
     const switches = ['One', 'Two', 'Three'].map((name) => ({
       ...CUSTOM_FX[0]!,
       name,
@@ -491,7 +498,7 @@ function repeated(
   return { marks: marks.sort(), charge: fingerprint(charged.result) !== fingerprint(base.result) }
 }
 
-test('a run finds the same switches without effect as repeating it for each switch does', () => {
+test('the switches marked as having no effect are exactly those that don’t change a complete run', () => {
   const random = seededRandom(5)
   const pick = <T>(values: readonly T[]): T => values[Math.floor(random() * values.length)]!
   const factions = ['space-marines', 'orks', 'necrons', 'thousand-sons', 'tyranids', 'astra-militarum']
@@ -555,7 +562,7 @@ describe('several attackers', () => {
     return { resolved, run: runThreat(resolved.side, target.side, 'shooting', {}) }
   }
 
-  test('strike in turn; one without a unit is left out', () => {
+  test('all attackers strike in turn, except for one without a unit', () => {
     const own = current()
     const { rows, together } = compareAttackers('11e', state, [], target, own)
     expect(rows.map(({ run }) => Boolean(run))).toEqual([true, false, true])
@@ -569,7 +576,7 @@ describe('several attackers', () => {
     ])
   })
 
-  test('run again only if something that affects them has changed', () => {
+  test('an attacker is calculated again only if something that affects it has changed', () => {
     const rosters: never[] = []
     const third = (next: typeof state) =>
       compareAttackers('11e', next, rosters, target, current()).rows[2]!.run

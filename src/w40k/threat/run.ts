@@ -35,7 +35,7 @@ export interface ThreatRun {
   defenderToggles: readonly EffectToggle[]
   attackerCustom: readonly EffectToggle[]
   defenderCustom: readonly EffectToggle[]
-  /** Whether cover affects a weapon that fires, and whether the charge changes the figures. */
+  /** Whether cover affects a weapon that fires. `chargeAffects`: whether charging changes the figures. */
   coverAffects: boolean
   chargeAffects: boolean
   assumptions: readonly string[]
@@ -80,7 +80,7 @@ export function fingerprint(result: AttackResult | null): string {
   ].join('|')
 }
 
-/** Identifies what a side is offered: a switch can matter merely because it adds options. */
+/** Identifies the switches that a side is offered, since switching one on can matter merely because it adds others. */
 export const togglesKey = (toggles: readonly EffectToggle[]): string =>
   toggles.map(({ name, exclusiveMax }) => `${name}${exclusiveMax ? `#${exclusiveMax}` : ''}`).join('|')
 
@@ -116,7 +116,9 @@ function comparison({ outline, strikes, result, memory }: Base) {
     picks.filter(({ toggle }) => side.activeStratagems.includes(toggle.name)).length
   const offerText = (own: readonly SideInForce[]) => own.map((side) => togglesKey(togglesOf(side))).join('|')
 
-  /** Single re-rolls tie the weapons together: one that a weapon spends is missing for the next. */
+  /**
+   * Compares all weapons at once if there are single re-rolls: one that a weapon spends is missing for the next weapon.
+   */
   function sameTogether(theirs: readonly Strike[]): boolean {
     const shared = rerollTokensOf(theirs.map(({ input }) => input))
     const own = theirs.map(({ input, defender }) => attackFigures(input, defender, shared))
@@ -278,7 +280,7 @@ export function runThreat(
 
 export type TogetherRun = Pick<ThreatRun, 'defenderModels' | 'expSelfDamage'> & { result: AttackResult }
 
-/** The attackers of several runs, one after another; null where they don't attack the same target. */
+/** The result of several attackers that strike one after another; null if none attacks or their targets differ. */
 export function runTogether(runs: readonly (ThreatRun | null)[]): TogetherRun | null {
   const firing = runs.filter((run): run is ThreatRun => Boolean(run?.result && run.math.length))
   const groups = firing.map(({ math }) => ({

@@ -8,7 +8,7 @@ import { FNP_NAME, INVULN_NAME } from '@/w40k/lists/stats/saves'
 type InvulnKind = WeaponKind
 type FnpKind = 'damage' | 'mortals' | 'psychic'
 
-/** The best rolls by kind of attack; 7 stands for none. */
+/** The best save rolls against each kind of attack; 7 means none. */
 export interface Saves {
   invuln: Record<InvulnKind, number>
   fnp: Record<FnpKind, number>

@@ -61,7 +61,7 @@ export const modelCountIn = ({ units }: SideForce): number =>
 
 export interface ThreatSide {
   force: SideForce
-  /** The names of what is switched on, the latest last. */
+  /** The names of all switches that the player has changed from their default, the latest last. */
   activeStratagems: readonly string[]
   disabledWeapons: readonly string[]
   enabledWeapons: readonly string[]
@@ -76,7 +76,10 @@ export interface ResolvedSide {
 
 type Pick3 = Pick<RosterUnit, 'enhancementName' | 'enhancementDetachment' | 'upgradeName'>
 
-/** The Enhancement or Upgrade that a unit carries: the one that the player picked here, or else the one in its list. */
+/**
+ * The Enhancement or Upgrade that a unit carries: the one that the player picked in the simulator, or else the one in
+ * its list.
+ */
 function unitPick(
   edition: EditionId,
   factionId: string,
@@ -117,7 +120,7 @@ function musteredUnit(roster: Roster, entry: RosterUnit): Datasheet | undefined 
     rosterDatasheet(roster, entry) ?? printed,
     gains,
   )
-  // A leader of the legion's daemons may count as one of them.
+  // An Enhancement can replace the faction keyword of a character that leads a legion's daemons.
   const ofCard = factionKeywordLine(unit, entry.attachedToUid && entry.enhancementName)
   if (!gained.length && !lost.length && !ofCard.granted.length) return unit
   return { ...unit, keywords, cardFactionKeywords: ofCard.keywords }

@@ -24,7 +24,7 @@ const three: ThreatState = {
 }
 const order = (state: ThreatState) => attackerSlots(state).map(({ ui }) => ui.unitId)
 
-test('each attacker keeps its moves, and all share the cover of their target', () => {
+test('each attacker keeps its own moves, such as a charge, but all share the target’s cover', () => {
   const second = editAttacker(three, 1)
   expect([second.attacker.unitId, second.situation]).toEqual([
     'b',
@@ -65,7 +65,7 @@ test('switching a firing mode on switches the others of its weapon off', () => {
   })
 })
 
-test('a card that two detachments share is offered once, and others with the same name are marked as twins', () => {
+test('an Enhancement that two detachments share is offered once, and different ones with the same name are marked as twins', () => {
   const card = (points: number) => ({ name: 'Crown', points, text: 'Shines.' })
   const options = enhancementOptions([
     { name: 'One', enhancements: [card(10)] },

@@ -81,7 +81,7 @@ export const soleAttacker = (state: ThreatState, attacker: SideSetup): ThreatSta
 })
 
 interface Switched {
-  /** The name of the profile, and of the weapon whose firing modes exclude each other. */
+  /** The name of the profile. `baseName`: the name of its weapon, whose profiles exclude each other. */
   name: string
   baseName: string
   enabled: boolean
@@ -109,7 +109,7 @@ export function toggleWeaponProfile(
 export interface EnhancementOption {
   key: string
   name: string
-  /** The detachment. */
+  /** The name of the detachment. */
   from: string
   points?: number
   pointsTbd?: boolean

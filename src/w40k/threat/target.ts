@@ -13,7 +13,7 @@ import type { SideForce, SideUnit } from './sides'
 
 // The unit under attack, with the changes that its own effects and the attacker's make to it.
 
-/** Which models a defence reaches; all when `slots` is absent. */
+/** The models that a defence protects: those that `slots` marks, or all if it is absent. */
 interface Reach {
   slots?: readonly boolean[]
   /** Whether changes other than saves apply to the whole unit. */
@@ -37,7 +37,7 @@ export interface TargetChange {
 export interface TargetInForce {
   profile: DefenderProfile
   defences: readonly DefensiveEffect[]
-  /** With all defences that name no weapon; the others wait until a weapon attacks. */
+  /** Includes all defences that apply against every weapon. The others are added for each attacking weapon. */
   input: DefenderInput
 }
 
@@ -61,7 +61,7 @@ function reachOf(
   const led = units.length > 1
   const { appliesTo } = fx ?? {}
   const members = spec.memberAnyKeywords
-  // A rule that leaves some units out may reach those that they are attached to.
+  // A rule that excludes some units can protect a unit that they are attached to, so check each model.
   const scope = members
     ? { keywords: [...members] }
     : fx?.memberScoped

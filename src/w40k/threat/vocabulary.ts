@@ -18,7 +18,10 @@ const printedBy = memoByRecord(
   ({ name, units }: Faction): ReadonlySet<string> => new Set([name, ...units.flatMap(wordsOf)].map(fold)),
 )
 
-/** Checks the side's own faction first, since reading the datasheets of all factions takes a while. */
+/**
+ * Whether any datasheet prints the keyword. Checks the side's own faction first, since reading all factions takes a
+ * while.
+ */
 function isPrinted(keyword: string, { edition, factionId }: SideForce): boolean {
   const own = getFactionData(edition, factionId)
   if (own && printedBy(own).has(keyword)) return true
@@ -47,7 +50,7 @@ const isLedBy = (phrases: readonly string[], { units }: SideForce): boolean =>
   units.some((unit) => unit.character && supportScopeAdmits({ phrases }, [unit]))
 
 /**
- * The effects whose conditions the side meets. A condition that depends on a player's choice is added to their
+ * The effects whose conditions the side meets. A condition that depends on a player's choice is added to the effect's
  * assumptions.
  */
 export function withUnitTests(

@@ -5,7 +5,7 @@ export interface TextBlock {
   /** Name of the section or option. */
   name?: string
   option?: true
-  /** More than one may be taken. */
+  /** The player can combine this option with others. */
   free?: true
 }
 
@@ -59,7 +59,7 @@ export function textBlocksOf(text: string): TextBlock[] {
       })
     else if (heading || shouted) blocks.push({ text: rest ?? line, name: label!, option: true, free: true })
     else blocks.push({ text: rest ?? line, ...(name && { name: label }) })
-    // The options may come after a line about something else.
+    // Keep looking for the options: a line about something else may come before them.
     const isDue: boolean = choosing === true && !blocks.some((block) => block.option)
     if (!option && !heading) choosing = isDue || CHOOSING.test(line)
     if (!option) together = /\beach on top of\b|\btwo of the following\b|\broll one or two D6\b/.test(line)

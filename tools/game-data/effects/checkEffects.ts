@@ -10,12 +10,14 @@ import { wordsOf } from './findEffects'
 import type { FoundEffect } from './found'
 import { keywordsOf, type Vocabulary } from './rules'
 
-// Checks that every effect found for the simulator can take place, and that none is always on if a player decides about
-// it.
+// Checks that every effect found for the simulator can apply to some unit, and that none is always on if a player has
+// to decide about it.
 
 const DECIDED = /\bonce per\b|\bpick(?:s|ed)?\b|\bchoose\b|\bcan use\b|\broll (?:a|one|two|\d+) ?D\d/i
 
-/** Doubtful effects that somebody has checked: the key of the text, then its place. */
+/**
+ * Keys of the texts whose doubtful effects somebody has checked. In the file, each key is followed by the text's place.
+ */
 const confirmed = () =>
   new Set(
     readFileSync(join(import.meta.dirname, 'confirmed.txt'), 'utf8')
@@ -23,7 +25,7 @@ const confirmed = () =>
       .map((line) => line.split(' ')[0]),
   )
 
-/** Rules rarely make their own unit's attacks worse, except on damaged models. */
+/** Whether the effect makes its own unit's attacks worse. Rules rarely do so, except on damaged models. */
 const weakensItself = ({ specs }: FoundEffect): boolean =>
   specs.some(
     ({ side, hitMod = 0, woundMod = 0, assumes }) =>
@@ -94,7 +96,7 @@ const chosenWords = (factions: readonly Faction[]): string[] =>
     ]),
   ])
 
-/** `factions` are all whose datasheets can be met in a battle, including the Combat Patrol boxes. */
+/** `factions` are all that can take part in a battle, including the Combat Patrol boxes. */
 export function effectBreaches(
   { files, told, untold, problems }: FoundEffects,
   factions: readonly Faction[],
@@ -115,7 +117,7 @@ export function effectBreaches(
       for (const word of wordsIn(effect)) if (!isKnown(word)) unknown.set(word, faction.id)
       const { appliesTo, scope } = effect
       const asked = JSON.stringify(appliesTo ?? scope)
-      // An army may also contain other factions' units.
+      // Look for matching units in all factions, since an army may also contain other factions' units.
       const isReached =
         reached.get(asked) ??
         (scopeWords({

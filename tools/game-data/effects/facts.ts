@@ -7,7 +7,9 @@ const CAN =
   /\bcan (?:still |also )*(?:(?:shoot|charge|declare a charge|start Actions?)(?:, | and | or )?)*shoot(?: and charge)?\b[^.;]*?\b(?:after|although|though|in a turn in which) (?:it|they|this unit|that unit|the unit)[^.;]*/gi
 const CONDITIONS = /\b(?:if|unless|once per|pick|until|choose|when|whenever|spend)\b/i
 
-/** Undefined if it can only do so sometimes. */
+/**
+ * Whether a text lets the unit shoot after it Fell Back or Advanced. Undefined if it never does so, or only sometimes.
+ */
 export function abilityFactsOf(text: string): AbilityFacts | undefined {
   for (const sentence of sentencesIn(text)) {
     const [said] = sentence.match(CAN) ?? []

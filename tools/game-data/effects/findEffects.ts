@@ -78,7 +78,7 @@ export function findEffects(
     factions.flatMap(({ id, units }) => [...units, ...beside(id).units].flatMap(wordsOf)),
   )
 
-  /** Undefined if the text has no effect. */
+  /** Reads the effects of a text, or returns the earlier result for the same text. */
   function read(kind: TextKind, place: string, text: string, own: readonly string[], all = own) {
     const id = `${kind}|${text}`
     const before = found.get(id)
@@ -199,7 +199,7 @@ function rulesOf(faction: Faction, detachment: Detachment, factions: readonly Fa
   return printer?.detachments?.find(({ name }) => name === detachment.name)?.rules
 }
 
-// ---- The list for people ----
+// ---- The readable list of effects ----
 
 const told = (value: unknown): string => (typeof value === 'object' ? JSON.stringify(value) : String(value))
 

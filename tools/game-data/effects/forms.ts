@@ -27,7 +27,7 @@ import { excludedKeywordsIn, KEYWORDS_PATTERN, keywordsIn, WHO_PATTERN } from '.
 
 type Form = [source: string, read: (match: string[], sentence: string) => PhraseToken | PhraseToken[] | null]
 
-/** The first form that matches counts, so longer ones stand before shorter ones of the same kind. */
+/** The first form that matches is used, so longer forms come before shorter ones of the same kind. */
 export const PHRASE_FORMS: Form[] = [
   // ---- Whose attacks ----
   [
@@ -266,7 +266,7 @@ export const PHRASE_FORMS: Form[] = [
     ([, list], sentence) => (/re-roll/.test(sentence) ? change(rerolls(list!)) : null),
   ],
   [`(?:regains?|heals?) (?:up to )?\\w+(?:\\+\\d)? (?:lost )?wounds?`, () => nothing],
-  // ---- Whom it hits ----
+  // ---- Which attacks and targets ----
   [`on a \\d(?:\\+|-\\d)?`, ([all]) => assumption(`the roll was ${all!.slice(5)}`)],
   [
     `(?:that target |against )(?:the )?closest eligible (?:target|enemy unit)`,
@@ -474,7 +474,7 @@ export const PHRASE_FORMS: Form[] = [
     `(?:while|if|when|whenever|unless|once|after|as long as|provided|where|each time|in a turn in which|in the turn in which|in a phase in which|at the start of|at the end of|at half range|within|from|below) [^,.;]*`,
     ([all]) => (mentionsSimulatedValue(all!) ? null : assumption(all!)),
   ],
-  // ---- Models and units named without anything else ----
+  // ---- Models and units named on their own ----
   [`(${WHO_PATTERN})(?![\\w'])`, ([, who]) => subject('group', who!)],
   // ---- Words that join phrases ----
   [

@@ -3,7 +3,7 @@ import type { PhraseToken, RuleSubject } from './phrases'
 import { condition, subject } from './tokens'
 import { readWho, WHO_PATTERN } from './who'
 
-// Cuts a sentence into phrases. If it contains words that match no form, no effect of its text counts.
+// Splits a sentence into phrases. If some words match no form, none of the text's effects are used.
 
 const ABOUT = new RegExp(`(?<![\\w'])${WHO_PATTERN}(?![\\w'])`, 'g')
 
@@ -52,7 +52,10 @@ export interface Lexed {
 
 const escaped = (text: string) => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
 
-/** Keywords are recognised by their capitals, so only names may be written in either case. */
+/**
+ * Matches a weapon's name with or without capitals. Keywords have to match exactly: they are recognised by their
+ * capitals.
+ */
 const anyCase = (name: string) =>
   escaped(name).replace(/[a-zà-ÿ]/g, (letter) => `[${letter}${letter.toUpperCase()}]`)
 
@@ -69,7 +72,10 @@ function weaponForm(weapons: readonly string[]): RegExp | undefined {
   )
 }
 
-/** "bolt pistols and boltguns" is a single subject, and "except X and Y" a single condition. */
+/**
+ * Adds a weapon's name to the tokens. "bolt pistols and boltguns" becomes a single subject, "except X and Y" a single
+ * condition.
+ */
 function takeWeapon([, except, before, name, behind]: RegExpExecArray, tokens: PhraseToken[]): void {
   const names = [name!.toLowerCase()]
   const earlier = tokens.at(-1)?.type === 'break' ? tokens.at(-2) : undefined

@@ -6,9 +6,9 @@ export interface SentencePart {
   subjects: ChangeSubject[]
   changes: StatedChanges[]
   conditions: PhraseCondition[]
-  /** Conditions that come with the subject, before any change. They stay with the subject. */
+  /** Conditions before the first change. They also apply to later parts about the same subject. */
   own: PhraseCondition[]
-  /** The word that joins it to the part before. */
+  /** The word that joins this part to the previous one. */
   joined: string
   instead?: boolean
 }
@@ -62,7 +62,10 @@ export function sentencePartsOf(tokens: readonly PhraseToken[]): {
   return { parts, shared }
 }
 
-/** In "Wound rolls of 1, or any of them while …", the better part counts, and the player doesn't choose. */
+/**
+ * Whether the part only varies what another one gives, as in "Wound rolls of 1, or any of them while …". The better of
+ * the two then applies, and the player doesn't choose.
+ */
 const isMore = ({ changes }: SentencePart, parts: readonly SentencePart[]): boolean =>
   (['fnp', 'invuln'] as const).some(
     (save) =>

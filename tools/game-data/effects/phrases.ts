@@ -7,18 +7,18 @@ export type Characteristic = 'a' | 's' | 'd' | 'ap' | 't' | 'sv' | 'skill' | 'bs
 
 /** Who a phrase is about. */
 export interface RuleSubject {
-  /** "kind": those with certain keywords among the units that the text is about. */
+  /** "kind": units with certain keywords, among those that the text is about. */
   who: 'model' | 'unit' | 'friends' | 'enemy' | 'named' | 'kind'
   /** For friendly units: the keywords that they need, and those that exclude them. */
   phrases?: string[]
   excluded?: string[]
   /** For models: only those with one of these keywords. */
   members?: string[]
-  /** For friendly units and models: not the one that has the rule. */
+  /** Excludes the unit or model that has the rule, as in "other friendly units". */
   others?: true
   /** Only models with the keywords, not their whole unit. */
   modelsOnly?: boolean
-  /** "That unit", even if the text is about a model. */
+  /** Means the whole unit ("that unit"), even if the text is about a model. */
   group?: true
   /** "They", which can also mean attacks. */
   plural?: true
@@ -45,7 +45,7 @@ export interface StatedChanges {
   intoSix?: true
   critHitOn?: number
   critWoundOn?: number
-  /** Every success of that roll is critical. */
+  /** Every successful Hit roll is critical; below, every successful Wound roll. */
   allHitsCrit?: true
   allWoundsCrit?: true
   keywords?: string[]
@@ -85,7 +85,7 @@ export interface PhraseCondition {
   /** Only while leading one of these units, or any unit if the list is empty. */
   led?: string[]
   charged?: true
-  /** An enemy's attacks, as far as they target the unit. */
+  /** Only those of an enemy's attacks that target the unit. */
   suffered?: true
   /** Doesn't apply to the weapons of models with these keywords. */
   membersNot?: string[]

@@ -139,15 +139,15 @@ test('“the other CHARACTER models” excludes the model that has the rule', ()
   expect(readText(text, 'ability').effects).toMatchObject([{ memberScoped: true, ownerExcluded: true }])
 })
 
-describe('what a player decides', () => {
+describe('effects that a player decides about', () => {
   test.each([
     'Once per battle, when this unit is picked to fight, its melee attacks have [LANCE] until the end of the phase.',
     'Once per battle, at the start of the Fight phase, this unit can use this ability. Until the end of the phase, its melee attacks have [LANCE].',
-  ])('is never always on: %s', (text) => {
+  ])('an effect that a player decides about gets a switch: %s', (text) => {
     expect(read(text)).toEqual(['switch attack {scopeKind:melee,addKeywords:[LANCE]}'])
   })
 
-  test('options exclude each other under their names, unless the player takes two', () => {
+  test('named options exclude each other, unless the player takes two', () => {
     const text =
       'At the start of the Fight phase, choose one of the following.\nSeeking Shriek: Until the end of the phase, attacks made by this unit have [IGNORES COVER].\nPiercing Shriek: Until the end of the phase, attacks made by this unit have +1 AP.'
     expect(read(text)).toEqual([
@@ -168,13 +168,13 @@ describe('a text is read whole or not at all', () => {
     'Melee attacks made by this unit have +1 S, and wobble on unmodified Hit rolls of 2+.',
     'Attacks made by this unit have +1 to Hit rolls. The same goes for friendly units near it.',
     'Re-roll Wound rolls for ranged attacks made by this unit against INFANTRY units, and for its melee attacks against VEHICLE units.',
-  ])('%s', (text) => {
+  ])('if part of a text isn’t understood, none of its effects are used: %s', (text) => {
     const { effects, support, unread } = readText(text, 'ability')
     expect([effects, support]).toEqual([[], []])
     expect(unread).toHaveLength(1)
   })
 
-  test('a weapon counts by its name, and keywords by their capitals', () => {
+  test('a weapon is recognised by its name, and a keyword by its capitals', () => {
     const text = "While it is Empowered, this model's storm lance weapons have [RAPID FIRE 2]."
     expect(read(text, 'ability', ['storm lance'])).toEqual([
       'switch attack {weaponIf:{nameIncludes:[storm lance]},addKeywords:[RAPID FIRE 2]}',
@@ -214,7 +214,7 @@ describe('stratagems', () => {
     ])
   })
 
-  test('a choice is offered as options, a target becomes part of the keyword', () => {
+  test('a choice becomes two options, and a condition on the target becomes part of the weapon keyword', () => {
     expect(
       effectOf('Melee attacks made by your unit have [LANCE] or [LETHAL HITS], as you choose.')!.options,
     ).toHaveLength(2)
@@ -224,7 +224,7 @@ describe('stratagems', () => {
     expect(spec!.addKeywords).toEqual(['LETHAL HITS: MONSTER/VEHICLE'])
   })
 
-  test('an effect with a condition of its own becomes an option in addition to the rest', () => {
+  test('an effect with its own condition becomes an option that also includes the unconditional effects', () => {
     const { options = [] } = effectOf(
       'Attacks made by your unit have +1 S. If you spend 1YP, they have +1 AP as well.',
     )!

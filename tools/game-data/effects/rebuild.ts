@@ -1,9 +1,8 @@
 /**
- * Reads the rules texts of the carried data again, after a change of a reader or a row alone:
- *
- *     npx tsx --tsconfig tools/tsconfig.json tools/game-data/effects/rebuild.ts
- *
- * `npm run data` does the same for data that it just built.
+ * Reads the effects in the app's rules texts again. Run it if only the code that reads them or a hand-written row has
+ * changed.
+ * Usage: `npx tsx --tsconfig tools/tsconfig.json tools/game-data/effects/rebuild.ts`
+ * `npm run data` includes this step.
  */
 import { join } from 'node:path'
 import { builtinEffectBreaches, builtinEffects } from './carried'

@@ -8,7 +8,7 @@ import type { FoundEffect, TextEffects } from './found'
 
 export type Vocabulary = ReadonlySet<string>
 
-/** Texts may use the plural of a unit's keyword, or the singular if the card has the plural. */
+/** The keyword as cards print it, even if the text uses its singular or plural. */
 const printed = (words: string, vocabulary: Vocabulary): string | undefined =>
   [words, words.replace(/S$/, ''), `${words}S`].find((form) => vocabulary.has(form.toLowerCase()))
 
@@ -49,7 +49,7 @@ const KEYWORD_LISTS = new Set([
   'phrases',
 ])
 
-/** A record with all keywords of units as cards print them. */
+/** Returns a copy of a record in which all keywords of units are written as on the cards. */
 export function withPrintedKeywords<T>(value: T, known: Vocabulary, key = ''): T {
   if (typeof value !== 'object' || !value) return value
   if (KEYWORD_LISTS.has(key)) {
@@ -78,8 +78,8 @@ const listed = (keywords: readonly string[]) => keywords.join(' or ')
 const CHARGED = 'your unit made a Charge move this turn'
 
 /**
- * The effects of stratagems can't depend on the target. Such a condition becomes part of the weapon keyword, or a
- * condition of the change.
+ * Converts an effect of a stratagem. Its condition on the target becomes part of the weapon keyword, or a condition of
+ * each change, since the effects of stratagems have no such condition themselves.
  */
 function forTarget(effect: FoundEffect): EffectSpec[] {
   const { defenderIf, ledIf } = effect
@@ -146,7 +146,7 @@ const GRANT =
   /^([^.]*?)\b(your unit|that unit|your model|that (?:[\w' ]+ )?model|it) (?:has|gains) the ([A-Z][A-Z' -]*(?: and [A-Z][A-Z' -]*)*) keywords?\b(.*)/i
 const PICKED = /\bpick one friendly [^.]*?\bmodel\b(?: \((?:excluding )?([^)]*?)(?: excluded)?\))?/i
 
-/** Keywords that the target gains, so that rules that ask for them hold. */
+/** Keywords that the stratagem gives to its target, so that rules for these keywords apply to it. */
 export function keywordsGrantedIn(text: string): Pick<Counted, 'grants'> {
   for (const sentence of text.split(/(?<=\.)\s+/)) {
     const [, before = '', subject = '', list = '', tail = ''] = GRANT.exec(sentence) ?? []
@@ -168,7 +168,10 @@ export function keywordsGrantedIn(text: string): Pick<Counted, 'grants'> {
 
 const COUNTS: Record<string, number> = { one: 1, two: 2 }
 
-/** "Pick one augmentation from the X Detachment rule … beside any that it has already." */
+/**
+ * How many more options of a rule the stratagem allows: "Pick one augmentation from the X Detachment rule … beside any
+ * that it has already."
+ */
 export function extraPicksIn(text: string): Pick<Counted, 'extraPicks'> {
   const flat = text.replace(/\s+/g, ' ')
   const more = /\bpick (one|two|\d) (?:additional|extra|more)? ?\w+\b/i.exec(flat) ?? undefined

@@ -6,7 +6,7 @@ const MORE = new RegExp(
 const SIGNAL =
   /\b(?:Hit|Wound|Damage) rolls?\b|\b(?:Damage|Strength|Attacks|Toughness|Save) characteristic|Armour Penetration|invulnerable save|re-roll|\[[A-Z]|[+-]\d (?:A|S|D|AP|WS|BS|T|Save|Attacks?|Strength|Damage|Toughness|Armour Penetration)\b|(?:Ballistic|Weapon) Skill|Feel No Pain|Benefit of Cover|\bStealth\b|Critical (?:Hit|Wound)|\bhits? on unmodified\b|\b(?:to|from|of) the (?:Damage|Strength|Attacks|Toughness) of\b|\bthe (?:Damage|Strength|Attacks|Toughness)\b.* by \d/
 
-/** Whether a sentence speaks of a number that the simulator knows. */
+/** Whether a sentence mentions a value that the simulator calculates with. */
 export function mentionsSimulatedValue(text: string): boolean {
   const clean = text
     .replace(/\b(?:if|while) [^,.;]*(?:has|have) the Benefit of Cover/g, '')

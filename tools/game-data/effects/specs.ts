@@ -152,7 +152,7 @@ export interface ChangeResult {
   spec: Spec
   /** Who benefits. "everyone" means all friendly units, no matter which has the rule. */
   who: RuleSubject | 'everyone'
-  /** The enemy that it is about. */
+  /** The enemy unit that the change is about. */
   enemy?: RuleSubject
 }
 

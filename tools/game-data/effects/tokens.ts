@@ -33,7 +33,7 @@ export const valueForEach = (list: string, value: number): Partial<Record<Charac
   Object.fromEntries(
     (list.match(new RegExp(`\\b(?:${LETTER})\\b`, 'g')) ?? []).map((name) => [LETTERS[name]!, value]),
   )
-/** Changes that don't affect an attack. */
+/** Characteristics and rolls that don't affect an attack. */
 export const OTHER_STATS =
   '(?:Move|Leadership|Objective Control|Ld|OC|M|Wounds?|W|range|Range|(?:the )?(?:Advance|Charge)(?: and (?:Advance|Charge))? rolls?)'
 
@@ -86,15 +86,18 @@ export const subject = (
 const ROLL =
   '(?:Hit|Wound|Damage|Advance|Charge|Battle-shock|Leadership|invulnerable saving|saving|hazard|Hazardous|Desperate Escape|psychic|Surge|Dark Pact)'
 const ITEM = `(?:(?:the|their|its|any|every|all|one|a|both|those|of|each|that unit's|this unit's) )*${ROLL}(?: (?:rolls?|tests?|throws?))?(?: of \\d)?`
-/** "Wound rolls of 1, or any Wound roll while …" is two changes. */
+/**
+ * Matches a list of rolls to re-roll. It ends before ", or any", which begins another change: "Wound rolls of 1, or any
+ * Wound roll while …".
+ */
 export const REROLL_ITEMS = `${ITEM}(?:(?:, or(?! any )|, and|,(?! or any )| or(?! any )| and) (?:re-rolls? )?${ITEM})*`
 
-/** "Hit roll, Wound roll or saving throw" */
+/** Matches a list such as "Hit roll, Wound roll or saving throw". */
 export const SINGLE_ROLLS = `(?:Hit|Wound|Damage) roll(?:(?:, | or )(?:(?:Hit|Wound|Damage) roll|saving throw))*`
 export const rollKinds = (text: string): RollKind[] =>
   (text.match(/Hit|Wound|Damage/g) ?? []).map((word) => word.toLowerCase() as RollKind)
 
-/** "Hit rolls of 1 and Wound rolls of 1", "one Hit roll or one Wound roll". */
+/** Reads which rolls can be re-rolled: "Hit rolls of 1 and Wound rolls of 1", "one Hit roll or one Wound roll". */
 export function rerolls(text: string): StatedChanges {
   const items = text.match(new RegExp(ITEM, 'g')) ?? []
   const kinds = items.flatMap(

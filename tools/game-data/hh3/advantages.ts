@@ -1,8 +1,8 @@
 import type { HH3PrimeAdvantage, HH3StatMod } from '@/hh3/data/records'
 import { LEGION_LISTS } from './lists.ts'
 
-// The prime advantages: who may take each one, and what it does. The catalogues only have this in conditions for their
-// own program and in sentences.
+// The prime advantages: who may take each one, and what it does. The catalogues only state this in sentences, and in
+// conditions for a roster program.
 
 const NO_COMMAND = ['High Command', 'Command', 'Warlord', 'Lord of War']
 
@@ -34,7 +34,7 @@ const TERMINATORS = [
 
 const OF_LEGIONS = { legionGate: [...LEGION_LISTS, 'blackshields', 'shattered-legions'] }
 
-/** A Sergeant becomes a Champion. */
+/** Makes a Sergeant a Champion, with better characteristics. */
 const PROMOTED: HH3StatMod[] = [
   ...['A', 'WS', 'LD'].map((stat) => ({ stat, scope: 'sergeant', add: 1 })),
   { stat: 'Type', scope: 'sergeant', gains: 'Champion' },

@@ -53,7 +53,7 @@ test('the Thousand Sons have 1 more Willpower than is printed, on their datashee
   expect(sheets.map(([model]) => model!.statline!.WP)).toEqual(['10', '10'])
 })
 
-test('all who fight as Thousand Sons can nullify a psychic power, except transports', () => {
+test('every unit that fights as Thousand Sons can nullify a psychic power, except vehicles', () => {
   const canNullify = (legion: string, place: string, name: string) => {
     const force = forceWith({ legion }, [], { [`primary/${place}#0`]: name })
     return armyReactionCards(data, force).some(({ reaction }) => reaction.name === 'Nullify')
@@ -74,7 +74,7 @@ test.each([
   expect(unitReactionRefusal(card!.reaction, { ...row!, name, condition: newCondition() })).toBeUndefined()
 })
 
-test('a battle reminds all units of a Legion of what its rite gives them, at its moment', () => {
+test('players are reminded of the rules that a Legion’s rite gives to its units when these rules apply', () => {
   const scars = forceWith({ legion: 'white-scars' }, [], { 'primary/Troops#0': 'Tactical Squad' })
   const due = dueHH3Reminders(battleUnits(data, scars, 0), { phase: 'start', subPhase: 'effects' }, 0)
   expect(due.map(({ trigger, units }) => [trigger.rule, ...units])).toEqual([
@@ -84,7 +84,7 @@ test('a battle reminds all units of a Legion of what its rite gives them, at its
   const byRite = data.battle!.tacticas!.flatMap(({ rules }) => rules.map(({ name }) => name))
   const survivors = data.forceSystem!.oaths!.find(({ faction }) => faction === 'shattered-legions')!
   const ofSurvivors = survivors.options.map(({ name }) => name)
-  // These are already covered by the cost of a reaction, the datasheets and the survivors' own Legions.
+  // These rules need no reminder: the cost of a reaction, the datasheets and the survivors' own Legions cover them.
   expect([...byRite, ...ofSurvivors].filter((name) => !told.has(name))).toEqual([
     'Tactical Flexibility',
     'Cult Arcana',

@@ -20,10 +20,10 @@ import { grantedSlots, type HH3Slot } from '@/hh3/lists/slots'
 import type { UnitInSlot } from '@/hh3/lists/unitInSlot'
 import { data, keyOffering, ownForce } from './testing/served.ts'
 
-// A model can change through its advantage, its army and its picks. Everything that depends on what it is has to
-// follow.
+// A model's type and characteristics can change with its advantage, its army and its options. Everything that depends
+// on them has to change, too.
 
-/** A unit in a slot of a force of its own list, or of a Legion. */
+/** Puts a unit in a slot of a new force: one of the unit's own list, or of `army.legion`. */
 function seated(
   list: string,
   name: string,
@@ -53,25 +53,28 @@ test.each([
   ['dark-angels', 'Tactical Squad', 'Sergeant', 'Terranic greatsword'],
   ['salamanders', 'Veteran Tactical Squad', 'Veteran Sergeant', 'Drakenscale'],
   ['space-wolves', 'Cataphractii Terminator Squad', 'Cataphractii Terminator Sergeant', 'Frost axe'],
-])('a Master Sergeant of the %s can have what Champions can have', (legion, squad, sergeant, item) => {
-  const config = { choices: {} as Record<string, Record<string, number>> }
-  const plain = seated('legiones-astartes', squad, { config }, { legion })
-  config.choices[keyOffering(plain.unit, sergeant, item)] = { [item]: 1 }
-  const promoted = seated('legiones-astartes', squad, { config, advantage: 'Master Sergeant' }, { legion })
-  const issues = ({ force, detachment, fill, unit }: UnitInSlot) =>
-    gateIssues(unit, fill.config, offerCtxFor(data, force, detachment, fill))
-  expect(
-    [offered(plain, sergeant), offered(promoted, sergeant)].map((names) => names.includes(item)),
-  ).toEqual([false, true])
-  expect([issues(plain).length, issues(promoted).length]).toEqual([1, 0])
-  expect(modelsInForce(promoted).map(({ statline }) => /Champion/.test(statline!.Type!))).toEqual([
-    true,
-    false,
-  ])
-})
+])(
+  'a Master Sergeant of the %s can take items that only Champions can have',
+  (legion, squad, sergeant, item) => {
+    const config = { choices: {} as Record<string, Record<string, number>> }
+    const plain = seated('legiones-astartes', squad, { config }, { legion })
+    config.choices[keyOffering(plain.unit, sergeant, item)] = { [item]: 1 }
+    const promoted = seated('legiones-astartes', squad, { config, advantage: 'Master Sergeant' }, { legion })
+    const issues = ({ force, detachment, fill, unit }: UnitInSlot) =>
+      gateIssues(unit, fill.config, offerCtxFor(data, force, detachment, fill))
+    expect(
+      [offered(plain, sergeant), offered(promoted, sergeant)].map((names) => names.includes(item)),
+    ).toEqual([false, true])
+    expect([issues(plain).length, issues(promoted).length]).toEqual([1, 0])
+    expect(modelsInForce(promoted).map(({ statline }) => /Champion/.test(statline!.Type!))).toEqual([
+      true,
+      false,
+    ])
+  },
+)
 
 test.each([
-  // Any model of another Legion can have this one. In the Sons of Horus, only Champions can.
+  // Any model of another Legion can have this item. In the Sons of Horus, only Champions can.
   ['legiones-astartes', 'Tactical Squad', 'Sergeant', 'sons-of-horus', 'Banestrike combi-bolter'],
   ['alpha-legion', 'Headhunter Kill Team', 'Headhunter Prime', 'alpha-legion', 'Venom Sphere'],
   ['legiones-astartes', 'Rapier Battery', 'Rapier Crew', 'salamanders', 'Drakenscale'],
@@ -100,10 +103,13 @@ test('a model that is faster in other armour loses the rule that makes it slow',
 test.each([
   ['imperial-fists', 'Evander Garrius', 'Feel No Pain (5+)', "The Tyrant's Regalia"],
   ['legio-custodes', 'Ares Gunship', 'Shrouded (5+)', 'Eclipse Shield'],
-])('%s, %s: %s isn’t a rule of its own, since %s says when it applies', (list, name, rule, teller) => {
-  const rules = effectiveRules(seated(list, name)).map((each) => each.name)
-  expect([rules.includes(rule), rules.includes(teller)]).toEqual([false, true])
-})
+])(
+  '%s, %s: %s isn’t listed as a rule of its own, since %s says when it applies',
+  (list, name, rule, teller) => {
+    const rules = effectiveRules(seated(list, name)).map((each) => each.name)
+    expect([rules.includes(rule), rules.includes(teller)]).toEqual([false, true])
+  },
+)
 
 test.each([
   ['word-bearers', true],
@@ -150,7 +156,7 @@ test.each<[string, Partial<HH3Roster>, HH3FillConfig, Record<string, string>, st
     {},
     'Eternal Warrior (1)',
   ],
-])('%s, with %o: the provenance’s rule no longer applies with %o', (name, army, config, stats, rule) => {
+])('a %s in an army with %o loses the provenance’s rule if it has %o', (name, army, config, stats, rule) => {
   const names = (seat: UnitInSlot) => effectiveRules(seat).map((each) => each.name)
   const seat = seated('imperialis-militia', name, { config }, army)
   expect(modelsInForce(seat)[0]!.statline).toMatchObject(stats)
@@ -165,14 +171,14 @@ test('gene-crafted Exo-riggers are neither Heavy nor Light', () => {
   expect(grenadier!.statline!.Type).toBe('Infantry')
 })
 
-test('what a provenance gives to a gun’s crew doesn’t apply to the gun', () => {
+test('a rule that a provenance gives to a gun’s crew doesn’t apply to the gun', () => {
   const seat = seated('imperialis-militia', 'Heavy Ordnance Battery', {}, { subFaction: 'Cyber-augmetics' })
   expect(effectiveRules(seat).find(({ name }) => name === 'Eternal Warrior (1)')!.models).toEqual([
     'Militia Gunner',
   ])
 })
 
-test('beasts among Irregulars don’t change', () => {
+test('a provenance that makes Irregulars stronger doesn’t change their beasts', () => {
   const troop = (army: Partial<HH3Roster>) =>
     modelsInForce(seated('imperialis-militia', 'Beastmaster Troop', {}, army))
   const strength = (models: ReturnType<typeof troop>) => models.map(({ statline }) => Number(statline!.S))
@@ -202,7 +208,7 @@ test('industrial weapons are for Exo-riggers, and each detachment can only have 
   expect(repeated.map(({ length }) => length)).toEqual([0, 1])
 })
 
-test('a patrol pays only once for the armour of each Sentinel', () => {
+test('Armoured Sentinels are chosen once, for all models of a patrol', () => {
   const { unit } = seated('imperialis-militia', 'Sentinel Patrol')
   const armour = 'Replace with Armoured Sentinels'
   const config = {
@@ -224,19 +230,22 @@ test.each([
   ['raven-guard', 'Dark Fury Squad', { modelCounts: { 'Chooser of the Slain': 2 } }, 1],
   ['solar-auxilia', 'Rapier Section', { subCounts: { 'Rapier Crew': 3 } }, 2],
   ['solar-auxilia', 'Rapier Section', {}, 0],
-])('%s: of the Sergeants of a %s with %o one is promoted, and %i stay', (list, name, config, others) => {
-  const seat = seated(list, name, { config, advantage: 'Master Sergeant' })
-  const [row] = battleUnits(data, seat.force, 0)
-  const isLeader = ({ statline }: HH3Model) => statline!.Type!.includes('Sergeant')
-  const leaders = modelsOf(row!.unit).filter(isLeader)
-  expect(leaders.map(({ min }) => min)).toEqual(others ? [others, 1] : [1])
-  expect(
-    modelsInForce(seat)
-      .filter(isLeader)
-      .map(({ statline }) => statline),
-  ).toEqual(leaders.map(({ statline }) => statline))
-  expect(championModels(row!.unit)).toEqual([leaders.at(-1)!.name])
-})
+])(
+  '%s: in a %s with %o, only one Sergeant is promoted, and %i stay as they are',
+  (list, name, config, others) => {
+    const seat = seated(list, name, { config, advantage: 'Master Sergeant' })
+    const [row] = battleUnits(data, seat.force, 0)
+    const isLeader = ({ statline }: HH3Model) => statline!.Type!.includes('Sergeant')
+    const leaders = modelsOf(row!.unit).filter(isLeader)
+    expect(leaders.map(({ min }) => min)).toEqual(others ? [others, 1] : [1])
+    expect(
+      modelsInForce(seat)
+        .filter(isLeader)
+        .map(({ statline }) => statline),
+    ).toEqual(leaders.map(({ statline }) => statline))
+    expect(championModels(row!.unit)).toEqual([leaders.at(-1)!.name])
+  },
+)
 
 test('Exo-riggers in saved forces keep their industrial weapons', () => {
   const { force, unit } = seated(
@@ -302,16 +311,16 @@ test.each([
   ['raven-guard', 'legiones-astartes', 'Delegatus', 'Corvid Pattern Jump Pack', 'Deep Strike'],
   ['white-scars', 'white-scars', 'Mounted Stormseer', 'Stormcalling', 'Move Through Cover'],
   ['space-wolves', 'space-wolves', 'Caster of Runes', 'Runecasting', 'Caster of Runes'],
-  // This replaces the (6+) that he has by himself.
+  // Replaces the Shrouded (6+) that Magnus has without this discipline.
   ['thousand-sons', 'thousand-sons', 'Magnus the Red', 'Telekinesis', 'Shrouded (4+)'],
-])('%s: %s %s with %s has %s', (legion, list, name, pick, rule) => {
+])('in a force of the %s, the unit %s/%s with %s has the rule %s', (legion, list, name, pick, rule) => {
   const { unit } = seated(list, name)
   const key = keyOffering(unit, unit.models[0]!.name, pick)
   const seat = seated(list, name, { config: { choices: { [key]: { [pick]: 1 } } } }, { legion })
   expect(effectiveRules(seat).map((each) => each.name)).toContain(rule)
 })
 
-test('a trait of the Mechanicum only describes its benefit for those who get it', () => {
+test('the text of a Mechanicum trait is only shown for units that get the trait’s benefit', () => {
   const told = (name: string) =>
     seated('mechanicum', name)
       .unit.models[0]!.weaponGroups!.flatMap(({ options }) => options)
@@ -320,7 +329,7 @@ test('a trait of the Mechanicum only describes its benefit for those who get it'
   expect(told('Triaros Armoured Conveyor')).toBeUndefined()
 })
 
-test('Paragon of Metal and Malefic change the models that have them', () => {
+test('Paragon of Metal and Malefic change the statline of the models that have them', () => {
   const [thanatar] = modelsInForce(
     seated('mechanicum', 'Thanatar Siege Maniple', { advantage: 'Paragon of Metal' }),
   )
@@ -334,11 +343,14 @@ test('Paragon of Metal and Malefic change the models that have them', () => {
 test.each([
   [0, 'Sergeant models only'],
   [1, undefined],
-])('a Thallax Cohort with %i Praetorians can have a Master Sergeant: %s', (praetorians, refusal) => {
-  const config = { modelCounts: { 'Thallax Praetorian': praetorians } }
-  const choices = primeAdvantageChoices(seated('mechanicum', 'Thallax Cohort', { config }))
-  expect(choices.find(({ advantage }) => advantage.name === 'Master Sergeant')!.blocked).toBe(refusal)
-})
+])(
+  'a Thallax Cohort needs a Praetorian to have a Master Sergeant (with %i, the refusal is: %s)',
+  (praetorians, refusal) => {
+    const config = { modelCounts: { 'Thallax Praetorian': praetorians } }
+    const choices = primeAdvantageChoices(seated('mechanicum', 'Thallax Cohort', { config }))
+    expect(choices.find(({ advantage }) => advantage.name === 'Master Sergeant')!.blocked).toBe(refusal)
+  },
+)
 
 test('printed wargear can’t be chosen, and a unit saved with one piece picked still has the others', () => {
   const config = { choices: { 'Anacharis Scoria#0': { 'Overcharge Reactors': 1 } } }
@@ -355,7 +367,7 @@ test.each([
   ['Heavy Ordnance Battery', []], // the carriage of its gun is Bulky
   ['Infantry Troop', ['Infiltrate (18)']],
   ['Reconnaissance Troop', ['Infiltrate (18)']], // more than the 9" of its own
-])('a Voidbourne %s infiltrates as a whole, or not: %j', (name, expected) => {
+])('a Voidbourne %s can only infiltrate if all of its models can: %j', (name, expected) => {
   const rules = effectiveRules(seated('imperialis-militia', name, {}, { subFaction: 'Voidbourne' }))
   expect(rules.flatMap((rule) => (rule.name.startsWith('Infiltrate') ? rule.name : []))).toEqual(expected)
 })
@@ -372,16 +384,19 @@ test.each<[string, string, string | undefined, string, Record<string, string>]>(
   ['Tactical Squad', 'The Broken Helix', 'Clone', 'Legionary', { S: '4', A: '1', LD: '6', CL: '6', IN: '6' }],
   ['Tactical Squad', 'The Broken Helix', 'Aberrant', 'Legionary', { S: '5', A: '2', LD: '6', WP: '6' }],
   ['Tactical Squad', 'The Broken Helix', 'Aberrant', 'Sergeant', { S: '4', A: '1', LD: '8', WP: '7' }],
-  // The oath only changes models that lose Line or Vanguard by it.
+  // The Broken Helix only changes models from which it takes the Line or Vanguard rule.
   ['Tactical Support Squad', 'The Broken Helix', 'Aberrant', 'Legionary', { S: '4', A: '1', LD: '7' }],
   ['Assault Squad', 'The Flesh is Weak', undefined, 'Sergeant', { Type: 'Automata (Sergeant, Antigrav)' }],
   ['Rhino', 'The Flesh is Weak', undefined, 'Rhino', { 'Transport Capacity': '15' }],
-])("a warband's %s under %s, %s: the %s is changed", (name, oath, choice, model, cells) => {
-  const army = { legion: 'blackshields', oaths: [oath], ...(choice && { oathChoices: { [oath]: choice } }) }
-  const seat = seated('legiones-astartes', name, {}, army)
-  const { statline, vehicle } = modelsInForce(seat).find((each) => each.name === model)!
-  expect(statline ?? vehicle).toMatchObject(cells)
-})
+])(
+  'in a warband’s %s, the oath %s (%s) determines the characteristics of the %s',
+  (name, oath, choice, model, cells) => {
+    const army = { legion: 'blackshields', oaths: [oath], ...(choice && { oathChoices: { [oath]: choice } }) }
+    const seat = seated('legiones-astartes', name, {}, army)
+    const { statline, vehicle } = modelsInForce(seat).find((each) => each.name === model)!
+    expect(statline ?? vehicle).toMatchObject(cells)
+  },
+)
 
 test.each([
   ['imperialis-militia', 'Feral Warriors', 'Infantry Troop', 'Ogryn Brute Troop'],
@@ -410,14 +425,19 @@ test.each([
   ['iron-hands', 'The Iron-clad', undefined, 'Saturnine Dreadnought', { Type: 'Walker (Heavy, Champion)' }],
   ['ultramarines', 'Logisticae', 'Transport', 'Rhino', { 'Transport Capacity': '14' }],
   ['ultramarines', 'Logisticae', 'Heavy Transport', 'Land Raider Carrier', { 'Transport Capacity': '14' }],
-])('%s: the slot of %s (%s) changes a %s in it', (legion, advantage, advantageRole, name, cells) => {
-  const holder = seated('legiones-astartes', 'Centurion', { advantage, advantageRole }, { legion })
-  const [{ slotKey }] = grantedSlots(data, holder.detachment) as [HH3Slot]
-  const { statline, vehicle } = modelsInForce(seated('legiones-astartes', name, { slotKey }, { legion }))[0]!
-  expect(statline ?? vehicle).toMatchObject(cells)
-})
+])(
+  '%s: the slot that %s adds (%s) changes a %s that fills it',
+  (legion, advantage, advantageRole, name, cells) => {
+    const holder = seated('legiones-astartes', 'Centurion', { advantage, advantageRole }, { legion })
+    const [{ slotKey }] = grantedSlots(data, holder.detachment) as [HH3Slot]
+    const { statline, vehicle } = modelsInForce(
+      seated('legiones-astartes', name, { slotKey }, { legion }),
+    )[0]!
+    expect(statline ?? vehicle).toMatchObject(cells)
+  },
+)
 
-test('Exemplars of a Legion keep to its own tactics', () => {
+test('in a Shattered Legions force, only Exemplars are limited to the tactics of their own Legion', () => {
   const brethren = (slotKey: string) =>
     effectiveRules(seated('imperial-fists', 'Templar Brethren', { slotKey }, { legion: 'shattered-legions' }))
   const slots = ['Elites#0', 'Exemplars of the Legions:Elites#0']
@@ -439,7 +459,7 @@ test.each<[string, Partial<HH3Fill>, Partial<HH3Roster>, string[]]>([
 
 test.each<[string, string, Partial<HH3Roster>, string, string[], number[]]>([
   ['legiones-astartes', 'Tactical Squad', { legion: 'iron-hands' }, 'Return Fire', ['shooting'], [1]],
-  // Once in the turn, whatever the phase.
+  // One reaction in each turn costs a point less, whatever the phase.
   [
     'legiones-astartes',
     'Tactical Squad',
@@ -448,7 +468,7 @@ test.each<[string, string, Partial<HH3Roster>, string, string[], number[]]>([
     ['movement', 'shooting'],
     [0, 1],
   ],
-  // Once in each phase.
+  // One reaction in each phase costs a point less.
   [
     'solar-auxilia',
     'Lasrifle Section',
@@ -457,7 +477,7 @@ test.each<[string, string, Partial<HH3Roster>, string, string[], number[]]>([
     ['movement', 'shooting', 'shooting'],
     [0, 0, 1],
   ],
-  // Only for this reaction, and as often as he makes it.
+  // Fulgrim's Heroic Interventions always cost a point less, but his other reactions don't.
   [
     'emperors-children',
     'Fulgrim Transfigured',
@@ -467,7 +487,7 @@ test.each<[string, string, Partial<HH3Roster>, string, string[], number[]]>([
     [0, 0, 0],
   ],
   ['emperors-children', 'Fulgrim Transfigured', {}, 'Return Fire', ['shooting'], [1]],
-  // Pinned for it, once the side's three points are spent.
+  // The unit can react for no points once the side's three points are spent, but becomes Pinned.
   [
     'imperial-fists',
     'Phalanx Warder-Squad',

@@ -9,8 +9,8 @@ const toldOn = ({ description = '', characteristics = [] }: Node): string =>
   [description, ...characteristics.map(({ $text }) => $text)].join(' ').replace(/\s+/g, ' ')
 
 /**
- * Whether a card has a rule only to explain a weapon or another rule on it: "they gain Feel No Pain (5+) until ...", or
- * "a 4+ Shrouded Roll".
+ * Whether a rule is only on a card to explain a weapon or another rule there: "they gain Feel No Pain (5+) until ...",
+ * or "a 4+ Shrouded Roll".
  */
 export const isExplanation = ({ rules = [], profiles = [] }: Node, name: string): boolean =>
   profiles.some((profile) => isWeapon(profile) && toldOn(profile).includes(name)) ||
@@ -34,7 +34,7 @@ const IRREGULARS = 'Irregulars'
 /** Traits that are missing everywhere in the sources, by the unit's name. */
 const FORGOTTEN = new Map([['Militia Malcador Heavy Tank', ['Imperialis Militia', '[Allegiance]']]])
 
-/** Armies whose own trait applies to everybody but vehicles. */
+/** Armies whose own trait applies to all of their models except vehicles. */
 const OF_ALL = new Map([['anathema-psykana', 'Anathema']])
 
 const DEEP_STRIKE = { name: 'Deep Strike' }
@@ -68,11 +68,11 @@ export function missingRules(
     ...(isOfLegion && !isMachine ? ['[Legiones Astartes]', '[Allegiance]'] : []),
     ...(FORGOTTEN.get(node.name ?? '') ?? []),
   ]
-  // One of the three kinds of Delegatus has the same limit as the others, but not the rule that states it.
+  // Recognise a Delegatus by the limit that all three kinds have: one of them lacks the rule that states it.
   const isDelegate = modifiersOf(node).some(({ modifier }) =>
     /^Only one Delegatus/.test(String(modifier.value)),
   )
-  // The Militia's heavy weapons only belong to its Irregulars by a category.
+  // The Militia's heavy weapons only have "Irregulars" as a category, not as a rule.
   const isIrregular = modifiersOf(node).some(
     ({ modifier }) =>
       modifier.field === 'category' && tree.target(String(modifier.value))?.name === IRREGULARS,
@@ -88,10 +88,7 @@ export function missingRules(
   ]
 }
 
-/**
- * What a detachment requires of its units in battle. The sources only state it on the trait that unlocks the
- * detachment.
- */
+/** Rules that a unit only has in a certain detachment. The sources only state them on the trait that unlocks it. */
 const IN_DETACHMENT = new Map<string, HH3ConditionalRule>([
   ['Arcuitor Magisterium', { name: 'Crux Magisterium', when: { detachment: 'Crux of Judgement' } }],
 ])

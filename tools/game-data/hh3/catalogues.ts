@@ -23,10 +23,13 @@ export interface HeresySources {
   mended: readonly string[]
 }
 
-/** Catalogues of which we have an older version than of the others, in a folder of their own. */
+/** Catalogues of which we only have an older version, in a separate folder. */
 const COMMON = ['Legiones Astartes', 'Horus Heresy 3rd Edition']
 
-/** `dir` either has the two kinds of files in separate folders, or is a copy of the public repository. */
+/**
+ * Reads the newer and the older catalogues. `dir` either has them in separate folders, or is a copy of the public
+ * repository.
+ */
 function readFiles(dir: string): [newer: Catalogues, older: Catalogues] {
   if (existsSync(join(dir, 'legion')))
     return [readCatalogues(join(dir, 'catalogues')), readCatalogues(join(dir, 'legion'))]

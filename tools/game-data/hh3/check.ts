@@ -83,12 +83,12 @@ function unitBreaches(unit: HH3Unit): string[] {
   return [
     ...(unit.roles.length ? [] : ['it has no role']),
     ...bodyBreaches(unit),
-    // Compulsory choices are left to the player, so they are no fault here.
+    // Ignore compulsory choices that haven't been made: they are left to the player.
     ...validateConfig(unit, {}, undefined).filter((text) => !/: choose /.test(text)),
   ]
 }
 
-/** Slots that an oath closes or changes without mentioning it in its text. */
+/** Finds slots that an oath closes or changes, but that its text doesn't mention. */
 function oathBreaches({ name, effect, bansChoices = [], onlyChoices = [], slotSwap }: HH3Oath): string[] {
   const roles = [...bansChoices, ...onlyChoices, ...(slotSwap ? [slotSwap.from, slotSwap.to] : [])]
   return roles.filter((role) => !effect.includes(role)).map((role) => `"${name}" doesn't tell of ${role}`)

@@ -1,10 +1,9 @@
 /**
- * Holds our rules texts against the sources:
- *
- *     npx tsx --tsconfig tools/tsconfig.json tools/game-data/hh3/checkTexts.ts SOURCES [NAME | --checked]
- *
- * Lists texts that share a run of words with a source, and rules that the sources word otherwise than when their text
- * was last checked; with NAME, the wordings of that rule beside our text. `--checked` notes what it lists as right.
+ * Compares our rules texts with the sources:
+ * npx tsx --tsconfig tools/tsconfig.json tools/game-data/hh3/checkTexts.ts SOURCES [NAME | --checked]
+ * Lists texts that share a run of words with a source, and rules whose wording in the sources has changed since their
+ * text was last checked. With NAME, it prints the wordings of that rule beside our text. `--checked` records that all
+ * texts have been checked.
  */
 import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
@@ -71,7 +70,7 @@ const wordingsOf = ({ all }: HeresySources) => wordingsIn(all.flatMap(({ files }
 
 const markOf = (wordings: Iterable<string>): string => wordingHash([...wordings].map(fold).sort().join(' '))
 
-/** Names whose wording no longer has the recorded hash. */
+/** Names of rules whose wording in the sources no longer matches the recorded hash. */
 export function changedNames(
   wordings: ReadonlyMap<string, ReadonlySet<string>>,
   noted: ReadonlyMap<string, string>,

@@ -35,7 +35,7 @@ const names = (items: readonly { name: string }[]) => items.map(({ name }) => na
 const candidates = (force: HH3Roster, slotKey: string) =>
   names(slotCandidates(data, force, 'primary', slotKey).map((each) => each.unit))
 
-test('Kharn can’t have Gorechild in an army with Angron, and a saved one is reported', () => {
+test('Kharn can’t have Gorechild in an army with Angron, and a saved force in which he has it is reported', () => {
   const kharn = { 'primary/High Command#0': 'Kharn the Bloody' }
   const key = keyOffering(unit('Kharn the Bloody'), 'Kharn the Bloody', 'Gorechild Reforged')
   const armed = (more: Record<string, string>) =>
@@ -53,7 +53,7 @@ test('Kharn can’t have Gorechild in an army with Angron, and a saved one is re
   expect(rosterTotals(data, led).issues).toEqual(['Kharn the Bloody: Gorechild Reforged is barred by Angron'])
 })
 
-test('Typhon has his discipline only without Mortarion, on his card and in battle', () => {
+test('Typhon only has his psychic discipline in an army without Mortarion, on his datasheet and in battle', () => {
   const typhon = { 'primary/High Command#0': 'Calas Typhon' }
   const knows = (more: Record<string, string>) => {
     const force = traitors({ legion: 'death-guard' }, [], { ...typhon, ...more })
@@ -87,7 +87,7 @@ test.each([
   expect(rulesAt(place, company)).toContain(rule)
 })
 
-test('the slot of Paragon of Malevolence is for daemon engines, and can’t be combined with Logistical Benefit', () => {
+test('Paragon of Malevolence adds a slot for daemon engines, and can’t be combined with Logistical Benefit', () => {
   const daemons = traitors({ legion: 'daemons-of-the-ruinstorm' }, [], {
     'primary/Command+#0': 'Ruinstorm Daemon Hierarch',
     'primary/Troops+#0': 'Ruinstorm Lesser Daemons',
@@ -105,7 +105,7 @@ test('the slot of Paragon of Malevolence is for daemon engines, and can’t be c
   expect(told).toHaveLength(2)
 })
 
-test('Exemplars can come from any Legion in the force, or only from their officer’s once his wargear shows which it is', () => {
+test('Exemplars can come from any Legion in the force, but once their officer’s wargear shows his Legion, only from that one', () => {
   const force = traitors({ legion: 'shattered-legions', oaths: ['Raven Guard', 'Salamanders'] }, [], {
     'primary/Command+#0': 'Centurion',
   })
@@ -146,7 +146,7 @@ test('a Tank Commander unlocks two detachments of tanks, or one of another kind'
   expect([offered(four), rosterTotals(data, four).issues]).toEqual([offered(two), []])
 })
 
-test('a regiment gives up a reaction for its own, but its allies don’t', () => {
+test('a regiment’s own reaction replaces another one, which its allies can still make', () => {
   const auxilia = traitors({ legion: 'solar-auxilia' }, [], { 'primary/Troops#0': 'Lasrifle Section' })
   const cards = (force: HH3Roster) => armyReactionCards(data, force).map(({ reaction }) => reaction)
   const dealt = (designation?: string) => names(cards({ ...auxilia, designation }))
@@ -256,7 +256,7 @@ test('if two forces fight together, each has the rules of its own primary detach
   ])
 })
 
-test('a character beside the Alpha Legion in his own Legion’s force keeps the rule that he would lose in theirs', () => {
+test('Sigismund keeps Fire Discipline if his Imperial Fists fight beside the Alpha Legion, though he would lose it in an Alpha Legion force', () => {
   const loyal = (legion: string, fielded: Record<string, string>) =>
     traitors({ legion, allegiance: 'loyalist' }, [], fielded)
   const fists = loyal('imperial-fists', { 'primary/High Command#0': 'Sigismund' })
@@ -311,7 +311,7 @@ test.each<[string, HH3Roster, number]>([
     }),
     0,
   ],
-])('extra reaction points are counted for %s', (_, force, extra) => {
+])('a rule for extra reaction points only counts in the armies that it names: %s', (_, force, extra) => {
   expect(extraReactionPoints(battleUnits(data, force, 0))).toBe(extra)
 })
 
@@ -329,7 +329,7 @@ test.each([
   },
 )
 
-test('allies of the Mechanicum may not choose the trait of its primary detachment either', () => {
+test('allied Mechanicum can’t have the same trait as the Mechanicum in the primary detachment', () => {
   const force = traitors({ legion: 'mechanicum' }, [], { 'primary/Command#0': 'Arcuitor Magisterium' })
   const ally = { key: 'allied', defId: 'allied', legion: 'mechanicum', fills: [] }
   const joined = withUnits(

@@ -18,7 +18,7 @@ export interface Converted {
   data: HH3Data
   ids: ReadonlyMap<string, string>
   problems: string[]
-  /** Faults because of which the pack must not be written. */
+  /** Faults that must stop the pack from being written. */
   breaches: string[]
 }
 

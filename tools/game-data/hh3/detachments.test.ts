@@ -11,7 +11,7 @@ import { data, forceWith, ownForce, ultramarinesWithAllies, unit, units, withFil
 
 // Detachments: what unlocks them, how many a force can have, and which units they take.
 
-test('a restricted slot takes exactly the units that it is meant for', () => {
+test('a slot restricted to Myrmidax units takes both kinds of Myrmidons, and no other unit', () => {
   const host = data.forceSystem?.detachments.find(({ id }) => id === 'the-host-of-destruction')
   const [slot] = host?.slots ?? []
   const elites = units.filter(({ roles }) => roles.includes('Elites'))
@@ -75,7 +75,7 @@ test('the doctrine of an allied cohort also unlocks its Tercios', () => {
   expect(tercios('Ultima Pattern Cohort', 'Infantry Tercio')).toBe(2)
 })
 
-test('a household has a Talon for each Scion Aspirant, and one by its paradigm', () => {
+test('a household can have an Armiger Talon for its paradigm, and another for each Scion Aspirant', () => {
   const knights = withUnits(
     { ...ownForce('questoris-familia'), subFaction: 'Questoris Mendicant' },
     { 'primary/Lord of War+#0': 'Knight Questoris' },

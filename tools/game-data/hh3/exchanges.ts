@@ -12,8 +12,8 @@ function leftOf(title: string, { name, ...weapon }: HH3Weapon): HH3Weapon | unde
 }
 
 /**
- * The weapon that the model exchanges in a list. If the title names a "mortifier bolter", that doesn't mean a bolter,
- * too.
+ * The weapon that a model gives up for an option of the group. A title with "mortifier bolter" doesn't also mean a
+ * bolter.
  */
 function givenUpFor({ name: title, default: usual }: HH3OptionGroup, carried: readonly HH3Weapon[]) {
   if (usual !== undefined) return carried.filter(({ name }) => name === usual)
@@ -34,8 +34,9 @@ const usualOf = ({ default: usual, options }: HH3OptionGroup): HH3Weapon[] =>
   options.flatMap(({ name, weapon }) => (name === usual ? (weapon ?? { name, modes: [] }) : []))
 
 /**
- * "One in five may have its bolter exchanged for" is a separate list from the one for the bolter itself, so exchanging
- * it there must also remove the bolter here. The same applies if an oath exchanges it.
+ * Links groups that exchange the same weapon, so that it can only be exchanged once. For example, "One in five may have
+ * its bolter exchanged for" is a separate group from the one for the bolter itself. The same applies if an oath
+ * exchanges it.
  */
 export function withExchanges<T extends HH3OptionGroup>(
   groups: readonly T[],
@@ -66,7 +67,7 @@ export function withExchanges<T extends HH3OptionGroup>(
       const { open: _, ...rest } = group
       const kept = { name: given.name, ...(given.modes.length && { weapon: given }) }
       out[place] = { ...rest, max: 1, default: given.name, ...leaves, options: [kept, ...group.options] } as T
-      // A Legion's own axe replaces the same sword.
+      // Link a Legion's group that exchanges the same weapon: its own axe for the sword, for example.
       for (const [at, { legionGate, default: usual }] of groups.entries()) {
         if (!legionGate || usual !== given.name) continue
         share(out[place]!, place, at, undefined)
@@ -75,11 +76,12 @@ export function withExchanges<T extends HH3OptionGroup>(
       }
       continue
     }
-    // If both arms have the same gun, the nearest list above is meant.
+    // If both arms have the same gun, the title means the one in the nearest group above.
     const isOwner = (each: T) => owners.includes(each) && each.default === given.name
     const at = groups.slice(0, place).findLastIndex(isOwner)
     const owner = out[at]!
-    // If two lists both close a third one, they don't close each other: both exchange what it contains.
+    // It is enough if this group alone closes the owner. If several groups do, they need a shared slot to exclude each
+    // other.
     const closers = groups.filter((other) => isClosedBy(groups[at]!, other))
     if (closers.includes(group) && closers.length === 1) continue
     share(

@@ -24,7 +24,7 @@ import {
   withFill,
 } from './testing/served.ts'
 
-// Forces: what is legal in them, and what provenances, oaths and advantages open.
+// What is legal in a force, and which units and options are available through provenances, oaths and advantages.
 
 test('a Magos can have the prime advantage of the trait that he has chosen', () => {
   const led = forceWith({ legion: 'mechanicum' }, [], { 'primary/Command+#0': 'Magos' })
@@ -39,7 +39,7 @@ test('a Magos can have the prime advantage of the trait that he has chosen', () 
   expect(blocks).toEqual(['Lacrymaerta units only', undefined])
 })
 
-test('an army can have one Hetaeron Guard, and another with a Tribune', () => {
+test('an army can have one Hetaeron Guard, or two if it includes a Tribune', () => {
   const places = { 'primary/Command+#0': 'Shield Captain', 'primary/Troops+#0': 'Custodian Guard Sodality' }
   const issues = (leader: Record<string, string>) => {
     const fielded = withUnits(ownForce('legio-custodes'), { ...places, ...leader }, data)
@@ -53,7 +53,7 @@ test('an army can have one Hetaeron Guard, and another with a Tribune', () => {
   expect(issues({ 'primary/High Command#0': 'Tribune' })).toEqual([])
 })
 
-test('in disgrace every slot is prime for a Petty Warlord, who earns a detachment', () => {
+test('under the oath In Disgrace all are Equal, a squad in any slot can have a Petty Warlord, who unlocks a detachment', () => {
   const sworn = testForce({ legion: 'blackshields', oaths: ['In Disgrace all are Equal'] }, data)
   const squad = withUnits(sworn, { 'primary/Troops#0': 'Tactical Squad' }, data)
   const led = withFill(squad, 'primary', 'Troops#0', { advantage: 'Petty Warlord' })
@@ -163,12 +163,12 @@ test.each<[string, HH3Roster, string[]]>([
   expect(rosterTotals(data, force).issues).toEqual(issues)
 })
 
-test('a printed list is read with the slots that its Warlord opens', () => {
+test('a printed list can be read back even if a unit is only allowed in its slot because of the Warlord', () => {
   const read = parseHH3List(data, hh3RosterToText(data, explorators))
   expect(read).toMatchObject({ issues: [], roster: { detachments: explorators.detachments } })
 })
 
-test('a provenance opens units and upgrades to the Militia', () => {
+test('a provenance makes units and upgrades available to the Militia', () => {
   const militia = (subFaction?: string) =>
     testForce({ legion: 'imperialis-militia', ...(subFaction && { subFaction }) }, data)
   const offered = (force: HH3Roster) =>
@@ -184,7 +184,7 @@ test('a provenance opens units and upgrades to the Militia', () => {
   const mounted = fillSlot(data, survivors, 'primary', 'Transport#0', 'imperialis-militia', rhino.id)
   const verdict = (force: HH3Roster) => rosterTotals(data, force).issues
   expect(verdict(mounted)).toEqual([])
-  // A printed list only shows its provenance by its units.
+  // The provenance must survive printing the list and reading it back.
   const { subFaction, detachments } = mounted
   expect(parseHH3List(data, hh3RosterToText(data, mounted))).toMatchObject({
     issues: [],
@@ -208,7 +208,7 @@ test('a provenance opens units and upgrades to the Militia', () => {
   ])
 })
 
-test('weapons of a provenance are offered under it alone, and a Force Commander brings a second one', () => {
+test('weapons of a provenance are only offered under that provenance, and a Force Commander allows a second one', () => {
   const troop = unit('Infantry Troop')
   const offered = (force: HH3Roster, detKey = 'primary') =>
     offeredGroups(troop, {}, offerCtxFor(data, force, detachmentIn(force, detKey)))
@@ -270,13 +270,13 @@ test('weapons of a provenance are offered under it alone, and a Force Commander 
   ])
 })
 
-test('shattered Legions are told how many Legions they may choose', () => {
+test('a Shattered Legions force with too many Legions is reported', () => {
   const oaths = ['Iron Hands', 'Salamanders', 'Raven Guard', 'Ultramarines']
   const { issues } = rosterTotals(data, { ...ownForce('shattered-legions'), oaths })
   expect(issues).toEqual(['Legions of the Force: at most 3'])
 })
 
-test('shattered Legions have the armouries and heroes of their own survivors', () => {
+test('a Shattered Legions force that has chosen its Legions only has their armouries and heroes', () => {
   const offeredTo = (...oaths: string[]) => {
     const force = { ...ownForce('shattered-legions'), oaths }
     const context = offerCtxFor(data, force, detachmentIn(force, 'primary'))
@@ -306,7 +306,7 @@ test('a Paladin of the Hekatonystika chooses his Order', () => {
   expect([orders({}), orders({ advantage })]).toEqual([[], [6]])
 })
 
-test('a knight of a household makes a vow that his rank allows, and nobody else makes the same', () => {
+test('a household’s knight can only make a vow that his rank allows, and that no other knight has made', () => {
   const [first, second] = ['Lord of War+#0', 'Lord of War+#1']
   const household = withUnits(
     { ...ownForce('questoris-familia'), subFaction: 'Questoris Mendicant' },
@@ -333,7 +333,7 @@ test('a knight of a household makes a vow that his rank allows, and nobody else 
   expect(issuesOf(setFillAdvantage(sworn, 'primary', first, 'Scion Uhlan'))).toHaveLength(1)
 })
 
-test('a Titan without weapons isn’t legal, and its issue leads to it', () => {
+test('a Titan without weapons isn’t legal, and its slot is reported', () => {
   const force = withUnits(ownForce('legio-titanicus'), { 'primary/Lord of War#0': 'Warlord Titan' }, data)
   expect(rosterTotals(data, force).issues).toContain('Warlord Titan: Arm weapons: choose 2')
   expect(unarmedUnits(data, force)).toMatchObject([{ detKey: 'primary', slotKey: 'Lord of War#0' }])

@@ -278,7 +278,7 @@ const ROWS: Row[] = [
     'Nothing is added to the Focus roll. If the abomination survives the next Strike step and has cost its opponent a Wound there, it regains one that it has lost.',
   ),
   ...each(['Ascendant Lord of Tzeentch', 'Herald of Tzeentch'], 'Master of Fates', OF_LORD_OF_CHANGE),
-  // The officers of a Fateweaver Cohort have it by a rule of that name.
+  // Officers of a Fateweaver Cohort have this gambit through a rule of the same name.
   { name: 'Master of Fates', discipline: 'Master of Fates', effect: OF_LORD_OF_CHANGE },
   ...each(
     ['Ascendant Lord of Slaanesh', 'Herald of Slaanesh', 'Keeper of Secrets'],

@@ -18,7 +18,7 @@ import {
   withTaken,
 } from './world.ts'
 
-/** The context in which a unit's options are read: the world of its own list, and those of all lists that field it. */
+/** The context in which a unit's options are read: the `World` of its own army list, and all lists that field it. */
 export interface OptionContext {
   tree: Tree
   world: World
@@ -26,24 +26,22 @@ export interface OptionContext {
   /** The lists that field the unit, each as an army of its own. */
   lists: readonly ListId[]
   armies: ArmyIds
-  /** Names of prime advantages, which the app keeps apart from the options. */
+  /** Names of prime advantages. The sources list them among the options, but the app doesn't. */
   advantages: ReadonlySet<string>
   /** The model whose options are being read. */
   bearer?: string
   /** Whether the unit has several such models, each of which chooses for itself. */
   isOneOfMany?: boolean
-  /** Names in the model's own lists by id: a gun may be called "Two Sponson Mounted heavy bolters" there. */
+  /** Item names by id, as the model's own groups call them: "Two Sponson Mounted heavy bolters", for example. */
   called?: ReadonlyMap<string, readonly string[]>
-  /** Categories that the unit gains by an option, each with that option. */
+  /** Ids of the categories that the unit gains with an option, each with the id of that option. */
   kinds?: ReadonlyMap<string, string>
   tell: (problem: string) => void
   /** Called for rules that only an option gives to the unit. */
   learn: (rule: HH3ConditionalRule) => void
 }
 
-/**
- * Choices that the roster program stores with a unit, but that the app makes for the army, by an oath or by the slot.
- */
+/** Choices that the roster program stores with a unit. In the app, the army, an oath or the slot decides them. */
 const BOOKKEEPING =
   /^(?:.* Prime Benefits|Prime Unit|Mutable Tactics|Oath\(s\) of Moment|Shattered Legion Armoury Selection|High Command Detachment Choice|Provenance|Cult Arcana|Arcana Benefice:|Weapons of Desperation|New Entry)$/
 
@@ -55,8 +53,8 @@ export const worldInList = (place: OptionContext, list: ListId, ...army: string[
   withArmy({ ...place.world, list: place.armies.catalogue(list) }, ...army)
 
 /**
- * A world in which the item is available, for reading its name and price there. For most items, that is the unit's own
- * list.
+ * A `World` in which the item is available, to read its name and price there. For most items, this is the `World` of
+ * the unit's own list.
  */
 export const openWorld = memoizePair((way: ChildNode[], place: OptionContext): World | undefined => {
   const { armies, world, lists } = place
@@ -81,13 +79,13 @@ export const worldWithout = (ids: readonly string[], world: World): World => ({
 })
 
 /**
- * Starting items that the conditions check, and that may have to go: a jetbike's gun requires the other bike to be
- * gone.
+ * Starting items that the conditions check. They may have to be exchanged first: a jetbike's gun is only available once
+ * the other bike is gone.
  */
 const givenUp = (way: ChildNode[], place: OptionContext): string[] =>
   requiredPicks(way, place).filter((id) => place.world.taken.has(id))
 
-/** The world after the unit has picked something, including the categories that it gains by that. */
+/** The `World` after the unit has picked an option, including the categories that it gains with that. */
 export function withPick(place: OptionContext, world: World, id: string): World {
   const gained = [...(place.kinds ?? [])].filter(([, pick]) => pick === id).map(([kind]) => kind)
   const taken = withTaken(world, id)
@@ -99,7 +97,7 @@ export function withPick(place: OptionContext, world: World, id: string): World 
   }
 }
 
-/** Other picks of the unit on which the conditions depend. */
+/** Ids of other picks of the unit that can make the item available or unavailable. */
 export function requiredPicks(way: ChildNode[], { world, tree, kinds }: OptionContext): string[] {
   const ids = way.flatMap((node) => {
     const bounds = new Set((node.constraints ?? []).map(({ id }) => id))
@@ -115,8 +113,8 @@ export function requiredPicks(way: ChildNode[], { world, tree, kinds }: OptionCo
 }
 
 /**
- * Lists of the model from which something must be taken before the last node is available. Choices for the whole unit
- * are left out: they contain the item themselves.
+ * Groups of the model from which something must be picked before the last node of `way` is available. Groups for the
+ * whole unit are left out, since they contain that node.
  */
 const listsAsked = (way: ChildNode[], { tree }: OptionContext): Node[] =>
   modifiersOf(way.at(-1)!)
@@ -166,7 +164,7 @@ export interface ItemGates extends HH3Gates {
   requires?: string[]
   /** The provenance or allegiance that the army must have. */
   under?: string
-  /** Another unit that it must have. */
+  /** Another unit that the army must have. */
   armyRequires?: string
   goesWith?: RequiredGear
   /** The model must have something from this list: a combat shield, for example, requires a blade. */
@@ -185,7 +183,7 @@ export interface RequiredGear {
 export const ownName = (node: Node, world: World): string =>
   correctedSpelling(nameOf(node, world)).replace(/\s*\(default\)$|[:.]$/i, '')
 
-/** The names that a model's lists use for their contents, by id. */
+/** The names that items have in a model's groups, by the items' ids. */
 export function listNamesById(tree: Tree, node: Node, world: World): ReadonlyMap<string, readonly string[]> {
   const names = new Map<string, string[]>()
   const walk = (holder: Node): void => {
@@ -216,7 +214,7 @@ function causeFor(way: ChildNode[], world: World, { armies, tree }: OptionContex
   return left.length === 1 ? { allegianceGate: left[0]! } : {}
 }
 
-/** The armies that can have it if they also have these things: an allegiance, an oath, another unit. */
+/** The armies that can have an item if they also have what `held` names: an allegiance, an oath, another unit. */
 function legionsWith(way: ChildNode[], place: OptionContext, ...held: string[]): HH3Gates | undefined {
   const { armies, lists } = place
   const legions = lists.filter((list) => open(way, worldInList(place, list, ...held)))
@@ -301,7 +299,7 @@ export function gatesOf(way: ChildNode[], place: OptionContext): ItemGates | und
       const isForAll = company.legions!.legionGate!.length === lists.length
       Object.assign(gated, { armyRequires: company.unit, ...(!isForAll && company.legions) })
     } else if (household) {
-      // Knights can also serve other armies, to which this doesn't apply.
+      // Limit the item to armies of knights: those who serve in other armies can't have it.
       const [paradigm, ids] = household
       Object.assign(gated, { legionGate: [place.home], ...armyGate(paradigm) })
       opened = worldInList(place, place.home, ...ids)

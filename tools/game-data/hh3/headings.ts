@@ -41,7 +41,7 @@ export function unitCapOf(node: Node, world: World): UnitCap | undefined {
   return undefined
 }
 
-/** The place with nothing picked from the choice, whatever the model starts with. */
+/** The context as if nothing had been picked from the choice, not even what the model starts with. */
 export function withNothingPicked(choice: ChildNode, place: OptionContext): OptionContext {
   const inside = (node: Node): string[] =>
     childrenOf(place.tree, node).flatMap((child) => [child.id, child.linkId ?? [], inside(child)].flat())
@@ -49,7 +49,10 @@ export function withNothingPicked(choice: ChildNode, place: OptionContext): Opti
   return taken.size ? { ...place, world: worldWithout(inside(choice), place.world) } : place
 }
 
-/** Some choices only have room for both a blade and a pistol once one of them is picked. */
+/**
+ * The context in which both a blade and a pistol can be picked. Some choices only have room for both once one is
+ * picked.
+ */
 export function withRoomForBladeAndPistol(choice: ChildNode, place: OptionContext): OptionContext {
   const groups = childrenOf(place.tree, choice).flatMap(({ group, id }) => (group ? id : []))
   const world = withTaken(place.world, ...groups)
@@ -61,11 +64,11 @@ function summedUp(group: ChildNode, place: OptionContext): ChildNode[] {
   const { tree, world } = place
   const children = childrenOf(tree, group)
   const complete = children.filter((child) => child.group && minOf(child, world))
-  // For "Its bolt pistol and/or chainsword exchanged for" two items from a list, the heading says what can be
-  // exchanged.
+  // If a heading such as "Its bolt pistol and/or chainsword exchanged for" has one list for both items, it is a choice
+  // itself.
   if (complete.length === 1 && listForAll(group, place).length) return []
   if (complete.length > 1 || (complete.length && children.every((child) => child.group))) return complete
-  // "One of them may: exchange its pistol for, exchange its blade for".
+  // A heading can sum up exchanges: "One of them may: exchange its pistol for, exchange its blade for".
   const exchanges = children.filter((child) => child.group && /^exchange\b/i.test(child.name ?? ''))
   if (exchanges.length > 1 && exchanges.length === children.length) return exchanges
   const single = children.filter((child) => child.group && maxOf(child, world) === 1)
@@ -84,7 +87,7 @@ export function groupsUnderHeading(group: ChildNode, place: OptionContext): Chil
   return parts.length ? parts : listForAll(group, place)
 }
 
-/** Items listed beside such groups, which replace all of them: a pair of lightning claws. */
+/** Items listed directly under a heading that replace what its groups offer: a pair of lightning claws. */
 export function itemsReplacingAll(way: ChildNode[], place: OptionContext): string[] {
   const heading = way.at(-2)
   const held = heading?.group

@@ -24,7 +24,7 @@ test.each<[name: string, item: string, legion: string, oathLegion: string, heirs
   ['Tactical Support Squad', 'Graviton gun', 'iron-hands', 'X – Iron Hands'],
   ['Delegatus', 'Corvid Pattern Jump Pack', 'raven-guard', 'XIX – Raven Guard'],
   ['Praetor in Terminator Armour', 'Gorgon Pattern Terminator Armour', 'iron-hands', 'X – Iron Hands'],
-  // These don't replace anything.
+  // These items don't replace anything, so a warband can't inherit them.
   ['Mounted Praetor', 'Burning Lore', 'word-bearers', 'XVII – Word Bearers', false],
   ['Rhino', 'Armatus Necrotechnika', 'iron-hands', 'X – Iron Hands', false],
 ])(
@@ -52,7 +52,7 @@ test.each<[name: string, item: string, legion: string, oathLegion: string, heirs
 
 const DESPERATE: HH3Roster = { ...ownForce('blackshields'), oaths: ['The Weapons of Desperation'] }
 
-/** Which of the oath's two requirements a unit doesn't meet. */
+/** Which of the two requirements of The Weapons of Desperation a unit doesn't meet. */
 function breaches(name: string, config: HH3FillConfig): string[] {
   const { id, roles } = unit(name)
   const fill = {
@@ -69,7 +69,7 @@ function breaches(name: string, config: HH3FillConfig): string[] {
   )
 }
 
-/** Picks in the lists of reclaimed weapons that each model has, one for one. */
+/** Makes the same picks in each of a model's lists of reclaimed weapons. */
 const reclaimed = (name: string, ...picks: [model: string, each: HH3Counts][]): HH3FillConfig => ({
   choices: Object.fromEntries(
     picks.flatMap(([model, each]) => {
@@ -111,9 +111,12 @@ test.each<[name: string, told: string[], config: HH3FillConfig]>([
     { choices: { [keyOffering(unit('Optae'), 'Optae', PAIR_OF_CLAWS)]: { [PAIR_OF_CLAWS]: 1 } } },
   ],
   ['Assault Squad', ['bars'], { choices: { [SHIELDS]: { 'Combat shields for all models': 1 } } }],
-])('%s: a desperate warband gives up every bolter, for nothing else (%j)', (name, told, config) => {
-  expect(breaches(name, config)).toEqual(told)
-})
+])(
+  '%s: under The Weapons of Desperation, each bolter must be exchanged, and only for a reclaimed weapon (%j)',
+  (name, told, config) => {
+    expect(breaches(name, config)).toEqual(told)
+  },
+)
 
 test('two pistols are replaced by two reclaimed weapons', () => {
   const squad = unit('Mortalis Destroyer Squad')
@@ -128,7 +131,7 @@ test('two pistols are replaced by two reclaimed weapons', () => {
   expect([missing(), missing(four), missing(four, four)]).toEqual([[], ['4'], []])
 })
 
-test('one model in three has a reclaimed blade, whatever it gives up, and whatever kind of model it is', () => {
+test('one model in three can have a reclaimed blade, counted over all kinds of models and all weapons exchanged for it', () => {
   const squad = unit('Tactical Squad')
   const issues = (...picks: [string, HH3Counts][]) => validateConfig(squad, reclaimed(squad.name, ...picks))
   const blade = { 'Reclaimed melee weapon': 1 }
@@ -138,7 +141,7 @@ test('one model in three has a reclaimed blade, whatever it gives up, and whatev
   ])
 })
 
-test('leaders of a warband that defies Nikaea have a psychic weapon', () => {
+test('under The Legacy of Nikaea, the leaders of a warband are Psykers with a psychic weapon', () => {
   const squad = unit('Tactical Squad')
   const force: HH3Roster = { ...ownForce('blackshields'), oaths: ['The Legacy of Nikaea'] }
   const torrent = (each: HH3Roster) =>
@@ -167,7 +170,7 @@ test.each([
   ['Cataphractii Terminator Squad', 'Frost claw', '10'],
   ['Indomitus Terminator Squad', 'Graviton crusher', '0'],
   ['Scout Squad', 'Solarite Power Gauntlet', '20'],
-])('%s: the %s costs %s points, as with its brothers', (name, item, points) => {
+])('%s: the %s costs %s points, as for similar units', (name, item, points) => {
   const prices = unit(name).models.flatMap(({ weaponGroups = [] }) =>
     weaponGroups.flatMap(({ gateUnresolved, options }) =>
       (gateUnresolved ? [] : options).flatMap((option) => (option.name === item ? (option.points ?? 0) : [])),
@@ -176,7 +179,7 @@ test.each([
   expect([...new Set(prices)].join(' or ')).toBe(points)
 })
 
-test('the fist of a Castra Ferrum Dreadnought in a saved force keeps its gun', () => {
+test('the fist of a saved Castra Ferrum Dreadnought gets its new name, which no longer says which gun it has', () => {
   const { id, roles, models } = unit('Castra Ferrum Dreadnought')
   const key = groupKeyOf(models[0]!.name, 0)
   const choices = { [key]: { 'Gravis power fist and one combi-bolter': 1 } }

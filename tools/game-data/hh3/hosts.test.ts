@@ -87,13 +87,13 @@ test.each([
   const { id } = data.forceSystem!.detachments.find(({ name }) => name === host)!
   const both = addDetachment(data, one, id)
   expect(offered(both)).not.toContain(host)
-  // Without its Tercio, it has to be removed.
+  // A host has to be removed if its Tercio is gone.
   const alone = { ...both, detachments: both.detachments.filter(({ defId }) => defId !== tercio) }
   const issues = (force: HH3Roster) => rosterTotals(data, force).issues.filter((each) => each.includes(host))
   expect([issues(both).length, issues(alone).length]).toEqual([0, 1])
 })
 
-test('officers of a cohort under a patron are Psykers with its powers', () => {
+test('officers of a cohort under a patron are Psykers with that patron’s powers', () => {
   const force = cohort('Fateweaver Cohort', 'traitor')
   const fill = fillIn(force, 'primary', 'High Command#0')
   const section = unit('Legatine Command Section')
@@ -117,7 +117,7 @@ test('an Oblitum cohort has no designation, not even one from a saved force', ()
   expect(designationsFor(data, oblitum)).toEqual([])
 })
 
-test('a Lord of Change gives the highest number of reaction points on a D3', () => {
+test('a Lord of Change adds 2 reaction points, the most that its D3 can give beyond the usual one', () => {
   const daemons = { legion: 'daemons-of-the-ruinstorm', allegiance: 'traitor', pointsLimit: 3000 } as const
   const led = forceWith(daemons, [], { 'warlord/Warlord#0': 'Lord of Change' })
   expect(extraReactionPoints(battleUnits(data, led, 0))).toBe(2)

@@ -1,7 +1,7 @@
 import type { HH3DetachmentDef, HH3SlotDef } from '@/hh3/data/records'
 import type { ListId } from './lists.ts'
 
-/** Slots with the units that can fill them, which come from another list than the detachment. */
+/** Slots for units of another army list than the detachment's, by the names of these units. */
 const filledFrom = (list: ListId, slots: Record<string, [role: string, max: number]>): HH3SlotDef[] =>
   Object.entries(slots).map(([units, [role, max]]) => ({
     role: `${role} - ${units} Only`,
@@ -25,7 +25,7 @@ const OF_SLAANESH = filledFrom('daemons-of-the-ruinstorm', {
 
 type Host = Omit<HH3DetachmentDef, 'kind' | 'disabledByDefault'>
 
-/** What a doctrine of the Solar Auxilia adds to each Tercio of one kind, at no cost. */
+/** A detachment that a Solar Auxilia doctrine allows for each Tercio of one kind, at no cost. */
 const beside = (tercio: string, host: Host): Host => ({
   ...host,
   gate: { legion: 'solar-auxilia' },

@@ -32,7 +32,7 @@ export function unitIds(entries: readonly UnitEntry[]): ReadonlyMap<string, stri
   for (const { node, list } of entries) {
     if (ids.has(node.id)) continue
     const name = slug(correctedSpelling(node.name ?? ''))
-    // "Inductii Squad" is another unit in each Legion.
+    // Each Legion has a different unit called "Inductii Squad".
     const isShared = names.get(name)!.size > 1 && ARMY_LISTS.has(list)
     const id = isShared || taken.has(name) ? `${list}-${name}` : name
     ids.set(node.id, id)

@@ -49,7 +49,7 @@ export function contentsOf(
   world: World,
 ): { way: ChildNode[]; count: number }[] {
   const item = way.at(-1)!
-  // The contents may have the condition that they are part of this item.
+  // Treat the item as taken, since its contents may only be available as a part of it.
   const had = withPick(place, { ...world, unit: new Set([...world.unit, item.id]) }, item.id)
   return childrenOf(place.tree, item).flatMap((child) => {
     if (child.group || isBookkeeping(child) || isHidden(child, had)) return []
@@ -60,7 +60,7 @@ export function contentsOf(
   })
 }
 
-/** The world with the categories of the groups that contain an option, such as "Free Power Weapon". */
+/** Sets the categories of the groups that contain an option, such as "Free Power Weapon". */
 const withHolders = (way: ChildNode[], world: World): World => ({
   ...world,
   holders: new Set(
@@ -90,7 +90,7 @@ export function priceOf(way: ChildNode[], place: OptionContext): { points?: numb
   return one ? { points: one } : {}
 }
 
-/** The price may depend on another choice of the model. */
+/** The price that an item has together with another pick of the model, if that changes it. */
 export function priceWithOtherPick(way: ChildNode[], place: OptionContext): OptionDraft['beside'] {
   const asked = modifiersOf(way.at(-1)!)
     .filter(({ modifier }) => modifier.field === POINTS_COST_ID)
@@ -128,38 +128,44 @@ export function itemName(way: ChildNode[], place: OptionContext): string {
   return inside.length === 1 ? itemName(inside[0]!.way, place) : name
 }
 
-/** The name of a rule or trait in a world. Traits in square brackets stand for a choice and keep their names. */
+/**
+ * The name of a rule or trait, with the changes that apply in `world`. Traits in square brackets stand for a choice and
+ * keep their names.
+ */
 export function ruleName(info: Node, world: World): string {
   const raw = info.name?.trim() ?? ''
   const name = nameOf(info, world)
-  // Some modifiers only contain the value.
+  // Some modifiers only contain the value that replaces the X.
   const whole = /^\d+$/.test(name) ? raw.replace('X', name) : name
   return correctedSpelling(/^\[/.test(raw) ? raw : whole).replace(/\(\((.*)\)\)$/, '($1)')
 }
 
-/** Traits that disciplines only give as a category. */
+/** Traits that the sources only have as categories of a discipline. */
 const OF_DISCIPLINE = /^(?:Anathemata|Biomancer|Diviner|Pyromancer|Telekine|Telepath|Thaumaturge)$/
 
 export const disciplineTraits = ({ categoryLinks = [] }: Node): string[] =>
   categoryLinks.flatMap(({ name = '' }) => (OF_DISCIPLINE.test(name) ? name : []))
 
-/** A psychic discipline, also one that has a weapon. */
+/** Whether an entry is a psychic discipline, even if it is listed with a weapon. */
 export const isPsychic = ({ tree }: OptionContext, node: Node): boolean =>
   profilesAndRulesOf(tree, node).some(({ typeName = '' }) => typeName.startsWith('Psychic '))
 
-/** Rules that are only listed with a discipline because its weapons or powers mention them. */
+/** Whether a rule is only listed with a discipline because its weapons or powers mention it. */
 export const isRuleOfPower = (place: OptionContext, node: Node, rule: string): boolean =>
   isPsychic(place, node) &&
   (isExplanation(node, rule) || (node.profiles ?? []).some((power) => power.name?.trim() === rule))
 
-/** Notes the rules that an option gives to its unit. A weapon's rules are its own. */
+/**
+ * Notes the rules that an option gives to its unit. Rules of a weapon are left out, since they only apply to the
+ * weapon.
+ */
 export function noteGrantedRules(way: ChildNode[], name: string, place: OptionContext): void {
   const node = way.at(-1)!
   const world = openWorld(way, place) ?? place.world
   const when = { option: name }
   const infos = profilesAndRulesOf(place.tree, node)
   if (infos.some(isWeapon) && !isPsychic(place, node)) return
-  // What is chosen for a trait in square brackets is itself a trait, even if nothing else says so.
+  // The options for a trait in square brackets are traits themselves, even if nothing else says so.
   const isChosenTrait = /^\[/.test(way.at(-2)?.name ?? '')
   if (isChosenTrait && !infos.some((info) => ruleName(info, world) === name)) place.learn({ name, when })
   for (const info of infos) {
@@ -185,6 +191,6 @@ export function noteGrantedRules(way: ChildNode[], name: string, place: OptionCo
   ]
   for (const trait of traits) place.learn({ name: trait, kind: 'trait', when })
   for (const rule of rulesBroughtBy(name)) place.learn({ ...rule, when })
-  // "Burning Lore" is a discipline by another name, and a shield can come with a blade.
+  // Include what the item contains: the discipline in "Burning Lore", or the shield that comes with a blade.
   for (const inner of contentsOf(way, place, world)) noteGrantedRules(inner.way, name, place)
 }

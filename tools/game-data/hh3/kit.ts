@@ -29,7 +29,7 @@ export const categoriesOf = (node: Node, place: OptionContext): string[] => [
     .map(({ value }) => String(value)),
 ]
 
-/** Categories that the unit has only with one of its options, each with that option. */
+/** Ids of the categories that the unit only has with one of its options, each with the id of that option. */
 export const categoriesByOption = (node: Node): ReadonlyMap<string, string> =>
   new Map(
     modifiersOf(node)
@@ -124,7 +124,7 @@ export function kitOf(place: OptionContext, node: Node, way: ChildNode[] = []): 
     const count = isHidden(child, place.world) ? 0 : minOf(child, place.world)
     if (count) kit.fixed.push({ way: inner, count })
     else kit.loose.push(inner)
-    // A weapon with choices of its own or another weapon on it, or a rule that gives a weapon.
+    // Also read what is inside: choices of a weapon, another weapon on it, or the weapon that a rule gives.
     const inside = count ? kitOf(place, child, inner) : undefined
     const brings = isRuleOnly(place, child) || profilesAndRulesOf(place.tree, child).some(isWeapon)
     if (inside) take(brings ? { ...inside, loose: [] } : choicesOnly(inside))
@@ -160,7 +160,7 @@ export function isRuleOnly(place: OptionContext, node: Node): boolean {
   return !info.some(({ typeName = '' }) => /Weapon|Wargear/.test(typeName)) && info.length > 0
 }
 
-/** Whether it is a discipline, whose name gives its bearer powers. */
+/** Whether an entry is a discipline whose name tells the app which powers its bearer has. */
 function isDiscipline({ tree }: OptionContext, node: Node): boolean {
   const info = profilesAndRulesOf(tree, node)
   return (
@@ -172,7 +172,7 @@ function isDiscipline({ tree }: OptionContext, node: Node): boolean {
 export const isCarried = (place: OptionContext, { way }: { way: ChildNode[] }): boolean =>
   !isRuleOnly(place, way.at(-1)!) || isDiscipline(place, way.at(-1)!)
 
-/** A jump pack that makes its bearer bulky. */
+/** Whether an item makes its bearer bulky, as a jump pack does. */
 export const isBulky = ({ tree }: OptionContext, node: Node): boolean =>
   profilesAndRulesOf(tree, node).some(({ name = '' }) => name.startsWith('Bulky'))
 

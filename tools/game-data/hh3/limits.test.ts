@@ -42,7 +42,7 @@ test.each<[name: string, within: Pick[], beyond: Pick]>([
     [['Auxilia Technician Prime', 'Power sword', 1]],
     ['Auxilia Technician Prime', 'Power fist', 1],
   ],
-])('%s: with %o the unit has reached its limit, which all of its models share', (name, within, beyond) => {
+])('%s: with %o the unit has reached a limit that all of its models share', (name, within, beyond) => {
   const issues = (picks: Pick[]) => validateConfig(unit(name), taking(unit(name), picks))
   expect(issues(within)).toEqual([])
   expect(issues([beyond])).toEqual([])
@@ -52,7 +52,8 @@ test.each<[name: string, within: Pick[], beyond: Pick]>([
 test.each<
   [list: string, name: string, sizes: Record<string, number>, beside: Pick[], option: string, most: number]
 >([
-  // One in four may have a pistol. Models whose axes leave no hand free don't count against that.
+  // One in four models may have a pistol. Those with heavy chainaxes count for this limit, but have no hand free for a
+  // pistol.
   [
     'world-eaters',
     'Inductii Squad',
@@ -121,7 +122,7 @@ test.each(['Warsmith In Artificer Armour', 'Centurion'])(
   },
 )
 
-test('two Morlocks have an item each', () => {
+test('two Morlocks can have an item each', () => {
   const morlocks = unit('Morlock Terminator Squad')
   const place = morlocks.upgrades!.findIndex(({ group }) => group)
   const key = `@upgrade:${morlocks.upgrades![place]!.name}#${place}`
@@ -150,7 +151,7 @@ test.each<[name: string, picks: Pick[], carries: string[]]>([
     ['2 Arachnus storm cannon'],
   ],
   ['Venatari Sodality', [['Venatari', 'Neutronium cascade mine', 1]], ['3 Neutronium cascade mine']],
-])('%s with %o carries what is left and what is new', (name, picks, carries) => {
+])('%s with %o carries the new items, and those that haven’t been exchanged', (name, picks, carries) => {
   const lines = carried(unit(name), taking(unit(name), picks))
   expect(lines).toEqual(expect.arrayContaining(carries))
 })
@@ -264,7 +265,7 @@ test.each<[list: string, name: string, stored: HH3FillConfig, now: HH3FillConfig
     { choices: { 'Leviathan Dreadnought#1': { '2 Illiastus assault Cannon': 1 } } },
     { choices: { 'Leviathan Dreadnought#1': { 'Two Iliastus Assault Cannons': 1 } } },
   ],
-  // The item that replaced a pistol still does, and nothing else replaces that pistol.
+  // An item that replaced the pistol still does (the shotgun), and one that didn't still doesn't (the shock maul).
   [
     'imperialis-militia',
     'Cavalry Troop',
@@ -290,10 +291,13 @@ test.each<[list: string, name: string, stored: HH3FillConfig, now: HH3FillConfig
       modelCounts: { Legionary: 9 },
     },
   ],
-])('a saved pick is found under today’s name: %s, %s', (factionId, name, stored, now) => {
-  const force = ownForce(factionId)
-  const [primary] = force.detachments
-  const fill = { slotKey: 'Elites#0', role: 'Elites', prime: false, factionId, unitId: unit(name).id }
-  const before = { ...force, detachments: [{ ...primary!, fills: [{ ...fill, config: stored }] }] }
-  expect(migrateNames(data, before).detachments[0]!.fills[0]!.config).toEqual(now)
-})
+])(
+  'a pick saved by an earlier version gets its current name and group: %s, %s',
+  (factionId, name, stored, now) => {
+    const force = ownForce(factionId)
+    const [primary] = force.detachments
+    const fill = { slotKey: 'Elites#0', role: 'Elites', prime: false, factionId, unitId: unit(name).id }
+    const before = { ...force, detachments: [{ ...primary!, fills: [{ ...fill, config: stored }] }] }
+    expect(migrateNames(data, before).detachments[0]!.fills[0]!.config).toEqual(now)
+  },
+)

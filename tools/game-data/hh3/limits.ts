@@ -1,6 +1,6 @@
 import type { HH3Model, HH3Option } from '@/hh3/data/records'
 
-/** A limit for the whole unit, of a single option or shared with others in its list. */
+/** An option's limit for the whole unit: either its own, or one that it shares with other options. */
 const limitOf = ({ name, capKey, ...option }: HH3Option) =>
   capKey
     ? { label: capKey.split('#')[0]!, max: option.capMax, per: option.capPer, add: option.capPerAdd }

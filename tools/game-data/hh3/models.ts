@@ -72,7 +72,7 @@ function several(weapon: HH3Weapon, count: number): HH3Weapon {
   return { ...weapon, name: `${number} ${weapon.name.replace(/s?$/, 's')}` }
 }
 
-/** A choice that is made once for the whole unit, although it belongs to its only kind of model. */
+/** Makes the limits of a choice count for the whole unit, not for each model. */
 function once(group: HH3OptionGroup, way: ChildNode[]): HH3OptionGroup {
   if (way.some(growsWithUnit)) return group
   if (group.max !== undefined) return { unitMax: group.max, ...group }
@@ -148,14 +148,14 @@ function modelOf(
     ].map(({ capFromPicks, ...group }) =>
       capFromPicks && (max > 1 || !group.requiresOption) ? { ...group, capFromPicks } : group,
     )
-  // A large unit can have a second leader.
+  // Whether a unit of ten can have more than one of this model: some have a second leader.
   const isOneOfMany = maxOf(node, { ...place.world, size: 10 }) !== 1
   const groups = promotionsOf(own, node).reduce(
     (known, { kind, subType }) =>
       withPromoted(known, groupsIn(withModelKind(own, kind)), { subType, isOneOfMany }),
     groupsIn(own),
   )
-  // Whether the model has the same weapon on two arms, one of which can exchange it.
+  // Whether the model also has an exchangeable weapon of this name, as on its other arm.
   const isTwin = ({ name }: HH3Weapon) =>
     groups.some((group) => group.default === name && !group.legionGate && !group.oathGate)
   const arms = fixed.filter(isTwin).map((weapon) => ({
@@ -202,7 +202,7 @@ function modelOf(
 const gainedBy = (item: ChildNode, { tree, world }: OptionContext): string[] =>
   changes(item, 'category', world).map(({ value }) => tree.target(String(value))?.name ?? '')
 
-/** A few models only have a sub-type as a category, or from a shield that they always carry. */
+/** Adds missing sub-types: a few models only have them as a category, or from a shield that they always carry. */
 function withSubTypes(
   shape: ReturnType<typeof characteristicsOf>,
   categories: readonly string[],
@@ -217,7 +217,7 @@ function withSubTypes(
   return { ...shape, ...(statline ? { statline: { ...statline, Type } } : { vehicle: { ...vehicle, Type } }) }
 }
 
-/** Upgrades of the whole unit can change the characteristics of its models, too. */
+/** Adds the characteristics that models have with upgrades of the whole unit. */
 const withUpgrades = (
   place: OptionContext,
   found: ModelPath[],
@@ -233,7 +233,7 @@ const withUpgrades = (
     return variants.length ? { ...model, variants } : model
   })
 
-/** Names for the ids in conditions. The sources use two ids for some things, or the id of a link to them. */
+/** The ids in conditions, by the names of the items. The sources use two ids for some items, or the id of a link. */
 function namedIds({ tree, world }: OptionContext, asked: readonly string[]): ReadonlyMap<string, string[]> {
   const named = new Map<string, string[]>()
   for (const id of new Set(asked)) {
@@ -274,7 +274,7 @@ function shapesWith(node: Node, place: OptionContext, offered: readonly string[]
   const asked = profilesAndRulesOf(tree, node)
     .flatMap((info) => modifiersOf(info).flatMap(({ holders }) => holders.flatMap(conditionsOf)))
     .filter(({ field }) => field === 'selections')
-    // The trait that a Magos chooses makes him one of its kind.
+    // Conditions can check for a category that an option gives, such as the trait of a Magos. Use that option.
     .map(({ childId }) => place.kinds?.get(childId) ?? childId)
   return [...namedIds(place, asked)].flatMap(([label, ids]) => {
     if (!offered.includes(label)) return []
@@ -288,7 +288,7 @@ function shapesWith(node: Node, place: OptionContext, offered: readonly string[]
 const variantsIn = (shapes: ReturnType<typeof shapesWith>): NonNullable<HH3Model['variants']> =>
   shapes.flatMap(({ label, statline }) => (statline ? [{ label, statline }] : []))
 
-/** Either arm can have a fist with a gun in it: as many guns as fists. */
+/** Allows as many guns as fists: each arm can have a fist with a gun in it. */
 const gunsOfArms = (groups: readonly HH3OptionGroup[]): HH3OptionGroup[] =>
   groups.map((group) => {
     const { default: usual, requiresOption: fist = '' } = group
@@ -297,8 +297,8 @@ const gunsOfArms = (groups: readonly HH3OptionGroup[]): HH3OptionGroup[] =>
   })
 
 /**
- * A shield can replace either the pistol or the bolter. What goes with the shield is offered once, and only closed by
- * what closes both.
+ * Merges groups that only differ in what closes them. For example, a shield can replace either the pistol or the
+ * bolter, but what goes with the shield is offered once, and only closed by what closes both.
  */
 const onceWithPick = (groups: readonly HH3OptionGroup[]): HH3OptionGroup[] =>
   groups.flatMap((group) => {
@@ -309,7 +309,7 @@ const onceWithPick = (groups: readonly HH3OptionGroup[]): HH3OptionGroup[] =>
     return alike[0] === group ? [closedOnlyBy(group, closesAll)] : []
   })
 
-/** A group is available from the start if the option that it requires is another group's default. */
+/** Drops the requirement of a group if the required option is another group's default: the model starts with it. */
 function reachable(groups: HH3OptionGroup[]): HH3OptionGroup[] {
   const given = new Set(groups.map((group) => group.default))
   return groups.map(({ requiresOption, capFromPicks, ...group }) => {
@@ -347,12 +347,12 @@ function growthOf(node: ChildNode, world: World): HH3SizeCap | undefined {
   if (per) return { model, every: per }
   const from = sizeFor(node, world)
   if (from) return { model, atLeast: from }
-  // "One, and a second one once there are ten of them."
+  // For example, "one, and a second one once there are ten of them".
   const base = maxOf(node, world)
   return base && maxOf(node, { ...world, size: 10 }) > base ? { model, base, atLeast: 10 } : undefined
 }
 
-/** The models of a unit with the bounds that they share. */
+/** The models of a unit, with the limits that several kinds of models share. */
 function crewOf(
   place: OptionContext,
   found: ModelPath[],
@@ -375,12 +375,12 @@ function crewOf(
     if (each.pool) {
       const known = pools.get(each.pool.id) ?? poolOf(place, each.pool, found)
       pools.set(each.pool.id, { ...known, models: [...known.models, model.name] })
-      // "At least one, unless another of these is there" is a minimum for all of them together.
+      // "At least one, unless another of these is there" is a minimum for the whole pool, not for this model.
       const { min: _, ...rest } = model
       const max = model.max ?? known.max ?? mostOfPartner(place, known, nodes)
       return { ...rest, ...(max !== undefined && { max }) }
     }
-    // "At least ten, one less for a sergeant": both together are ten.
+    // Models that reduce each other's limits share them: "at least ten, one less for a sergeant" means ten together.
     const partners = there.filter(({ way }) => {
       const other = way.at(-1)!
       const beside = withTaken(world, other.id)
@@ -422,7 +422,7 @@ function poolOf(place: OptionContext, group: ChildNode, found: ModelPath[]): HH3
   return { models: [], ...(needed && { min: needed }), ...(Number.isFinite(max) && { max }) }
 }
 
-/** If there is one of a model for every model of another kind, its maximum is the other kind's. */
+/** The maximum of a model of which there is one for each model of another kind: that kind's maximum. */
 function mostOfPartner(
   { world }: OptionContext,
   { perModelOf }: HH3ModelPool,
@@ -433,7 +433,7 @@ function mostOfPartner(
   return max !== undefined && Number.isFinite(max) ? max : undefined
 }
 
-/** Something without a price of its own can make one kind of model more expensive. */
+/** The price of an upgrade that has none itself, but makes one kind of model more expensive. */
 function priceByModels({ id }: Node, { world }: OptionContext, found: ModelPath[]): Partial<HH3Upgrade> {
   const taken = withTaken(world, id)
   for (const model of found.map(({ way }) => way.at(-1)!)) {
@@ -465,7 +465,10 @@ function upgradesOf(place: OptionContext, kit: Kit, found: ModelPath[], gear: HH
   return [...fixed, ...loose, ...groups.map((group) => ({ name: group.name, group }))]
 }
 
-/** "With a bolter, a bayonet": as many as this kind of model has bolters, whatever the others of the unit carry. */
+/**
+ * Limits items that need another one: a kind of model can have as many bayonets as it has bolters, whatever the other
+ * models of the unit carry.
+ */
 function oneForEach(models: readonly HH3Model[]): HH3Model[] {
   const offers = ({ weaponGroups = [] }: HH3Model, need: string) =>
     weaponGroups.some(

@@ -42,10 +42,10 @@ const SPELT: [RegExp, string][] = [
     /^(?:Hunter-killer missile )?Hull \(Front\)(?: Mounted| hunter-killer missile)$/,
     'Hull (Front) Mounted hunter-killer missile',
   ],
-  // The autocannon stays when the turret gets another gun.
+  // Leave out the gun of the turret: the autocannon stays when that gun is exchanged.
   [/^(Co-axial Autocannon) \(Kratos battle cannon\)$/, '$1'],
   [/ - Sergeant only$/, ''],
-  // The asterisk of a footnote: it isn't known yet how half a point is rounded.
+  // Remove the asterisk of a footnote about half points: it isn't known yet how they are rounded.
   [/\*\)$/, ')'],
   // The gun in the fist can be exchanged, so it isn't part of the name.
   [/\b(Gravis (?:power |chain)fist) and one combi-bolter\b/, '$1 with in-built ranged weapon'],
@@ -79,12 +79,12 @@ export function correctedSpelling(text: string): string {
   return out
 }
 
-/** "May exchange it's bolter for;" is "May exchange its bolter for:". */
+/** Cleans up the title of a group: "May exchange it's bolter for;" becomes "May exchange its bolter for:". */
 export function groupName(text: string): string {
   const name = correctedSpelling(text)
     .replace(/^\d\)\s*/, '')
     .replace(/\bit's\b/g, 'its')
-    // The app itself names the pick that is required.
+    // Leave out the pick that is required: the app names it itself.
     .replace(/^If has .* may take/, 'May take')
     .replace(/[;:.,\s]+$/, '')
     .trim()

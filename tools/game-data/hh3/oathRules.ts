@@ -5,7 +5,10 @@ import { more, type UnnamedBody, withEachModel } from './provenances.ts'
 const LOST = /^(?:Line|Vanguard) \(/
 const LOSERS = ['The Broken Helix', 'The Spoils of Victory', 'The Blade of the Just', 'Reapers of Lives']
 
-/** The models that one oath makes Psykers, and whose characteristics another one doesn't change. */
+/**
+ * Types of the models that The Legacy of Nikaea makes Psykers, and whose characteristics The Broken Helix doesn't
+ * change.
+ */
 export const LEADER_TYPES = /Sergeant|Champion|Specialist|Command/
 
 const HELIX = 'The Broken Helix'
@@ -17,7 +20,7 @@ export const oathGateFor = (oathGate: string) => ({ legionGate: ['blackshields']
 const typesOf = ({ statline, vehicle, variants = [] }: HH3Model): string[] =>
   [statline, vehicle, ...variants.map((variant) => variant.statline)].map((cells) => cells?.Type ?? '')
 
-/** The rules of a Legion unit that a warband's oaths change. */
+/** The rules that a warband's oaths give to a Legion unit, or take from it. */
 export function oathRules(
   rules: readonly HH3Rule[],
   unit: string,
@@ -39,7 +42,7 @@ export function oathRules(
       .filter(({ name }) => name === 'Fury of the Legion')
       .map(({ name }) => ({ name, hides: true as const, when: { oath: HELIX } })),
     { name: 'Hatred (Legiones Astartes)', when: { oath: 'The Eternal Vendetta' } },
-    // These replace the rules that the Helix takes away.
+    // Clone or Aberrant replaces the rules that The Broken Helix takes away.
     ...(lost.length
       ? ['Clone', 'Aberrant'].map((choice) => ({ name: choice, when: { oath: HELIX, choice } }))
       : []),

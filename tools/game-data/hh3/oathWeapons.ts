@@ -13,7 +13,9 @@ const BOLTER = /^(?:(?:Pintle Mounted )?bolt(?:er| pistol)|Two bolt pistols)$/i
 
 const desperate = oathGateFor('The Weapons of Desperation')
 
-/** A limit such as "one in three" counts all models of the unit, whatever their kind and whatever they exchange. */
+/**
+ * Makes a limit such as "one in three" count all models of the unit, whatever their kind and whatever they exchange.
+ */
 const inAll = ({ unitPer, max: _, ...option }: HH3Option): HH3Option =>
   unitPer ? { ...option, capKey: option.name, capPer: unitPer } : option
 
@@ -33,7 +35,10 @@ function listsFor({ name, weapon }: HH3Option, reclaimed: HH3Option[], exchangeS
   return [first, { ...second, options: reclaimed }]
 }
 
-/** One oath requires a warband to exchange all its bolters: each bolter gets a list of reclaimed weapons. */
+/**
+ * Gives each bolter a list of reclaimed weapons, since The Weapons of Desperation requires a warband to exchange all
+ * its bolters.
+ */
 export function withReclaimedWeapons(
   groups: readonly HH3OptionGroup[],
   fixed: readonly HH3Weapon[],
@@ -63,7 +68,7 @@ export function withReclaimedWeapons(
   return [...out, ...lists]
 }
 
-/** Another oath makes all leaders Psykers. Their weapon is in a list with no other option. */
+/** The weapon of the leaders that The Legacy of Nikaea makes Psykers, in a group with no other option. */
 export function psychicWeaponGroups(type: string, { tree, world, lists }: OptionContext): HH3OptionGroup[] {
   const node = tree.target(MALIGNANT)
   if (!node || !lists.includes('blackshields') || !LEADER_TYPES.test(type)) return []

@@ -25,7 +25,7 @@ interface Closable {
   zeroedBy?: string[]
 }
 
-/** Keeps only the closers for which `counts` is true. */
+/** Keeps only those names in `zeroedBy` for which `counts` is true. */
 export function closedOnlyBy<T extends Closable>(
   { zeroedBy, ...rest }: T,
   counts: (name: string) => boolean,
@@ -59,8 +59,8 @@ const oneOf = (lists: readonly HH3OptionGroup[]): HH3OptionGroup[] =>
   })
 
 /**
- * An option that needs a starting item is closed by whatever replaces that item. Other items that will do get lists of
- * their own.
+ * Closes an option that needs a starting item once that item is replaced. If other items also meet the need, the option
+ * is listed again for each of them.
  */
 export const withRequiredGear = (groups: readonly Tied<HH3OptionGroup>[]): HH3OptionGroup[] =>
   groups.flatMap(({ goesWith, ...group }) => {
@@ -83,7 +83,7 @@ export const withRequiredGear = (groups: readonly Tied<HH3OptionGroup>[]): HH3Op
     })
     if (!goesWith) return [{ ...group, options }, ...lists]
     const takers = groupsExchangingGear(goesWith, groups)
-    // The same item can also replace a different one: a bolter instead of a pistol.
+    // A needed item can also be taken in place of a different one: a bolter instead of a pistol.
     const again = goesWith.kept.filter((need) =>
       groups.some((other) => !takers.includes(other) && offers(other, need)),
     )

@@ -7,8 +7,8 @@ interface Row {
 }
 
 /**
- * There may be two groups called "May take:". The one that offers the same things as before is the same group, whatever
- * their order is now.
+ * Gives each row a unique key. Of two groups called "May take:", the one that offers the same options as before keeps
+ * its key, even if their order has changed.
  */
 const keyed = <T extends Row>(rows: readonly T[], before?: ReadonlyMap<string, T>): Map<string, T> => {
   const out = new Map<string, T>()

@@ -5,7 +5,7 @@ import { itemName, type OptionDraft } from './items.ts'
 import { exchangedItemIn, mentions } from './names.ts'
 import { type ChildNode, changes, childrenOf, isHidden, isOpen, minOf, nameOf } from './world.ts'
 
-/** Copied groups refer to their default by its link in the original unit. */
+/** Whether an item is the default of a group. Copied groups refer to it by its link in the original unit. */
 export const isDefaultOf = (
   tree: Tree,
   child: ChildNode,
@@ -50,7 +50,7 @@ interface Choice {
   max: number
 }
 
-/** Some groups must be filled but don't say what the default is. */
+/** Finds the default of a group that must be filled, but doesn't say what its default is. */
 function namedDefaults(group: ChildNode, { name, options, min, max }: Choice, bearer: string): string[] {
   // "Its chainsword and/or bolt pistol exchanged for" names two defaults.
   const both = options.filter((option) => !option.points && mentions(name, option.name))
@@ -62,7 +62,7 @@ function namedDefaults(group: ChildNode, { name, options, min, max }: Choice, be
   // If only one option is free of charge, the model carries that.
   const [only, ...others] = options.filter(({ points, requires, under }) => !points && !requires && !under)
   const printed = max === 1 && options.length > 1 && !others.length ? only : undefined
-  // These groups don't say what the model has: it is their first option.
+  // In groups with these titles, the default is the first free option.
   const isExchange = /^(?:may exchange|terminator armour)$/i.test(name)
   const given = told ?? (group.defaultSelectionEntryId || isExchange ? free : undefined) ?? printed
   return given ? [given.name] : []
@@ -72,8 +72,8 @@ function namedDefaults(group: ChildNode, { name, options, min, max }: Choice, be
 export function defaultNamesOf(way: ChildNode[], place: OptionContext, choice: Choice): string[] {
   const { name, options, min, max } = choice
   const presets = Number.isFinite(max) ? defaultsOf(way, place, max) : []
-  // An item that can be exchanged is a default, whatever the defaults of the lists inside the group are. One of their
-  // titles may name it, too.
+  // If a title here names the item to be exchanged, that item is the default, even if a list inside the group has
+  // another one.
   const titles = [name, ...childrenOf(place.tree, way.at(-1)!).map((child) => nameOf(child, place.world))]
   const exchanged =
     max === 1 ? titles.flatMap((title) => freeOptionIn(exchangedItemIn(title), options) ?? [])[0] : undefined

@@ -34,7 +34,7 @@ test('only Legions, warbands and survivors can choose their primary detachment',
   ])
 })
 
-test('what an army can never have is named as the lists name it', () => {
+test('all units that a primary detachment bans exist in the army lists', () => {
   const closed = PRIMARIES.flatMap(({ terms }) => terms?.never ?? [])
   expect(closed.filter((name) => !unit(name))).toEqual([])
 })
@@ -49,7 +49,7 @@ test('Pride of the Legion: its units add slots for heavy transports, and few oth
     data,
   )
   const proud = swapPrimaryDef(data, mustered, 'pride-of-the-legion')
-  // Its Troops no longer have a slot.
+  // The Tactical Squad no longer has a slot.
   expect(detachmentIn(proud, 'primary').fills.map(({ slotKey }) => slotKey)).toEqual(['Command#0'])
   expect(rosterTotals(data, proud).issues).toEqual([
     'Pride of the Legion needs Master of the Legion in the army',
@@ -85,7 +85,7 @@ test('Pride of the Legion: its units add slots for heavy transports, and few oth
   expect(rules).toEqual(expect.arrayContaining(['Pride of the Legion', 'Vanguard or Line (1)']))
 })
 
-test('with Pride of the Legion, Lords of War have to carry troops, as one Ordinatus does in its gun', () => {
+test('with Pride of the Legion, Lords of War must be able to carry troops, as the Ordinatus Aktaeus can in its gun', () => {
   const force = addDetachment(data, under('pride-of-the-legion'), 'lord-of-war')
   const lords = slotCandidates(data, force, 'lord-of-war-1', 'Lord of War#0').map(
     ({ unit: { name } }) => name,
@@ -94,7 +94,7 @@ test('with Pride of the Legion, Lords of War have to carry troops, as one Ordina
   expect(lords).not.toContain('Mechanicum Ordinatus Ulator')
 })
 
-test('Fury of the Ancients: officers are smiths, and its Dreadnoughts Ancients of War', () => {
+test('Fury of the Ancients: only smiths can be officers, and Dreadnoughts can be Ancients of War', () => {
   const fury = under('fury-of-the-ancients')
   expect(namesFor(fury, 'Command#0')).toContain('Forge Lord')
   expect(namesFor(fury, 'Command#0')).not.toContain('Centurion')
@@ -111,7 +111,7 @@ test('Sky-Hunter Phalanx: White Scars field their Golden Keshig as Retinue', () 
   expect(retinue('ultramarines')).not.toContain('Golden Keshig')
 })
 
-test('Armoured Spearhead: a tank with a Decurion commands', () => {
+test('Armoured Spearhead: a tank in a Command slot must take a Decurion', () => {
   const spearhead = under('armoured-spearhead')
   expect(namesFor(spearhead, 'Command#0')).toEqual(expect.arrayContaining(['Forge Lord', 'Predator']))
   expect(namesFor(spearhead, 'Command#0')).not.toContain('Centurion')
@@ -125,7 +125,8 @@ test('Armoured Spearhead: a tank with a Decurion commands', () => {
   const { issues } = rosterTotals(data, withFill(led, 'primary', 'Command#0', { config }))
   expect(issues).not.toContain(issue)
   expect(effectiveRules(seatOf(led, 'Command#0')).map(({ name }) => name)).toContain('Squadron Tactics')
-  // Its copy is just another tank, not an officer, even if the next free slot is in another detachment.
+  // A copy of a tank goes into another Armour slot, not a Command slot, even if the next free one is in another
+  // detachment.
   const tank = withUnits(spearhead, { 'primary/Armour#0': 'Sicaran' }, data)
   expect(duplicateFill(data, tank, 'primary', 'Armour#0')).toMatchObject({ slotKey: 'Armour#1' })
   const column = Array.from({ length: 10 }, (_, n) => [`primary/Armour#${n}`, 'Sicaran'])
@@ -147,7 +148,7 @@ test('Orbital Drop Assault: each unit on foot adds a transport slot, and First S
   expect(namesFor(drop, 'Transport#1')).toEqual(expect.arrayContaining(['Drop Pod', 'Dreadclaw Drop Pod']))
   expect(namesFor(drop, 'Transport#1')).not.toContain('Rhino')
   const full = withUnits(drop, { 'primary/Transport#1': 'Drop Pod', 'primary/Command+#0': 'Centurion' }, data)
-  // With fewer units left, the pod keeps its slot.
+  // The pod keeps its slot even if the units that added it are removed.
   const fewer = clearSlot(clearSlot(full, 'primary', 'Command#0'), 'primary', 'Command+#0')
   expect(slotsOf(fewer, 'Transport').map(({ slotKey }) => slotKey)).toEqual(['Transport#1'])
   const struck = addDetachment(data, full, 'first-strike')
@@ -157,7 +158,7 @@ test('Orbital Drop Assault: each unit on foot adds a transport slot, and First S
   expect(rosterTotals(data, struck).issues).toEqual([])
 })
 
-test('any army may have automata of the Cohorts Vagus, all with the same one of their advantages', () => {
+test('an army can have automata of the Cohorts Vagus, all with the same one of that detachment’s advantages', () => {
   const force = addDetachment(data, ownForce('solar-auxilia'), 'cohorts-vagus')
   expect(detachmentChoices(data, force).find(({ def }) => def.id === 'cohorts-vagus')?.blocked).toBe(
     'already taken',

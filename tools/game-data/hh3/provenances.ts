@@ -15,17 +15,17 @@ import { weaponsIn } from './texts.ts'
 /** The changes that a provenance makes to units of its army, apart from the options that it makes available to them. */
 interface Effect {
   provenance: string
-  /** The models affected, by a rule that they have, their type, or their unit's name. */
+  /** A rule that the affected models have. `type` and `units` narrow them down further. */
   whose: string
   type?: string
   units?: readonly string[]
-  /** Another rule that they must have. */
+  /** Another rule that the affected models must have. */
   having?: string
   /** Only models that can have a weapon with all these rules. */
   armed?: readonly string[]
   /** Models with one of these rules aren't affected. */
   but?: readonly string[]
-  /** Models of this sub-type aren't affected either. */
+  /** Models of this sub-type aren't affected. */
   notOf?: string
   /** Only models of this sub-type. */
   subType?: string
@@ -190,7 +190,8 @@ const isArmed = (model: HH3Model, wanted: readonly string[]): boolean =>
     .some(({ special = '' }) => wanted.every((rule) => special.includes(`${rule} (`)))
 
 /**
- * The options that give a model a rule by which an effect no longer applies to it. Undefined if the effect never does.
+ * The options with which an effect no longer applies to a model, because of a rule that they give. Undefined if the
+ * effect never applies to it.
  */
 function barredBy(effect: Effect, model: HH3Model, { body, rules, conditional }: Read) {
   const { whose, units, having, armed, but = [] } = effect
@@ -228,7 +229,7 @@ export function changedByProvenances(read: Read): UnnamedBody {
       const { type, statMods } = effect
       const without = statMods && barredBy(effect, model, read)
       if (!without) return []
-      // A mount or a harness can also change the model's type.
+      // Only change models that still have this type: a mount or a harness can give them another one.
       const limit = type && model.variants ? { of: type } : {}
       return { when: under(effect, without), statMods: statMods.map((mod) => ({ ...mod, ...limit })) }
     })

@@ -66,7 +66,7 @@ export const REACTIONS: Record<string, ReactionRow> = {
   'Medic!': {
     when: 'shooting/attack',
     carriedBy: ['Medic'],
-    // The Inductii of the Iron Hands don't need a medic.
+    // With this rule, the Inductii of the Iron Hands don't need a medic.
     source: 'Forbidden Augmentations',
     trigger:
       'An enemy shoots at a unit with a medic and has rolled its hits and wounds; in step 9 of his attack.',

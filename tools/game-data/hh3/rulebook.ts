@@ -6,7 +6,7 @@ import type { ReactionRow } from './reactions.ts'
 
 const CHECK = 'check your rulebook'
 
-/** Open to every army. */
+/** Reactions that every army can make. */
 export const COMMON_REACTIONS: Record<string, ReactionRow> = {
   'Return Fire': {
     kind: 'core',
@@ -78,7 +78,7 @@ export const RULEBOOK_RULES: HH3Battle = {
       "A side without a model on the battlefield ends the battle. Flyers that wait in Aerial Reserves don't save it.",
   },
   challenge: {
-    // All taken from one description that compares them, under the short names that it uses.
+    // These gambits are all taken from one description that compares them, and have the short names that it uses.
     coreGambits: [
       { name: 'Seize', effect: 'The die of the Focus roll may be rolled again.' },
       { name: 'Flurry', effect: 'D3 more attacks. All do 1 damage, and nothing changes that.' },

@@ -37,7 +37,7 @@ test('every list can be a force of its own, except assassins and abominations, w
   expect(serving).toEqual(['divisio-assassinorum', 'cults-abominatio'])
 })
 
-test('a detachment says which missions it is for', () => {
+test('detachments for certain missions name these missions', () => {
   const { detachments } = data.forceSystem!
   expect(detachments.flatMap(({ name, missions }) => (missions ? `${name}: ${missions}` : []))).toEqual([
     'Leviathan Armoured Fist: Leviathan',
@@ -46,7 +46,7 @@ test('a detachment says which missions it is for', () => {
   ])
 })
 
-test('the rule of each Primarch for Troops is known, and names units that there are', () => {
+test('the app knows the rule “Sire of …” of each Primarch, and the units that it names exist', () => {
   const printed = units.flatMap(({ rules }) => rules.filter(({ name }) => /^Sire of /.test(name)))
   expect(SIRE_RULES.map(({ rule }) => rule).sort()).toEqual(printed.map(({ name }) => name).sort())
   const named = SIRE_RULES.flatMap((row) => [

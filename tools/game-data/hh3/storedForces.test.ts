@@ -10,9 +10,9 @@ import { unitCost } from '@/hh3/lists/unitCost'
 import { parseHH3List } from '@/hh3/sharing/readListText'
 import { data, forceWith, keyOffering, ownForce, unit, withFill } from './testing/served.ts'
 
-// Forces that an earlier pack or version made.
+// Forces that were saved or printed by an earlier version, or with an earlier pack.
 
-/** A unit's picks in a force that was saved with an earlier pack. */
+/** Updates the picks of a unit that was saved with an earlier pack. */
 function migrated({ id }: HH3Unit, factionId: string, config: HH3FillConfig): HH3FillConfig | undefined {
   const force = ownForce('iron-warriors')
   const [primary, ...others] = force.detachments
@@ -38,7 +38,7 @@ test.each([
   },
 )
 
-test('an item that is cheaper for one Legion is found in that Legion’s list, such as a Banestrike combi-bolter', () => {
+test('a saved item that is cheaper for one Legion, such as a Banestrike combi-bolter, moves to that Legion’s list', () => {
   const gun = 'Banestrike combi-bolter'
   const force = forceWith({ legion: 'sons-of-horus' }, [], {
     'primary/Command#0': 'Centurion in Terminator Armour',
@@ -51,7 +51,7 @@ test('an item that is cheaper for one Legion is found in that Legion’s list, s
   expect(unitCost(officer, config)).toBe(officer.points! + 5)
 })
 
-test('an Iron Tercio gets its units from the list that it uses now, and they keep their picks', () => {
+test('the units of a saved Iron Tercio move to the army list that it uses now, and keep their picks', () => {
   const [castellax, priest] = [
     'Support - Castellax Battle Maniple or Thallax Cohort Unit only',
     'Troops - Tech-Priest unit only',
@@ -100,7 +100,7 @@ test.each<
     'Arc lance',
     undefined,
   ],
-])('%s, as an earlier version printed it', (line, faction, detachment, kit, config) => {
+])('a list printed by an earlier version can be read: %s', (line, faction, detachment, kit, config) => {
   const head = ['Game: The Horus Heresy', `Faction: ${faction} · Traitor`, 'Total: 1 / 3000 pts']
   const read = parseHH3List(data, ['Old', ...head, detachment, line, `· ${kit}`].join('\n'))!
   const fills = read.roster.detachments.flatMap((each) => each.fills)
@@ -109,7 +109,7 @@ test.each<
   else expect(fills[0]!.config).toBeUndefined()
 })
 
-test('Brutes whose models each chose the same trait now have it once', () => {
+test('a trait that was saved for each model of a unit of Brutes is now saved once for the unit', () => {
   const choices = { 'Brutes#0': { 'Infernal Tempest': 3 } }
   const now = migrated(unit('Ruinstorm Daemon Brutes'), 'daemons-of-the-ruinstorm', { choices })
   expect(now?.choices).toEqual({ 'Brutes#0': { 'Infernal Tempest': 1 } })

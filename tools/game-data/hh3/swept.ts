@@ -29,7 +29,8 @@ export function withoutDeadConditions<T extends HH3UnitBody>(unit: T, advantages
   const isReachable = ({ requiresOption }: HH3OptionGroup) => !requiresOption || known.has(requiresOption)
   const offers = ({ weaponGroups = [] }: HH3Model, name: string) =>
     weaponGroups.some(({ options }) => options.some((option) => option.name === name))
-  // A bayonet requires its bearer's own bolter, and a sergeant's claws don't affect his squad's swords.
+  // Whether only other models of the unit offer an item. A bayonet requires its bearer's own bolter, and a sergeant's
+  // claws don't affect his squad's swords.
   const isOfAnother = (name: string | undefined, model: HH3Model, models: HH3Model[]) =>
     name !== undefined && !offers(model, name) && models.some((other) => offers(other, name))
   const isKnown = (name: string) => known.has(name)

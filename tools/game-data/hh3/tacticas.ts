@@ -21,7 +21,7 @@ const rite = (
   ...more,
 })
 
-/** The rule that each Legion has by its rite. */
+/** The rules that each Legion has through its rite. */
 export const LEGION_TACTICAS: HH3Tactica[] = [
   rite('dark-angels', 'Vengeance of the First Legion', 'Sword of the Order', {
     'The Angel of Death':
@@ -108,7 +108,7 @@ export const LEGION_TACTICAS: HH3Tactica[] = [
     'Lies and Obfuscation':
       'For the shooting, charges and reactions of enemies, these models count as 2" further away than they are.',
   }),
-  // These have no rite: their reactions and gambits name the army list.
+  // These armies have no rite: their reactions and gambits name the army list.
   {
     legion: 'blackshields',
     variant: 'astartes',

@@ -25,7 +25,7 @@ export const ruleKey = (name: string): string =>
 const ownKey = (name: string, unit: string): string => `${ruleKey(name)} @ ${fold(unit)}`
 
 interface Told {
-  /** The first of its names, without a value. */
+  /** The rule's name in the heading, without the unit. */
   name: string
   text: string
 }
@@ -191,7 +191,7 @@ export function withTexts(data: HH3Data, books: RuleTexts): { data: HH3Data; ope
   }
 }
 
-/** The reactions that psychic disciplines bring, by their names. */
+/** Texts of the reactions that psychic disciplines bring, by the names of the disciplines. */
 const reactionsOf = ({ battle }: HH3Data): ReadonlyMap<string, string> =>
   new Map(
     (battle?.reactions ?? []).flatMap(({ name, discipline, trigger, effect }) =>

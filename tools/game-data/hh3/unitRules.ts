@@ -53,12 +53,12 @@ function whenOf(info: Node, place: OptionContext, isThere: boolean): HH3RuleWhen
   )
   if (doctrine) return { provenance: tree.target(doctrine)!.name!.replace(DOCTRINE, '') }
   if (!isThere && TERCIO.test(info.name ?? '')) return { detachment: info.name! }
-  // A trait that the unit can choose is a category.
+  // Conditions can check the category of a trait that the unit can choose. Use the option that gives it.
   const pick = asked
     .map((id) => place.kinds?.get(id) ?? id)
     .find((id) => tree.target(id)?.type === 'upgrade' && changes(withPick(place, world, id)))
   const name = pick && correctedSpelling(tree.target(pick)?.name ?? '')
-  // An oath has the army choose between these two.
+  // Clone and Aberrant are choices of an oath, not options of the unit.
   if (!name || name === 'Clone' || name === 'Aberrant') return undefined
   return picked(place, name)
 }
@@ -148,7 +148,7 @@ export function rulesOf(place: OptionContext, node: Node, { models: offering }: 
   for (const { info, carrier, model, equipped } of told) {
     const isTrait = info.typeName === 'Traits'
     if (!info.isRule && !isTrait) continue
-    // This trait gives an army access to the Legions' shared list.
+    // Skip the trait of the Legions for units of other armies: it only gives these access to the Legions' shared list.
     if (info.name?.trim() === '[Legiones Astartes]' && !isOfLegions) continue
     const name = ruleName(info, equipped)
     const card = cards.get(carrier)
@@ -158,12 +158,12 @@ export function rulesOf(place: OptionContext, node: Node, { models: offering }: 
     )
     const tellers = ofGear.filter(({ isRule }) => isRule)
     if (isLimitedBy(tellers, name)) continue
-    // A daemon's card already has the rule that the trait gives to all its kind, with a better value.
+    // Skip a rule that a daemon's card already has with a better value than the trait gives to all daemons.
     if (!card && [...rules.keys()].some((known) => known !== name && ruleStem(known) === ruleStem(name)))
       continue
     const rule = { name, ...((isTrait || MECHANICUM_TRAITS.test(name)) && { kind: 'trait' }) }
     const isThere = !isHidden(info, place.world)
-    // Rules of a model that is optional, and that not all others have.
+    // A rule of an optional model depends on that model, unless all other models have the rule, too.
     if (model && !ofEach.every((names) => names.includes(name))) {
       const when = { option: correctedSpelling(nameOf(model, place.world)) }
       if (isThere && !rules.has(name)) conditional.push({ ...rule, when })

@@ -20,11 +20,11 @@ test.each([
   expect(unitCost(unit(name), { modelCounts })).toBe(points)
 })
 
-test('choices within an option become a group that requires the option', () => {
+test('choices within an option become a group that is only available with that option', () => {
   const groups = unit('Ruinstorm Daemon Hierarch').models[0]?.weaponGroups ?? []
   const disciplines = groups.find(({ requiresOption }) => requiresOption === 'Putrid Corruption')
   expect(disciplines?.options).toMatchObject([{ name: 'Biomancy', points: 20 }])
-  // Any pistol of the Militia leaves a hand for a blade.
+  // A Militia sergeant who takes a pistol can also have a blade.
   const [sergeant] = unit('Infantry Troop').models
   const blades = sergeant!.weaponGroups!.filter(({ options }) =>
     options.some(({ name }) => name === 'Chainaxe'),
@@ -39,7 +39,7 @@ test('traits and rules that the sources only have as categories are listed', () 
   )
   expect(told('Delegatus In Terminator Armour')).toContain('Consul-Delegatus')
   expect(told('Excindio Battle-automata')).not.toContain('[Legiones Astartes]')
-  // He only gains this for a while by Void Commander, so it isn't a rule of his own.
+  // Polux only gains this rule for a while, through Void Commander.
   expect(told('Alexis Polux')).not.toContain('Feel No Pain (5+)')
 })
 
@@ -87,7 +87,7 @@ test.each([
   ['Cassian Dracos Reborn', 'loyalist'],
   ['Samus', 'traitor'],
   ['Praetor', undefined],
-])('%s fights for: %s', (name, cause) => {
+])('the allegiance of %s is %s', (name, cause) => {
   expect(unit(name).allegiance).toBe(cause)
 })
 
@@ -112,7 +112,7 @@ test.each([
   ['Militia Industrial Rig', 'Auto-Repair', []],
   ["Cor'bax Utterblight", 'Feel No Pain', ['Feel No Pain (5+)']],
   ['Caladius Grav-Tank', 'Deep Strike', ['Deep Strike']],
-])('%s: %s is only listed in the form that all of its models have', (name, rule, told) => {
+])('%s: %s is only listed if all of its models always have it, and only once', (name, rule, told) => {
   const names = unit(name).rules.map((each) => each.name)
   expect(names.filter((each) => each.startsWith(rule))).toEqual(told)
 })
@@ -127,7 +127,7 @@ test.each([
   )
 })
 
-test('the weapon of a psychic discipline goes by its own name', () => {
+test('the weapon of a psychic discipline is listed under its own name', () => {
   const labels = collectHH3Weapons(unit('Diabolist')).map(({ label }) => label)
   expect(labels).toContain('Diabolism · Hellfire')
 })

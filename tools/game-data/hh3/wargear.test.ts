@@ -168,7 +168,7 @@ test('Inductii each have a bolter, and share one vexilla', () => {
   expect(validateConfig(pack, { choices })).toHaveLength(1)
 })
 
-test('a squad has a pistol for each blade that it has taken', () => {
+test('a squad can have one pistol for each blade that it has taken', () => {
   const section = unit('Line Command Section')
   const sword = { [keyOffering(section, 'Veteran', 'Power sword')]: { 'Power sword': 1 } }
   const pistols = (count: number) => ({
@@ -182,20 +182,23 @@ test.each([
   ['Contemptor Dreadnought', 'Paired Gravis power fists', 'Gravis melta cannon'],
   ['Praetor', 'Paragon blade', 'Bayonet'],
   ['Delegatus In Terminator Armour', 'Pair of lightning claws', 'Combi-melta'],
-])('what a model gives up takes other things with it: %s', (name, first, lost) => {
-  const fielded = unit(name)
-  const [{ name: model }] = fielded.models as [HH3Unit['models'][0]]
-  const pick = (option: string) => ({ [keyOffering(fielded, model, option)]: { [option]: 1 } })
-  expect(validateConfig(fielded, { choices: pick(first) })).toEqual([])
-  expect(validateConfig(fielded, { choices: pick(lost) })).toEqual([])
-  expect(validateConfig(fielded, { choices: { ...pick(first), ...pick(lost) } })).not.toEqual([])
-})
+])(
+  'a model that takes one item can’t have another one that needs what it gave up: %s',
+  (name, first, lost) => {
+    const fielded = unit(name)
+    const [{ name: model }] = fielded.models as [HH3Unit['models'][0]]
+    const pick = (option: string) => ({ [keyOffering(fielded, model, option)]: { [option]: 1 } })
+    expect(validateConfig(fielded, { choices: pick(first) })).toEqual([])
+    expect(validateConfig(fielded, { choices: pick(lost) })).toEqual([])
+    expect(validateConfig(fielded, { choices: { ...pick(first), ...pick(lost) } })).not.toEqual([])
+  },
+)
 
 test.each([
   ['Contemptor Dreadnought', 'Gravis bolt cannon', 2],
   ['Rhino', 'Pintle Mounted bolter', 2],
   ['Castellax Battle Maniple', 'Bolter', 4],
-])('two arms with the same gun are listed separately: %s', (name, gun, count) => {
+])('if a model has the same gun twice, both are counted: %s', (name, gun, count) => {
   const lines = configuredLoadout(unit(name)).flatMap((block) => block.lines)
   expect(lines.filter((line) => line.name === gun)).toMatchObject([{ count }])
 })
@@ -216,7 +219,7 @@ test('a model that exchanges two items for two from a list can’t take the same
   expect(armed('Power sword', 'Power sword')).toEqual(['Power sword: at most 1 per unit'])
 })
 
-test('a pack has one bayonet for each bolter of its kind of model, whatever its leader carries', () => {
+test('a pack can have one bayonet for each bolter of the same kind of model, so its leader’s bolter doesn’t count for the others', () => {
   const pack = unit('Grey Slayer Pack')
   const picks = (model: string, name: string, count: number): HH3FillConfig['choices'] => ({
     [keyOffering(pack, model, name)]: { [name]: count },
@@ -261,7 +264,7 @@ test.each([
   ['Crimson Paladins', 'Crimson Paladin', 'Power fist', 'Power sword', 3],
   ['Procurators', 'Procurant', 'Plasma pistol', 'Bolt pistol', 4],
   ['Decimator', 'Decimator', 'Butcher cannon', 'Decimator claw w/ Heavy Flamer', undefined],
-])('%s: who takes a %s with a %s gives up one %s', (name, model, pick, given, left) => {
+])('%s: a %s that takes a %s gives up one %s', (name, model, pick, given, left) => {
   const squad = unit(name)
   const choices = { [keyOffering(squad, model, pick)]: { [pick]: 1 } }
   const modelCounts = squad.models.length > 1 ? { [model]: left === 3 ? 4 : 5 } : {}
@@ -279,15 +282,18 @@ test.each<[name: string, item: string, closed: HH3OfferContext, open: HH3OfferCo
   ['Veteran Tactical Squad', 'Shrapnel pistol', { legion: 'thousand-sons' }, { legion: 'iron-warriors' }],
   ['Vigilator', 'Reclaimed lasgun', { legion: 'blackshields' }, { oaths: ['The Weapons of Desperation'] }],
   ['Knight Questoris', 'Vow of Slaying', { legion: 'ultramarines' }, { legion: 'questoris-familia' }],
-])('%s: a %s is only available to the armies that have it', (name, item, closed, open) => {
-  const isOffered = (context: HH3OfferContext) =>
-    offeredGroups(unit(name), {}, context).some(({ choosable }) =>
-      choosable.some((each) => each.name === item),
-    )
-  expect([isOffered(closed), isOffered({ ...closed, ...open })]).toEqual([false, true])
-})
+])(
+  '%s: the %s is only offered to armies with the right Legion, oath or provenance',
+  (name, item, closed, open) => {
+    const isOffered = (context: HH3OfferContext) =>
+      offeredGroups(unit(name), {}, context).some(({ choosable }) =>
+        choosable.some((each) => each.name === item),
+      )
+    expect([isOffered(closed), isOffered({ ...closed, ...open })]).toEqual([false, true])
+  },
+)
 
-test('ten of the Dark Fury have room for a second leader', () => {
+test('a Dark Fury Squad of ten can have a second leader', () => {
   const led = (others: number) => ({ modelCounts: { 'Dark Fury': others, 'Chooser of the Slain': 2 } })
   const issues = (others: number) => validateConfig(unit('Dark Fury Squad'), led(others)).length
   expect([issues(7), issues(8)]).toEqual([1, 0])

@@ -1,11 +1,9 @@
 /**
- * Builds the Kill Team data that the app carries, `src/killteam/data/teams.json` and `rules.json`.
- *
- *     npx tsx --tsconfig tools/tsconfig.json tools/game-data/killteam/build.ts             the rules, from `texts`
- *     npx tsx --tsconfig tools/tsconfig.json tools/game-data/killteam/build.ts SOURCES     the teams too
- *
- * SOURCES holds the catalogues. Nothing is written while the data breaks a rule that the app relies on.
- * With --release the names and ids in it count as given out: from then on a build fails when one is gone.
+ * Builds the app's Kill Team data, `src/killteam/data/teams.json` and `rules.json`:
+ * `npx tsx --tsconfig tools/tsconfig.json tools/game-data/killteam/build.ts [SOURCES] [--release]`
+ * Without SOURCES, the folder with the catalogues, only the rules are rebuilt, from `texts`. Nothing is written if the
+ * data breaks a rule that the app relies on. With --release, all names and ids are recorded as released: from then on,
+ * a build fails if one is missing.
  */
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'

@@ -74,7 +74,7 @@ class Team {
     this.checks.push({ label: this.op(other).name, ops: [other], min: 1, op: id })
   }
 
-  /** The ids of all options that give a weapon of this kind. */
+  /** The ids of all options with a weapon for which `holds` returns true. */
   optionsWith(holds: (weapon: { name: string; wr: string }) => boolean): string[] {
     const ids = this.team.operatives.flatMap(({ choices = [], weapons }) =>
       choices.flatMap(({ options }) =>
@@ -123,7 +123,7 @@ const OWN: Record<string, (team: Team) => void> = {
     team.atMost('Plasma weapons', 1, { options: team.named(/^Plasma/) })
   },
   'brood-brothers': (team) => {
-    // Each of the last three can be replaced by a ploy.
+    // No minimum, as a ploy can replace each of these three operatives.
     team.set('Three of', undefined, 3)
     team.shift('Three of', { per: [{ cat: 'Psychic Familiar', each: 2 }], by: 1 })
     team.shift('Three of', { per: [{ cat: 'Patriarch', times: 2 }, ...each('Magus', 'Primus')], by: -1 })
@@ -164,7 +164,7 @@ const OWN: Record<string, (team: Team) => void> = {
     for (const op of team.team.operatives)
       op.cats = op.cats.map((cat) => (cat === 'Three of' ? 'Ogryns and Bullgryns' : cat))
     team.limit('Three of').category = 'Ogryns and Bullgryns'
-    // Each of these three can be replaced by a ploy, but no Ratling.
+    // At least seven Ratlings are needed: a ploy can replace each Ogryn or Bullgryn, but no Ratling.
     team.limit('Operative').rules = [{ per: each('Ogryns and Bullgryns'), field: 'min', by: 1 }]
   },
   // At most one Wrecker; the catalogue requires one.
@@ -173,7 +173,7 @@ const OWN: Record<string, (team: Team) => void> = {
   },
   sanctifier: (team) =>
     team.atMost('Brazier of holy fire', 1, { options: team.named(/^Brazier of holy fire/) }),
-  // Five selections; a Tzaangor counts as half of one.
+  // The team has five selections, and two Tzaangors count as one.
   warpcoven: (team) => {
     team.set('Operative', 5, 5)
     team.shift('Operative', { per: [{ cat: 'Tzaangor', each: 2 }], by: 1 })
@@ -209,7 +209,7 @@ function inquisitorial(team: Team): void {
   team.needs('navis-gheistskull', 'navis-void-jammer')
   team.atMost('Kasrkin Gunners and Sharpshooter', 2, { ops: ['kasrkin-gunner', 'kasrkin-sharpshooter'] })
   team.atMost('Death Korps Gunners and Sniper', 3, { ops: ['death-korps-gunner', 'death-korps-sniper'] })
-  // Six of them are fielded, and all can be troopers.
+  // Six Death Korps operatives are fielded, and all can be troopers.
   team.op('death-korps-trooper').max = 6
   team.atMost('Weapons with Piercing 2', 1, team.carrying(/Piercing 2/))
   team.atMost('Weapons with Piercing', 3, team.carrying(/Piercing \d/))
@@ -239,7 +239,7 @@ export function withComposition(bare: KTTeam, limits: Limits): KTTeam {
   const sorted = team.limits.sort((a, b) => ((order(a) + 3) % 3) - ((order(b) + 3) % 3))
   const room = sorted.find(({ category }) => category === 'Operative')?.max ?? Number.POSITIVE_INFINITY
   const operatives = bare.operatives.map((op) => {
-    // A limit that can't be exceeded anyway is dropped, such as "at most nine" of nine.
+    // Drop a maximum that can't be exceeded anyway, such as nine in a team of nine.
     const { max, ...open } = op
     return max !== undefined && max >= room && !op.min ? open : op
   })

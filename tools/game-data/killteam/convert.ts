@@ -79,7 +79,10 @@ class TeamReader {
     this.forces = new Set(forceEntries.map(({ id }) => id))
   }
 
-  /** The value of a limit for the whole team while the team is empty; -1 means no limit. */
+  /**
+   * A node's minimum or maximum for the whole team, as it is while the team is empty. In the catalogue, -1 means no
+   * limit.
+   */
   private teamLimit(node: Node, type: 'min' | 'max', ofRoot = false): number | undefined {
     const scopes = ['force', 'roster', ...this.forces, ...(ofRoot ? ['parent'] : [])]
     const values = (node.constraints ?? [])
@@ -114,14 +117,14 @@ class TeamReader {
       .map((printed) => ({ figured: this.tree.figured(printed, state), printed }))
   }
 
-  /** Notes an entry's actions and abilities, and returns its weapons. */
+  /** Adds an entry's actions and abilities to `card`, and returns its weapons. */
   private read(node: Node, state: ListState, card: Card): KTWeapon[] {
     const weapons: KTWeapon[] = []
     for (const { figured, printed } of this.profilesOf(node, state)) {
       const name = cleanName(printed.name ?? '')
       if (printed.typeName === 'Weapons') weapons.push(weaponOf(figured, printed))
       else if (printed.typeName === 'Unique Actions') {
-        // A few have no cost printed; they cost 1 AP as usual.
+        // A few actions have no cost printed: they cost 1 AP, as usual.
         const ap = /\((?:AP)?(\d)\S*\s*(?:AP)?\)/i.exec(printed.name ?? '')?.[1] ?? 1
         card.actions.set(ACTION_NAMES.get(name) ?? name, Number(ap))
       } else if (['Abilities', 'Boons of Tzeentch'].includes(printed.typeName ?? '')) card.abilities.add(name)
@@ -132,7 +135,7 @@ class TeamReader {
         .filter((link) => link.type === 'rule')
         .flatMap((link) => this.tree.resolve(link) ?? []),
     ]
-    // The team's own weapon rules have a mark. Rules without one belong to the whole team, not to this card.
+    // Weapon rules that only this team has begin with * or '. Other rules belong to the whole team, not to this card.
     for (const { name = '' } of rules)
       if (/^[*']/.test(name) && !/Torrent 0/.test(name)) card.abilities.add(cleanName(name))
     return weapons
@@ -241,7 +244,7 @@ class TeamReader {
     })
   }
 
-  /** The numbers that a team's sheet sets for its categories. */
+  /** The minimum and maximum number of operatives in each of the team's categories. */
   limits(): { category: string; min?: number; max?: number }[] {
     const { forceEntries = [] } = this.root as Node & { forceEntries?: Node[] }
     return forceEntries.flatMap((force) =>
@@ -339,7 +342,7 @@ function choicesOf(
 
 export type { Arm }
 
-/** Every kill team of the catalogues, by name. */
+/** All kill teams in the catalogues, sorted by name. */
 export function convertTeams(catalogues: Catalogues): KTTeam[] {
   const teams = [...catalogues.files.values()]
     // Leave out the rules of the game itself, which are stored beside the teams.

@@ -4,7 +4,7 @@ import type { Arm } from './convert'
 
 // Corrects what the catalogues have wrong or leave out.
 
-/** Names that the catalogues misspell, or give with additions. */
+/** Names that the catalogues misspell or extend, with the correct ones. */
 const NAMES = new Map([
   ['Elucia Vayne', 'Elucia Vhane'],
   ['Requisitioned Gun Servitor', 'Gun Servitor'],
@@ -136,7 +136,7 @@ const both = (first: Arm[], second: Arm[], allowed: (names: string) => boolean =
     )
     .filter(({ names }) => allowed(names.join('; ')))
 
-/** One set, or one weapon from each of two lists: a single choice. */
+/** Merges three choices into one: a set, or a ranged and a melee weapon. */
 const setOrPair = ([sets, ranged, melee]: Found[]): Found[] => [
   { group: sets!.group, arms: [...sets!.arms, ...both(ranged!.arms, melee!.arms)] },
 ]
@@ -211,7 +211,7 @@ const ACTIONS_LACKING: Record<string, KTAction[]> = {
   'Wolf Scouts/Rune Priest Skjald': [{ name: 'Call the Storm', ap: 1 }],
 }
 
-/** Missing weapons. Without this one, the Bomber couldn't fight. */
+/** Weapons that the catalogues lack. Without the bionic arm, the Bomber couldn't fight. */
 const WEAPONS_LACKING: Record<string, KTWeapon> = {
   'Ratling/Ratling Bomber': {
     id: 'b10a-1c00-a2b0-3b0e',
@@ -242,7 +242,7 @@ const PLASMA_GUN: Record<string, Partial<KTWeapon>> = {
   'Plasma gun (supercharge)': { dmg: '5/6' },
 }
 
-/** The catalogue has the Sicarians' values. */
+/** Skitarii Alphas hit on 4+ with these weapons; the catalogue has the Sicarians' values. */
 const ALPHA: Record<string, Partial<KTWeapon>> = {
   'Power weapon': { hit: '4+' },
   'Taser goad': { hit: '4+' },
@@ -284,7 +284,10 @@ const WEAPONS_MENDED: Record<string, Record<string, Partial<KTWeapon>>> = {
   'Wolf Scouts/Rune Priest Skjald': { 'Jaws of the World Wolf': { atk: '4' } },
 }
 
-/** Cards that have another card's action when requisitioned, but not in their own team. */
+/**
+ * Actions of other cards that the catalogue gives to requisitioned operatives, but not to the same cards in their own
+ * team.
+ */
 const FOREIGN_ACTIONS = new Map([['Kasrkin Sharpshooter', 'Auspex Scan']])
 
 export function correctedCard(team: string, card: KTOperative): KTOperative {

@@ -67,7 +67,7 @@ test.each<[string, Parameters<typeof changed>[0], string]>([
   expect(changed(change)).toContain(fault)
 })
 
-test('a ploy without a text and a misspelt one are reported', () => {
+test('a ploy without a text and a ploy with a misspelt name are reported', () => {
   const { rules, strategy, firefight, ...others } = ktTeamRules('kommandos')!
   const printed = [...rules, ...strategy, ...firefight].map(({ name }) => ({
     kind: 'strategy ploy',
@@ -93,7 +93,7 @@ test.each([
   expect(weaponRules(slip)).toBe(right)
 })
 
-test('a text file gives rules with their moments, effects, options and shown names', () => {
+test('rules are read from a text file with their moments, effects, options and displayed names', () => {
   const { rules, abilities, marks } = readTeamTexts(`# rules
 Tactics | select picks=2 | Pick two.
 - Hard: Hits. {melee; atk 1; max 4} {if Near; wr Rending}
@@ -121,7 +121,7 @@ Frenzy | levels: Low, High | down`)
   expect(() => readEffect('atk many')).toThrow('no effect')
 })
 
-test('operatives that the kill op ignores or counts as incapacitated are marked so', () => {
+test('rules say which operatives the kill op ignores or counts as incapacitated', () => {
   const squig = teams.flatMap(({ operatives }) => operatives).find(({ name }) => /Bomb Squig/.test(name))!
   expect(squig.abilities).toContain('Expendable')
   expect(ktTeamRules('wrecka-krew')!.abilities.Expendable!.killOp).toBe('out')
@@ -131,7 +131,7 @@ test('operatives that the kill op ignores or counts as incapacitated are marked 
   expect(ktTeamRules('fellgor-ravagers')!.marks).toContainEqual({ name: 'Frenzy', killOp: 'down' })
 })
 
-test('a roster can pick as many options as its team has', () => {
+test('a roster can pick as many options as the team’s rule allows', () => {
   const picks = teams.flatMap(({ id }) =>
     selectionRules(ktTeamRules(id)).map((rule) => [rule.name, rule.picks ?? 1]),
   )
@@ -140,7 +140,7 @@ test('a roster can pick as many options as its team has', () => {
     'Accursed Gifts': 2,
     'Fleshmelded Weapons': 2,
     'Techno-curse': 1,
-    // A mark for each operative, a boon for each Sorcerer.
+    // Each operative has a Mark of Chaos, and each Sorcerer a Boon of Tzeentch.
     'Marks of Chaos': 5,
     'Custom Bolt Carbine': 2,
     'Boons of Tzeentch': 3,
@@ -165,7 +165,7 @@ test('operatives that an Inquisitor requisitions carry the weapons of their own 
       expect(figures('inquisitorial-agents', name), name).toEqual(figures(own, name))
 })
 
-test('a weapon that depends on an option is only carried if that is picked', () => {
+test('a weapon that depends on an option is only carried if the option is picked', () => {
   const rules = ktTeamRules('exodite-dragon-masters')
   const card = ktOperative(ktTeam('exodite-dragon-masters'), 'dragon-master-stonesinger')!
   const carries = (upgrade: string) =>
@@ -175,7 +175,7 @@ test('a weapon that depends on an option is only carried if that is picked', () 
   expect([carries('Earthen Wrath'), carries('Sow The Seeds')]).toEqual([true, false])
 })
 
-test('two tactics picked change the weapons, and the other six are silent', () => {
+test('the two picked Chapter Tactics change the weapons, and the other six don’t apply', () => {
   const rules = ktTeamRules('angels-of-death')
   const card = ktOperative(ktTeam('angels-of-death'), 'intercessor-sergeant')!
   const choices = { 'Chapter Tactics': ['Aggressive', 'Siege Specialist'] }

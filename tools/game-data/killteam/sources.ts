@@ -7,7 +7,7 @@ import { fold, slug } from '../source/names'
 import { cleanName } from './convert'
 import { ACTION_NAMES } from './corrections'
 
-/** The sources' texts for each team's rules, for writing our own texts and checking them. */
+/** A team's rule as worded in the sources, for writing and checking our own text. */
 export interface SourceRule {
   kind: string
   name: string
@@ -52,14 +52,14 @@ export function readTeams(dir: string): Catalogues {
   return catalogues
 }
 
-/** Throws for an unknown team: a mistyped one would seem to lack nothing. */
+/** Throws if the team is unknown: otherwise a mistyped id would look like a team without missing texts. */
 export function rulesOfTeam(teams: ReadonlyMap<string, SourceRule[]>, id: string): SourceRule[] {
   const found = teams.get(id)
   if (!found) throw new Error(`no team "${id}": ${[...teams.keys()].join(', ')}`)
   return found
 }
 
-/** Team rules and ploys that only the sources have, or only our texts. */
+/** Team rules and ploys that are only in the sources, or only in our texts. */
 export function unmatchedNames(printed: SourceRule[], rules: KTTeamRules): string[] {
   const isPloy = ({ kind }: SourceRule) => kind.endsWith(' ploy')
   // The catalogues have no ploys.

@@ -66,7 +66,7 @@ export function readEffect(text: string): KTEffect {
   return fx as KTEffect
 }
 
-/** Splits a text into its line and the effects at its end. */
+/** Separates a text from the effects at its end: "Hits. {melee; atk 1}". */
 function withEffects(text: string): { line: string; fx?: KTEffect[] } {
   const found = /^(.*?)((?:\s*\{[^}]*\})*)\s*$/s.exec(text)!
   const fx = [...found[2]!.matchAll(/\{([^}]*)\}/g)].map(([, each]) => readEffect(each!))
@@ -181,7 +181,7 @@ export function textsOf(team: string): TeamTexts | undefined {
   return existsSync(file) ? readTeamTexts(readFileSync(file, 'utf8'), `${team}.txt`) : undefined
 }
 
-/** A team's rules: its own texts, and shared ones for everything that its datacards have. */
+/** A team's rules: its own texts, and the shared ones for abilities and actions that its own leave out. */
 export function teamRulesFrom(team: KTTeam, own: TeamTexts, shared: TeamTexts): KTTeamRules {
   const printed = {
     abilities: new Set(team.operatives.flatMap(({ abilities = [] }) => abilities)),

@@ -37,7 +37,7 @@ export function weaponOf(profile: Node, printed: Node): KTWeapon {
   return {
     id: profile.id,
     name: correctedName(name.replace(SIGNS, '').replace(/\s+/g, ' ').trim()),
-    // One melee profile has the mark of the ranged profile beside it.
+    // One melee profile has the sign for ranged weapons, so look for "(melee)" in the name first.
     melee: name.includes('(melee)') || (!/\bRange \d/.test(wr) && !name.includes('⌖')),
     atk,
     hit,

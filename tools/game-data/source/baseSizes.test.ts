@@ -9,7 +9,7 @@ test.each([
   ['Breachers: 25mm\nNavis las-volley: 28.5mm', 'Navis Armsman', '25mm'],
   ['Scouts with Jump Packs: 32mm\nScouts: 28.5mm', 'Scout w/ Jump Pack', '32mm'],
   ['Kroot Kill-broker: 32mm\nOther models: 28.5mm', 'Kroot Hounds', '28.5mm'],
-])('"%s" of %s: %s', (text, label, base) => {
+])('read from "%s", the base size of %s is %s', (text, label, base) => {
   expect(baseSizeOf(text, label)).toBe(base)
 })
 
@@ -20,6 +20,6 @@ test.each([
   ['28.5mm (Dishonoured model 40mm)', '28.5mm', '28.5mm (Dishonoured model 40mm)'],
   ['Use model', 'Large Flying Base', 'Large Flying Base'],
   ['Use model', 'Hull', 'Use model'],
-])('a base of %s that is now printed as %s: %s', (older, printed, base) => {
+])('if a base of %s is printed as %s today, its size is %s', (older, printed, base) => {
   expect(currentBaseSize(older, printed)).toBe(base)
 })

@@ -5,7 +5,7 @@ export const words = (name: string): string[] =>
     .split(/[^a-z0-9]+/)
     .map((word) => word.replace(/[sz]$/, ''))
 
-/** The statline of a model: of its name, else the one that shares most words with it. */
+/** The statline whose label is most similar to the model's name, word by word. */
 export function statlineOf<T extends { label: string }>(model: string, lines: T[]): T | undefined {
   const own = words(model)
   const apart = ({ label }: T) => {

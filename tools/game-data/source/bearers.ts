@@ -12,7 +12,7 @@ export interface ListedUnit {
 
 const GROUP = /enhancements?/i
 
-/** Names of the cards that a unit is offered if these detachments have been taken. */
+/** Names of the Enhancements and Upgrades that a unit is offered if these detachments have been taken. */
 function offeredTo(tree: Tree, { entry }: ListedUnit, taken: ReadonlySet<string>): Set<string> {
   const state: ListState = {
     size: 1,

@@ -56,7 +56,7 @@ test.each<[string, string, object]>([
     { max: 1, sizeRules: [{ op: 'atLeast', models: 10, setMax: 2 }] },
   ],
   ['so many in all', '1 Fighter model can have their Gun replaced with 1 Cannon.', { max: 1 }],
-])('a limit %s applies to everything that the sentence offers', (_, sentence, cap) => {
+])('a limit “%s” applies to all options of a sentence', (_, sentence, cap) => {
   const { sharedCaps } = kit(['Gun', 'Knife', 'Cannon', 'Flamer'], { ...squad, wargear: [sentence] }, [5, 10])
   expect(sharedCaps).toMatchObject([cap])
 })
@@ -72,7 +72,7 @@ test.each<[string, string[], object[]]>([
     ['Boss', 'Fighters'],
     [{ max: 1, sizeRules: [{ op: 'atLeast', models: 10, setMax: 2 }] }],
   ],
-])('who can take what, and how many: %s', (sentence, bearers, caps) => {
+])('the models that can take an option, and its limit, are read from: %s', (sentence, bearers, caps) => {
   const { models, sharedCaps = [] } = kit(
     ["Boss's Gun", 'Cannon'],
     { ...squad, loadout: ["Each model is equipped with: 1 Boss's Gun."], wargear: [sentence] },
@@ -117,12 +117,12 @@ test('an exchange of an unknown weapon is ignored, and what replaces it isn’t 
   expect(composition.models.flatMap(({ weaponGroups }) => weaponGroups)).toEqual([])
 })
 
-test('a unit sold in larger sizes than on its card doesn’t get a second leader', () => {
+test('a unit sold in a larger size than its card allows is reported', () => {
   const { problems } = read(['Gun', 'Knife'], { ...squad, composition: ['1 Boss', '2 Fighters'] }, [3, 6])
   expect(problems).toEqual(['sold as 6, and its card has up to 3'])
 })
 
-test('a model that may exchange one weapon because it has another keeps the other', () => {
+test('a model that needs its gun to exchange its knife can’t exchange both', () => {
   const wargear = [
     '1 Hero equipped with a Gun can have their Knife replaced with 1 Axe.',
     "The Hero's Gun can be replaced with 1 Cannon.",
@@ -191,7 +191,7 @@ test('"their Pistol" means one of the model’s two pistols', () => {
   ])
 })
 
-test('a model that “can exchange nothing else” hasn’t exchanged anything before either', () => {
+test('an exchange that forbids replacing the sword isn’t offered if the sword has already been replaced', () => {
   const { models } = kit(
     ['Gun', 'Sword', 'Fist'],
     {
@@ -212,7 +212,7 @@ test('a model that “can exchange nothing else” hasn’t exchanged anything b
   ])
 })
 
-test('several pieces of wargear: those a model comes with, and more of them in a larger unit', () => {
+test('two pieces of the same wargear are one option, and larger units can take more of them', () => {
   const { models, sharedCaps } = kit(
     ['Gun'],
     {
@@ -230,7 +230,7 @@ test('several pieces of wargear: those a model comes with, and more of them in a
   expect(sharedCaps).toMatchObject([{ max: 1, sizeRules: [{ op: 'atLeast', models: 10, setMax: 2 }] }])
 })
 
-test('picks from before the codex get today’s names, and those that are gone keep theirs', () => {
+test('picks from before a codex are migrated to today’s names, and picks that no longer exist keep theirs', () => {
   const now = kit(
     ['Gun', 'Knife', 'Master-crafted axe'],
     { ...squad, wargear: ['Any number of models can have their Knife replaced with 1 Master-crafted axe.'] },
@@ -251,7 +251,7 @@ test('picks from before the codex get today’s names, and those that are gone k
   ])
 })
 
-test('a model with an item that is standard today doesn’t get a second one meant for a few', () => {
+test('a pick that is standard equipment today isn’t migrated to the option for a second one', () => {
   const now = kit(
     ['Rifle', 'Bomb'],
     {
@@ -274,7 +274,7 @@ test('a model with an item that is standard today doesn’t get a second one mea
   ])
 })
 
-test('models that differ only in their weapons keep their kind, with bare hands under the new name', () => {
+test('models from before a codex find today’s kind by their weapons, even if bare hands have a new name', () => {
   const now = kit(
     ['Rifle', 'Hammer', 'Cannon', 'Knives and Fists'],
     {
@@ -326,7 +326,7 @@ test('a model that has another name on its card today is found by its weapon', (
   ])
 })
 
-test('bare hands that come by default don’t displace the weapon picked instead of them', () => {
+test('a former pick of bare hands is dropped if they are today’s default, so it can’t displace another weapon', () => {
   const now = kit(
     ['Pistol', 'Sword', 'Ceramite Fists'],
     {
@@ -341,7 +341,7 @@ test('bare hands that come by default don’t displace the weapon picked instead
   expect(optionMigrations).toEqual([{ from: ['Close combat weapon'], to: [] }])
 })
 
-test('a weapon whose name has gained a word is the same one, unless other models of the unit still have the old one', () => {
+test('a weapon with a similar name today counts as renamed, unless other models of the unit still have the old one', () => {
   const now = kit(
     ['Rifle', 'Long-barrelled Rifle', 'Initiate Chainsword'],
     {

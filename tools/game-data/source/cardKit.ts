@@ -21,13 +21,13 @@ export interface CardKit {
   problems: string[]
 }
 
-/** An item, and how many of it the card names. */
+/** An item, with the number of it that the card prints; 0 if it prints none. */
 interface Item {
   name: string
   key: string
   count: number
   weapons: WeaponProfile[]
-  /** The ability that it gives. */
+  /** Name of the wargear ability that the item gives. */
   ability?: string
 }
 
@@ -52,16 +52,16 @@ interface Change {
   needs: Item[]
   /** Items that the bearer can't exchange any more. */
   keeps: string[]
-  /** The unit has it, not each model. */
+  /** Set if the sentence offers the item to the unit as a whole, not to each model. */
   ofUnit?: boolean
 }
 
 /** Sentences on cards that contain a mistake, with what they must mean. */
 const SLIPS: Record<string, string> = {
-  // Units of five are sold without him.
+  // Units of five are sold without this veteran.
   '1 Deathwatch Veteran with Xenophase Blade and Special-issue Bolt Pistol model':
     '0-1 Deathwatch Veteran with Xenophase Blade and Special-issue Bolt Pistol model',
-  // He is the pack's one psyker, and has all three.
+  // This Wolf Scout is the pack's only psyker, and has all three items.
   '1 Wolf Scout model can have their Plasma Pistol and Combat Knife replaced with one of the following: 1 Bolt Pistol, 1 Runic Stave, 1 Thunderclap.':
     '1 Wolf Scout model can have their Plasma Pistol and Combat Knife replaced with 1 Bolt Pistol, 1 Runic Stave and 1 Thunderclap.',
 }
@@ -76,7 +76,7 @@ const kindKey = (name: string): string =>
     .map((word) => fold(word).replace(/ies$/, 'y').replace(/men$/, 'man').replace(/[sz]$/, ''))
     .join(' ')
 
-/** A drone's weapon is its bearer's. */
+/** Finds the weapon that a drone gives to its bearer. */
 const GIVES = /^The bearer is equipped with (?:1 )?(.+?)(?: and the |[.:]|$)/
 
 const itemName = (weapon: string) => weapon.replace(/^➤ /, '').replace(/ - .*$/, '')
@@ -163,7 +163,7 @@ function kindsOf(card: CompleteCard, items: (text: string) => Item[], problems: 
 
 // ---- What they can carry instead ----
 
-/** Other wordings on cards, with those that are read below. */
+/** Alternative wordings on cards, each with the wording that the patterns below expect. */
 const ALSO_SAID: [RegExp, string][] = [
   [/\bin the unit\b/, 'in this unit'],
   [/^All of the /, 'All '],
@@ -173,7 +173,8 @@ const ALSO_SAID: [RegExp, string][] = [
 ]
 
 /**
- * In "The Lead Player's Harlequin's blade can be replaced with …", finds the apostrophe at which the model's name ends.
+ * Rewrites "The Lead Player's Harlequin's blade can be replaced with …" as "The Lead Player can have their Harlequin's
+ * blade replaced with …".
  */
 function withTheir(text: string, kinds: Kind[]): string {
   for (const { 0: own, index } of text.matchAll(/'s? /g)) {
@@ -325,7 +326,7 @@ function waysOf(items: Item[], changes: Change[], problems: string[]): Way[] {
   return ways
 }
 
-/** Changes that touch the same items make one choice. */
+/** Groups changes that affect the same items. Each group becomes one choice. */
 function connected(changes: Change[]): Change[][] {
   const groups: Change[][] = []
   const meets = (one: Change, other: Change) => {
@@ -345,7 +346,7 @@ const namesOf = (items: Item[]): string[] => items.flatMap(({ name, count }) => 
 
 const WOUNDS = /\bhas \+(\d) W\b/
 
-/** Counted by the weapon's name, since a drone's weapon has its own. */
+/** The number of each weapon, by its own name: a drone's weapon isn't named like the drone. */
 const weaponCounts = (items: Item[]): Record<string, number> =>
   Object.fromEntries(items.map(({ weapons, count }) => [weaponKey(weapons[0]!.name), count]))
 
@@ -359,7 +360,7 @@ function optionOf(items: Item[], card: CompleteCard): WeaponOption {
   return {
     name: combinedName(namesOf(items)),
     weapons: items.flatMap(({ weapons }) => weapons),
-    // A requirement names the item, not its profiles.
+    // Store the items' own names, to which requirements refer, if an item has several profiles.
     ...(items.some(({ weapons }) => weapons.length > 1) && { weaponNames: items.map(({ name }) => name) }),
     ...(counts.length && {
       weaponCounts: weaponCounts(counts),
@@ -453,7 +454,7 @@ function compose(
         }
       })
       for (const { name } of options) {
-        // Picks in saved lists would all go to the first one.
+        // If two sentences offered the same item, all picks in saved lists would go to the first option.
         if (extras.has(name)) problems.push(`not understood: two sentences offer ${name}`)
         extras.add(name)
       }

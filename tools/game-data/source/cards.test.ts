@@ -17,7 +17,7 @@ const sheet = (more: object) => ({
 const read = (more: object) =>
   printedFaction({ name: 'Necrons', datasheets: [sheet(more)] }, 'necrons.json').sheets[0]!
 
-test('the public collection has several languages, and lists within a line', () => {
+test('the English texts of the public collection are read, with lists that are printed within a line', () => {
   const file = join(mkdtempSync(join(tmpdir(), 'cards-')), 'necrons.json')
   const card = sheet({
     name: { en: 'Overlord', de: 'Hochlord' },
@@ -63,7 +63,7 @@ test('rules in all boxes of a card become abilities, with the names that datashe
   ])
 })
 
-test('a weapon for shooting and fighting has one name, but profiles of a weapon have their own', () => {
+test('a weapon for shooting and fighting has one name in both tables, but several profiles keep their own', () => {
   const weapon = (...names: string[]) => {
     const figures = {
       range: '12"',
@@ -104,7 +104,7 @@ test.each([
   [{ value: '5+' }, '5+'],
   [{ value: '5+', info: '*Against ranged attacks only*' }, '5+ against ranged attacks'],
   [{ value: '5+', info: '*4+ against melee attacks only*' }, '5+, and 4+ against melee attacks'],
-])('invulnerable save %o', (invul, told) => {
+])('the invulnerable save is read from %o', (invul, told) => {
   expect(read({ abilities: { invul } }).invulnerable).toBe(told)
 })
 
@@ -117,7 +117,7 @@ test.each([
   expect(read({ composition }).size).toEqual({ min, max })
 })
 
-test('a file in an unknown format is refused, and the place named', () => {
+test('a file in an unknown format is rejected, and the error names the place', () => {
   expect(() => read({ stats: [{ name: 'Overlord', m: 5 }] })).toThrow(
     'necrons.json.datasheets[0].stats[0].m: no text',
   )

@@ -21,7 +21,7 @@ export interface PrintedFaction {
 export interface PrintedRule {
   name: string
   text: string
-  /** The heading on the card under which only some of the abilities are active. */
+  /** Heading of a group of abilities on the card, of which only some are active at a time. */
   section?: string
 }
 
@@ -37,9 +37,9 @@ export interface PrintedSheet {
   abilities: PrintedRule[]
   /** The fewest and the most models that the unit can have. */
   size: { min: number; max: number }
-  /** All that its models can carry. */
+  /** Names of all items that the unit's models can carry. */
   wargear: string[]
-  /** The size of its base. */
+  /** Base size of the unit's models. */
   base: string
   legends?: boolean
   /** The title of the codex that prints it, if its faction has none. */
@@ -74,7 +74,7 @@ export interface PrintedStratagem {
 export interface PrintedDetachment {
   name: string
   rules: PrintedRule[]
-  /** Whether all rules and cards are known, because no catalogue has others. */
+  /** Set if a codex has the detachment: its rules and cards are complete, so those in the catalogues are ignored. */
   complete?: boolean
   enhancements: (PrintedRule & { points: number; upgrade: boolean; weapons: WeaponProfile[] })[]
   stratagems: PrintedStratagem[]
@@ -209,13 +209,14 @@ const nameOf = (name: string): string => plainText(name).replace(/\n/g, ' ')
 const titled = (words: string) => words.toLowerCase().replace(/(^|[\s-])([a-z])/g, (all) => all.toUpperCase())
 
 /**
- * A weapon for shooting and fighting is printed in both tables. If it has other profiles, this suffix tells them apart.
+ * A weapon for both shooting and fighting is printed in both tables, with this suffix. The suffix is dropped unless the
+ * weapon has several profiles.
  */
 const BOTH_KINDS = / - (?:ranged|melee)$/i
 
 /**
- * A Hunter profile can only be used against the targets named on its card, but the tables of cards have lost them. So
- * far, each has been a weapon's profile against tanks and monsters.
+ * A Hunter profile can only be used against the targets named on its card, which the sources leave out. So far, these
+ * have always been monsters and vehicles.
  */
 const hunted = (profile: string): string[] => (/ - hunter$/i.test(profile) ? ['Hunter: Monster/Vehicle'] : [])
 
@@ -239,7 +240,7 @@ function weaponsOf(raw: Pick<RawSheet, 'rangedWeapons' | 'meleeWeapons'>): Weapo
   return [...rows('ranged', raw.rangedWeapons), ...rows('melee', raw.meleeWeapons)]
 }
 
-/** Notes that only apply to some models are printed below the list of models. */
+/** Matches footnotes below the list of models, which only apply to some of them. */
 const FOOTNOTE = /^\* /
 
 function abilitiesOf(raw: RawSheet): PrintedRule[] {
@@ -253,7 +254,7 @@ function abilitiesOf(raw: RawSheet): PrintedRule[] {
       row.isBondsman && 'Bondsman',
     ].filter(Boolean)
   const rows = [
-    // "Damaged 5" only refers to the box that explains it.
+    // Leave out "Damaged 5", which only refers to the box that explains it.
     ...[...core.filter(({ name }) => !damaged || !/^Damaged \d+$/.test(name)), ...army].map(({ name }) => ({
       name,
       description: '',
@@ -477,13 +478,13 @@ const ADDED = /-additions\.json$/
 
 const OLDER = ['11e-cards']
 
-/** SOURCES contains a copy either of the whole collection or of its cards. */
+/** Finds the cards in the folder `name`, which is a copy of the whole collection or of its cards only. */
 const folderIn = (dir: string, name: string): string =>
   [join(dir, name, '11th/gdc')].find(existsSync) ?? join(dir, name)
 
 export const cardsFolderIn = (dir: string): string => folderIn(dir, '11e-cards')
 
-/** The collection has its texts in several languages, our copies in English alone. */
+/** Reads a JSON file, keeping only the English text if there are several languages. */
 export const readInEnglish = (file: string): unknown =>
   JSON.parse(readFileSync(file, 'utf8'), (_, value) => value?.en ?? value ?? undefined)
 

@@ -5,8 +5,8 @@ import { foldPlural, normalizedSpelling } from './names.ts'
 import { itemKey } from './tables.ts'
 
 /**
- * The models that can carry an item of which a unit has one, or one for every so many models. The catalogues give such
- * items to the whole unit, but its card names the models: "1 Bloodletter can be equipped with 1 daemonic icon."
+ * The model that can carry each item of which a unit can have one, or one for every so many models. The catalogues give
+ * such items to the whole unit, but its card names the model: "1 Bloodletter can be equipped with 1 daemonic icon."
  */
 export type ItemCarriers = (unit: string) => ReadonlyMap<string, string>
 
@@ -22,7 +22,7 @@ export function carriersIn(sentences: string[]): Map<string, string> {
   return carriers
 }
 
-/** Both editions print these items alike. */
+/** Reads the 11th edition's cards. The 10th edition prints these items alike. */
 export function readCarriers(dir: string): ItemCarriers {
   const units = new Map<string, ReadonlyMap<string, string>>()
   for (const file of existsSync(dir) ? readdirSync(dir) : []) {

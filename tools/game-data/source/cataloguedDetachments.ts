@@ -7,7 +7,7 @@ interface Catalogued {
   items: { name: string; points: number }[]
 }
 
-/** The detachments of the catalogues with their Enhancements: those are hidden while the detachment isn't taken. */
+/** The detachments in the catalogues with their Enhancements, which are hidden until the detachment is taken. */
 export function cataloguedDetachments(catalogues: Node[]): Catalogued[] {
   const found = new Map<string, Catalogued>()
   const all = catalogues.flatMap((catalogue) => entriesOf(catalogue))
@@ -44,7 +44,7 @@ const neededBy = (node: Node): string[] =>
     (type === 'lessThan' && value === 1) || (type === 'equalTo' && value === 0) ? [childId] : [],
   )
 
-/** A few detachments give units an ability that costs points: it is hidden until they are taken. */
+/** Ids of the detachments that add this node, a unit ability that costs points. It is hidden until one is taken. */
 const broughtBy = (node: Node): string[] =>
   node.hidden
     ? askedBy(node).flatMap(({ type, value, childId }) =>

@@ -9,7 +9,7 @@ import { LEADER_ABILITY } from './printed.ts'
 import { weaponsInKits } from './profiles.ts'
 import { factsInSentences } from './wordings.ts'
 
-/** For a codex datasheet that no catalogue has: converts its card, with prices from the points document. */
+/** Converts the card of a codex datasheet that no catalogue has, with prices from the points document. */
 export function codexSheet(
   card: CompleteCard,
   unit: PricedUnit,
@@ -92,7 +92,7 @@ function carried({ weapons }: PrintedSheet, composition: Datasheet['composition'
   return weapons.map((weapon) => (held.has(weapon) ? weapon : { ...weapon, ref: true }))
 }
 
-/** Some gear has its rule among those of the unit. */
+/** Whether a wargear option gives the ability. Some cards print the rules of wargear among the unit's own. */
 const isGranted = (ability: string, { models }: Composition): boolean =>
   models.some(({ weaponGroups }) =>
     weaponGroups.some(({ options }) => options.some((option) => option.grantsAbility?.includes(ability))),
@@ -101,7 +101,7 @@ const isGranted = (ability: string, { models }: Composition): boolean =>
 const isOptional = (ability: string, { models }: Composition): boolean =>
   !models.every((model) => model.fixedAbilities?.some(({ name }) => name === ability))
 
-/** "5+", "5+ against ranged attacks", or "Gaius Silva: 5+, Veteran Sergeant Metaurus: 4+ only". */
+/** Reads saves such as "5+", "5+ against ranged attacks", or "Gaius Silva: 5+, Veteran Sergeant Metaurus: 4+ only". */
 function applySaves(sheet: SheetFacts, save: string, mark: string): void {
   const own = [...save.matchAll(/([A-Z][^:,]+): (\d\+)/g)]
   for (const [, model = '', value] of own) {

@@ -29,7 +29,10 @@ const squad = (...more: Node[]) =>
 const fewerThan = (models: number): Condition[] => [
   { type: 'lessThan', value: models, childId: 'model', field: 'selections', scope: 'unit' },
 ]
-/** "Below the first size more than the first number, or below half of it more than the second." */
+/**
+ * True if a unit below `size` has more than the first number of cannons, or a unit below half of `size` more than the
+ * second.
+ */
 const below = (size: number, ...most: number[]): ConditionGroup => ({
   type: 'or',
   conditionGroups: most.map((value, i) => ({
@@ -528,7 +531,7 @@ test('an item that a model may only have once is limited across all its groups',
   expect(composition?.models[0]?.crossMax).toEqual({ Whip: 1 })
 })
 
-test('a link brings its target with the limits of both, and is hidden in other catalogues', () => {
+test('a link adds its target with the limits of both, unless the link is hidden in this catalogue', () => {
   const link = (more: Partial<Node>): Node => ({ id: 'l', targetId: 'gun', type: 'selectionEntry', ...more })
   const elsewhere = [
     { type: 'notInstanceOf', value: 1, childId: 'other', field: 'selections', scope: 'primary-catalogue' },
@@ -640,7 +643,7 @@ const ability = (name: string, text: string): Partial<Node> => ({
   ],
 })
 
-test('an ability that only some models have depends on them; one that is always there doesn’t', () => {
+test('an ability is marked as conditional if the unit can do without the models that have it', () => {
   const shield = ability('Shield', 'Its bearer is hard to hit.')
   const surgeon = model('Surgeon', limits(1, 1), ability('Scalpel', 'It heals.'), {
     selectionEntries: [weapon('Saw')],
@@ -675,7 +678,7 @@ test('a statline copied from another datasheet gets its own datasheet’s name, 
   expect(statlines).toMatchObject([{ label: 'Hero' }, { label: 'Servant', ref: true }])
 })
 
-test('a Support has a place of its own, so it has no rule on which Leaders it can join', () => {
+test('a Support has no rule on which Leaders it can join, as it doesn’t take a Leader’s place', () => {
   const text =
     'You can attach this model to a unit even if one CAPTAIN model has already been attached to it.'
   const aide = hero(ability('Leader', text))

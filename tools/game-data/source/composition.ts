@@ -63,8 +63,8 @@ export function compositionOf(reader: KitReader, entry: Node, base: ListState): 
     (isPrintedEquipment(reader, bearer.kit.gain) ? 7 : 0) +
     (bearer === bearers[0] ? 0 : 0.5)
   const fill = bearers.reduce((best, bearer) => (rank(bearer) > rank(best) ? bearer : best)).kind
-  // The catalogue doesn't say who carries wargear that belongs to the unit. Unless the card names somebody, it is the
-  // leader, or else the first model.
+  // The catalogue doesn't say who carries wargear that belongs to the unit. Unless the card names a model, it is the
+  // leader, or else the kind of model that fills up the unit.
   const holder = single
     ? bearers[0]!
     : (bearers.find(({ kind }) => kind !== fill && kind.ranges[0]!.min >= 1) ??
@@ -79,7 +79,7 @@ export function compositionOf(reader: KitReader, entry: Node, base: ListState): 
       for (const slot of kit.slots.slice(before)) {
         slot.max = 1
         for (const choice of slot.choices) choice.wide.push({ key: item.id, maxes })
-        // In saved lists, the leader has it.
+        // In saved lists, the leader has the item, so move it to the models named on the card.
         for (const { name } of carriers.includes(holder) ? [] : slot.choices)
           moves.push({ from: [name], to: name, fromModel: holder.model.name, model: model.name })
       }
@@ -101,7 +101,7 @@ export function compositionOf(reader: KitReader, entry: Node, base: ListState): 
       const maxes = sizes.map((size) => tree.limits(item, { ...base, size }).max)
       const most = Math.max(...maxes)
       for (const slot of bearer.kit.slots.slice(before)) {
-        // The limit is higher than the number of these models, so a single model may have several.
+        // If the limit exceeds the number of models of this kind, a single model may have several.
         if (!item.group && Number.isFinite(most) && bearer.kind.ranges.at(-1)!.max < most) {
           slot.max = most
           for (const choice of slot.choices) choice.max = most
@@ -193,7 +193,7 @@ function ownLimits(bearers: { kind: Merged; kit: Kit }[]): void {
   }
 }
 
-/** Kinds of models of which the unit can only have one: each hides the others. */
+/** Pairs of model kinds of which the unit can only have one, as each hides the other. */
 function rivals({ tree, sizes }: KitReader, kinds: Merged[], base: ListState): Merged[][] {
   const size = sizes.at(-1)!
   const hides = (a: Merged, b: Merged) => {
@@ -224,7 +224,10 @@ export function setModelRange(model: CompModel, ranges: Range[], sizes: number[]
   if (rules.size) model.sizeRules = [...rules.values()].sort((a, b) => a.models - b.models)
 }
 
-/** The kind with the most room fills up the unit. If two have the same, the catalogue's default does. */
+/**
+ * Rates how much room there is for a kind. The kind with the most fills up the unit; the catalogue's default wins a
+ * tie.
+ */
 function room(kind: Merged, sizes: number[]): number {
   const { min, max } = kind.ranges.at(-1)!
   const free = Math.min(max, sizes.at(-1)!) - min
@@ -232,7 +235,7 @@ function room(kind: Merged, sizes: number[]): number {
   return (free > 0 ? 1000 : 0) + Math.min(max, sizes.at(-1)!) * 10 + (kind.isDefault ? 5 : 0) + first
 }
 
-// ---- Kinds of which the unit must have a number between them ----
+// ---- Kinds that together have a fixed number of models ----
 
 interface Merged extends ModelKind {
   variants?: ModelKind[]

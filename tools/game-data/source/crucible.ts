@@ -52,7 +52,7 @@ const ARMY_FORCE = 'bb9d-299a-ed60-2d8a'
 /** Ids in the catalogues that refer to nothing: a group that has since been replaced. Their condition is never met. */
 const DANGLING = new Set(['553b-5ef1-36bc-6842'])
 
-/** Units that an archetype can lead although its catalogue only lists those that options add. */
+/** Units that an archetype can lead but that its catalogue leaves out, as it only lists those that options add. */
 const UNTOLD_LEADS = new Map([['Skyrunner', '• Windriders']])
 
 /** The catalogues' messages in our words. */
@@ -567,7 +567,7 @@ class ArchetypeConverter {
 
 const saveOf = (invuln: string): CrucibleProfile => ({ type: 'Abilities', name: 'Invulnerable Save', invuln })
 
-/** The categories of all catalogues. */
+/** The keywords in all catalogues, by id and by name. */
 const keywordsIn = memoize(({ editions }: Tree) => {
   const entries = editions.flatMap(({ files }) =>
     [...files.values()].flatMap((file) => (file as GameSystem).categoryEntries ?? []),
@@ -597,7 +597,10 @@ const keywordsOf = (raw: Node): string[] => [
   ),
 ]
 
-/** The catalogue only gives the mark to the option, but the character should have it as a keyword. */
+/**
+ * Whether this group offers the Marks of Chaos. The chosen mark becomes a keyword of the character, which the catalogue
+ * leaves out.
+ */
 const isMarks = ({ name }: Node): boolean => name === 'Mark of Chaos'
 const marksOf = ({ name }: Node): CrucibleModifier[] => [
   { type: 'add', field: 'category', value: name, scope: 'root-entry' },
@@ -606,7 +609,7 @@ const marksOf = ({ name }: Node): CrucibleModifier[] => [
 const deep = ({ includeChildSelections }: Condition & { includeChildSelections?: boolean }) =>
   includeChildSelections && { deep: true }
 
-/** Splits models that are taken in numbers, so that each has choices of its own. */
+/** Splits an entry for several models into single ones, so that each has choices of its own. */
 function apart(child: Node): Node[] {
   const count = child.constraints?.find(({ type }) => type === 'min')?.value ?? 0
   if (child.type !== 'model' || count < 2) return [child]
@@ -625,7 +628,9 @@ function lineOf(raw: Raw): Raw[] {
   return line
 }
 
-/** Links also explain a rule that the ability gives to others, or only against some attacks. */
+/**
+ * Whether a rule is only linked to explain it, because the ability gives it to others, or only against some attacks.
+ */
 const onlyExplained = (rule: string, told: string): boolean =>
   /leading a unit|in (?:this|that) unit have|weapons equipped|against/i.test(told) &&
   told.toLowerCase().includes(rule.toLowerCase())

@@ -24,7 +24,7 @@ export interface ConversionAids {
   statsOf: (unit: string, model: string) => Record<string, string> | undefined
   usualFor: (unit: string) => ReadonlyMap<string, number>
   carriersFor: ItemCarriers
-  /** A short mark of a source wording, so that the facts show when a rule was reworded. */
+  /** Hashes a source wording, so that the facts show when a rule was reworded. */
   wording: (text: string) => string
   /** The Move characteristic that the edition's cards print for aircraft. */
   aircraftMove: string
@@ -92,7 +92,7 @@ export function datasheetOf(
       profile.description ??
       characteristics(profile).description ??
       Object.values(characteristics(profile)).join(' ')
-    // The value of a core ability belongs to its name.
+    // The value of a core ability belongs in its name: "Feel No Pain 5+".
     const value = explainsOthers(named) && /^\S+$/.exec(told.trim().replace(/\.$/, ''))?.[0]
     const title = value ? `${named} ${value}` : named
     const text = value ? '' : told
@@ -143,7 +143,7 @@ export function datasheetOf(
       if (profile.typeName === 'Unit' || WEAPON_PROFILE_TYPE.test(profile.typeName ?? '')) continue
       const has = (bearer: (typeof fielded)[number]) =>
         profilesAndRulesOf(tree, bearer.node, state).profiles.some((other) => other.name === profile.name)
-      // Abilities of models that are optional depend on whether those models are there.
+      // Skip abilities that the unit always has. Only those of optional models depend on which models it has.
       if (fielded.every(has) || fielded.some((bearer) => bearer.model.min && has(bearer))) continue
       const title = ability(profile, true)
       model.fixedAbilities = [...(model.fixedAbilities ?? []), { name: title, text: '' }]
@@ -167,13 +167,13 @@ export function datasheetOf(
   nameHalves(sheet)
   if (unit.support) {
     sheet.support = true
-    // A Support has a place of its own. Which characters it can join was a rule of earlier Leaders.
+    // A Support doesn't take a Leader's place, so an older rule on which Leaders it can join no longer matters.
     if (!sheet.attachAllowance?.joins) delete sheet.attachAllowance
   }
   return { sheet, problems }
 }
 
-/** Spells names as cards do: "Damaged: 1-5 wounds remaining", "Feel No Pain, 6+", "Rite [Aura]". */
+/** Spells names such as "Damaged: 1-5 wounds remaining", "Feel No Pain, 6+" and "Rite [Aura]" as cards do. */
 const abilityName = (name = ''): string =>
   normalizedSpelling(name)
     .replace(/^\*\s*|:$/g, '')
@@ -247,7 +247,7 @@ const FOR_REFERENCE = /\s*\(ref\.? only\)$/i
 
 const FIELDS = ['M', 'T', 'Sv', 'W', 'Ld', 'OC'] as const
 
-/** "5+*" only applies to some attacks. The ability with that name says to which. */
+/** The only kind of attacks against which a save applies. For "5+*", the ability's text names it. */
 const limited = (text: string) => /\b(ranged|melee|psychic)\b/i.exec(text)?.[1]?.toLowerCase()
 
 function readInvulnerable(title: string, text: string, sheet: Datasheet, wargear: boolean): boolean {
@@ -332,7 +332,7 @@ function readStatlines(
   if (!sheet.statlines.length) deep(entry).map(add)
   const [only, ...others] = sheet.statlines
   if (only && !others.length) {
-    // A datasheet copied from another one may still have the original's name here.
+    // If the datasheet was copied from another one, its statline may still have the original's name.
     const own = [sheet.name, ...bearers.map(({ model }) => model.name)].map(foldPlural)
     if (!own.some((name) => name.startsWith(foldPlural(only.label)))) only.label = `${sheet.name}${legends}`
     labels.clear()
@@ -366,7 +366,7 @@ function settleInvulnerable(sheet: SheetFacts): void {
   sheet.abilities.push({ name: 'Invulnerable Save', description: `${value}${against}` })
 }
 
-/** If a shield or drone gives its bearer extra Wounds, only its text says so. */
+/** Reads the extra Wounds that shields and drones give to their bearers, since only their texts say so. */
 function readAddedWounds(
   { composition, statlines }: Datasheet,
   told: { name: string; text: string }[],

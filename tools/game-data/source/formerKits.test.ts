@@ -42,7 +42,7 @@ test.each<[string, Datasheet, SheetFacts, OptionMigration[] | undefined]>([
     card('guards', 'Combat Blade'),
     undefined,
   ],
-])('saved lists find %s', (_, was, now, migrations) => {
+])('names in saved lists are migrated to those on a new card: %s', (_, was, now, migrations) => {
   expect(recordFormerKit('orks', was, now)).toBe(Boolean(migrations))
   expect(now.composition?.optionMigrations).toEqual(migrations)
 })

@@ -12,12 +12,12 @@ import type { SheetFacts } from './datasheet.ts'
 import { fold, foldPlural } from './names.ts'
 
 /**
- * A kind of model as it was before its codex. `formerKits.json` lists them by datasheet. Saved lists contain the names
- * of their wargear, and this module works out how to migrate them to today's.
+ * A kind of model as it was before its codex, from `formerKits.json`. Saved lists still contain its wargear's old
+ * names, and this module works out how to migrate them to today's.
  */
 interface FormerModel {
   name: string
-  /** Items that it always had. */
+  /** Its standard equipment. */
   items: string[]
   /** Its choices, each with the key and items of every option. */
   groups: [key: string, items: string[]][][]
@@ -60,7 +60,10 @@ const RENAMED: Record<string, string> = {
 const klaws = (n: number, ...others: string[]): string[] => [...Array(n).fill('Dread klaw'), ...others]
 const caestus = 'Telemon caestus and twin plasma projector'
 
-/** A power weapon instead of a rifle. Its old name now belongs to the power weapon that replaces bare hands. */
+/**
+ * Migrates picks of a power weapon instead of a rifle. Its old name now belongs to the power weapon that replaces bare
+ * hands.
+ */
 const forRifle = (rifle: string, hand: string): OptionMigration[] =>
   Object.entries({
     'Close combat weapon': [],
@@ -102,10 +105,13 @@ const TRIFLES = new Set([
   'sternguardboltpistol',
 ])
 
-/** Names for bare hands on today's cards. A model that gets a gun in exchange has them in addition. */
+/** Names for bare hands on today's cards. A model that exchanges its melee weapon for a gun also gets them. */
 const HANDS = new Set(['ceramitefist', 'knivesandfist'])
 
-/** The wargear of each kind of model. Saved lists can also have it under the names from before `renamed`. */
+/**
+ * The wargear of each kind of model. Its options are also listed under their old names in `renamed`, which saved lists
+ * can still contain.
+ */
 function kitsOf({ models }: Composition, renamed: readonly OptionMigration[] = []): FormerModel[] {
   const namesIn = (weapons: readonly { name: string }[], gear: readonly string[] = []) => [
     ...new Set([...weapons.map(({ name }) => itemName(name)), ...gear]),
@@ -190,7 +196,7 @@ export function migrationsOf(
     const scope = models.length > 1 ? { model: model.name } : {}
     const isAlone = singleModel || model.max === 1
     if (old.name !== model.name && !models.some(({ name }) => name === old.name)) {
-      // Standard equipment is no option, unless the model had two of it.
+      // Standard equipment needs no pick, unless the model had two of it.
       const isPlain = !/\btwo\b/i.test(old.name) && old.items.every(kit.isFixed)
       const keys = isPlain ? [] : kit.keysFor(old.items, [])
       const [migration, option] = becomes(old, model, keys, kit)
@@ -213,7 +219,7 @@ export function migrationsOf(
       if (today) add({ from: [item], to: [today], ...scope })
       else if (kit.still(item) || TRIFLES.has(foldPlural(item))) add({ from: [item], to: [], ...scope })
     }
-    // Two options from the same choice, if today's card has each pair as one option.
+    // If today's card offers pairs as single options, migrate two picks from the same choice to one.
     for (const pool of old.pools ?? []) {
       const gone = old.groups[pool]!.filter(([name]) => !kit.has(name))
       for (const [from, to] of pairsOf(gone.map((option) => [option]))) {
@@ -224,7 +230,8 @@ export function migrationsOf(
     for (const [from, to] of pairsOf(old.groups)) {
       const both = [...from[1], ...to[1]]
       const isEach = kit.keysFor(from[1], old.items) && kit.keysFor(to[1], old.items)
-      // Two choices have become one. Migrated separately, each would replace the other by its standard equipment.
+      // If two choices have become one, migrate both picks together. Separately, each would replace the other by its
+      // standard equipment.
       const areGone = isAlone && !kit.has(from[0]) && !kit.has(to[0])
       const keys = isEach ? areGone && kit.inOne(both) : kit.keysFor(both, old.items)
       if (keys) add({ from: [from[0], to[0]], to: keys, ...scope })
@@ -303,7 +310,10 @@ const heldBy = (models: readonly CompModel[]): ReadonlySet<string> =>
     ),
   )
 
-/** A stalker-pattern boltgun that others of the unit still have didn't become a boltgun. */
+/**
+ * Finds a former model's items among today's wargear. A stalker-pattern boltgun hasn't become a boltgun if others of
+ * the unit still have it (`inUnit`).
+ */
 function kitOf(model: CompModel, inUnit: ReadonlySet<string> = new Set()) {
   const fixed = new Map(
     [...model.fixedWeapons, ...(model.fixedAbilities ?? [])].map(({ name }) => [key(name), itemName(name)]),
@@ -312,7 +322,10 @@ function kitOf(model: CompModel, inUnit: ReadonlySet<string> = new Set()) {
     group.options.map((option) => ({
       group,
       key: option.key ?? option.name,
-      /** Whether it has something more than once, and can itself be had so. */
+      /**
+       * Whether the option contains an item more than once. `isRepeated` tells if the option can be picked more than
+       * once.
+       */
       isCounted: Boolean(option.weaponCounts),
       isRepeated: (option.optMax ?? 1) > 1,
       items: [
@@ -359,7 +372,7 @@ function kitOf(model: CompModel, inUnit: ReadonlySet<string> = new Set()) {
       return name && !isPair(name) && !/ and /i.test(name) ? name : undefined
     },
     isNamed: (item: string) => known.has(key(item)),
-    /** Whether such a model can have the item under any name. */
+    /** Whether this kind of model can have the item, even under another name. */
     isKnown: (item: string) => known.has(now(item)),
     /** The single option that contains all these items, if a model chooses one of several. */
     inOne(items: string[]): string[] | undefined {

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { localNames } from './localNames'
 
-test('a weapon and its profiles have a name each, however the cards print them', () => {
+test('a weapon and its profiles are listed under separate names, however the cards print them', () => {
   const dir = mkdtempSync(join(tmpdir(), 'names-'))
   mkdirSync(join(dir, '11e-cards'))
   const rows = [

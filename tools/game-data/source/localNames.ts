@@ -21,7 +21,10 @@ const SLIPS: readonly (readonly [printed: string, meant: string])[] = [
 ]
 const spelt = (text: string) => SLIPS.reduce((name, [printed, meant]) => name.replace(printed, meant), text)
 
-/** The weapon has a row of its own, so the profile's name is enough here. */
+/**
+ * The English and local names in a row. For a weapon's profile, only the profile's name: the weapon has a row of its
+ * own.
+ */
 function cellsOf(row: Record<string, string>): string[] {
   const printed = normalizedSpelling(row.en ?? '')
   const remark = REMARK.test(printed)

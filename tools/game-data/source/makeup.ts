@@ -117,7 +117,7 @@ function rangeOf(part: Part): Range {
   }
 }
 
-/** The models that a composition contains by default, before any is exchanged. */
+/** The number of models that a composition contains by default, before any are exchanged. */
 function printedFloor({ node, parts, min }: Part): number {
   const floors = (node.constraints ?? []).filter(({ type, scope }) => type === 'min' && scope === 'parent')
   return Math.max(min, sum(parts.map(printedFloor)), ...floors.map(({ value }) => value))
@@ -182,10 +182,11 @@ function waysAt(
   const parts = partsOf(tree, entry, state, found)
   const all = alternatives(parts)
   let ways = fitting(all)
-  // "Nine troopers, less one for every gunner" is still the make-up of the larger unit.
+  // Prefer compositions whose default number of models fits: "nine troopers, less one for every gunner" is still the
+  // make-up of the larger unit.
   const sized = ways.filter((way) => sum(way.map(printedFloor)) <= state.size)
   if (sized.length) ways = sized
-  // Limits elsewhere in the unit may depend on the chosen composition.
+  // If none fits, try again with each set of models taken: limits elsewhere in the unit may depend on it.
   if (!ways.length) {
     ways = setsIn(parts).flatMap((id) =>
       fitting(alternatives(partsOf(tree, entry, { ...state, taken: new Set([id]) }, []))),

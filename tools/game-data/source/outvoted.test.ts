@@ -25,10 +25,13 @@ test.each([
   ['the table alone does not', sheet(wrong), undefined, wrong],
   ['nor where the newer card agrees with neither', sheet(wrong), pistol('3'), wrong],
   ['for Legends the table is enough', sheet(wrong, true), undefined, printed],
-])('a wrong value in a catalogue is corrected: %s', (_, catalogue, card, holds) => {
-  const newer = { statlines: [], weapons: card ? [card] : [] }
-  expect(settled(catalogue, { statlines: [], weapons: [printed] }, newer).weapons).toEqual([holds])
-})
+])(
+  'the value in a catalogue is compared with the printed table and the newer card: %s',
+  (_, catalogue, card, holds) => {
+    const newer = { statlines: [], weapons: card ? [card] : [] }
+    expect(settled(catalogue, { statlines: [], weapons: [printed] }, newer).weapons).toEqual([holds])
+  },
+)
 
 const called = (name: string) => ({ ...printed, name })
 const bearer = (gun: WeaponProfile) =>
@@ -48,7 +51,7 @@ const bearer = (gun: WeaponProfile) =>
 test.each([
   ['as printed, and saved picks and modifications follow', [], 'Long gun', 'Two long guns'],
   ['as the newer card has it, too', [called('Gun')], 'Gun', 'Two guns'],
-])('a weapon with another name in the catalogue is renamed to %s', (_, weapons, name, option) => {
+])('a weapon whose name in the catalogue isn’t the printed one is named %s', (_, weapons, name, option) => {
   const { weapons: own, composition } = settled(
     bearer(called('Gun')),
     { statlines: [], weapons: [called('Long gun')] },

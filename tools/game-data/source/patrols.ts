@@ -35,7 +35,7 @@ export interface BoxFacts {
 
 export const PATROLS_ID = 'combat-patrols'
 
-/** The cards of a box also say who carries what. */
+/** Further fields of the cards in a box: who carries what, and who leads whom. */
 const boxSheets = record({
   datasheets: list(record({ composition: list(text), loadout: optional(text), leader: optional(text) })),
 })
@@ -88,13 +88,16 @@ const UNPRINTED: Record<string, { instead?: string; weapon: WeaponProfile }> = {
   },
 }
 
-/** The units that Characters lead if their card names the Characters themselves, or a squad from another box. */
+/** Corrects whom these Characters lead: their cards name the Characters themselves, or a squad from another box. */
 const LEADS: Record<string, string> = {
   'Lord Kaphrael of the Callous Blades': 'Callous Blades Infractors',
   'Aquilan Talon Shield-Captain': 'Aquilan Talon Sentinel Guard Sodality',
 }
 
-/** The wargear of a box is fixed, and so are the Wounds that it gives: "This model has +1 W.", "This model has 6 W". */
+/**
+ * Matches wargear that changes a model's Wounds: "This model has +1 W.", "This model has 6 W". A box has fixed wargear,
+ * so its statlines include these Wounds.
+ */
 const WORN_WOUNDS = /^This model has (\+?)(\d+) W\.?$/
 
 interface BoxUnit {
@@ -110,7 +113,7 @@ interface PrintedBox {
   cards: { sheet: PrintedSheet; raw: ReturnType<typeof boxSheets>['datasheets'][number] }[]
 }
 
-/** A limit on the use of a rule belongs in its text. */
+/** Removes a limit such as "(once per battle)" from the name of a rule: it belongs in the text. */
 const ruleName = (name: string): string => name.replace(/ \(once per[^)]*\)|:$/gi, '').trim()
 
 const readBoxes = (dir: string): PrintedBox[] =>
@@ -156,7 +159,7 @@ function mendProfiles(sheet: PrintedSheet): void {
     sheet.weapons = [weapon, ...weapons.filter(({ name }) => name !== instead)]
     sheet.wargear = [weapon.name, ...sheet.wargear.filter((name) => name !== instead)]
   }
-  // The part of the card that explains "Damaged 4" is left out.
+  // Explain "Damaged 4", as the sources leave out that part of the card.
   for (const rule of abilities) {
     const [, most] = /^Damaged (\d+)$/.exec(rule.name) ?? []
     if (!most) continue
@@ -245,7 +248,10 @@ function unitsOf(box: string, cards: PrintedBox['cards']): BoxUnit[] {
   return units
 }
 
-/** If a box prints a unit twice, a weapon ability may be missing in one of the tables. */
+/**
+ * Merges the abilities of weapons that are in both lists: if a box prints a unit twice, an ability may be missing in
+ * one of the tables.
+ */
 function shareKeywords(weapons: WeaponProfile[], others: WeaponProfile[]): void {
   for (const weapon of weapons) {
     const twin = others.find(({ name, kind }) => name === weapon.name && kind === weapon.kind)
@@ -260,7 +266,10 @@ const gearOf = ({ composition }: SheetFacts): string =>
     .sort()
     .join(';')
 
-/** "• 5 Hellblaster models", and "Every model is equipped with: 1 Bolt Pistol; 1 Plasma Incinerator - Standard." */
+/**
+ * Reads models from "• 5 Hellblaster models" and "Every model is equipped with: 1 Bolt Pistol; 1 Plasma Incinerator -
+ * Standard."
+ */
 function modelsOf(weapons: WeaponProfile[], composition: string[], loadout: string): CompModel[] {
   const loadouts = [...plainText(loadout).matchAll(/^(?:The|Every|This) (.+?) is equipped with: (.+?)\.?$/gm)]
   const kinds = new Map<string, { name: string; count: number }>()

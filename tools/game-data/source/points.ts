@@ -41,7 +41,7 @@ export interface PricedDetachment {
   name: string
   dp: number
   objective?: string
-  /** Set if there are several to choose from. */
+  /** Set if there are several objectives to choose from. */
   objectives?: string[]
   tag?: string
   items: { name: string; points: number; upgrade: boolean; onePerArmy?: boolean; leads?: string[] }[]
@@ -134,11 +134,11 @@ function unitOf(raw: RawUnit, allied?: RawUnit): PricedUnit {
   }
 }
 
-/** Fields that are missing and without which the document can't be read. */
+/** Required fields that the document lacks. */
 function gapsIn({ name, version, firstSeen, units, detachments }: Partial<RawDocument>): string[] {
   return [
     ...(name ? [] : ['name']),
-    // As a number, 1.10 would be 1.1.
+    // Without quotes, version 1.10 would be read as the number 1.1.
     ...(typeof version === 'string' ? [] : ['version in quotes']),
     ...(Date.parse(String(firstSeen)) ? [] : ['firstSeen as a date']),
     ...(units ? units.filter(({ pricing }) => !pricing).map((unit) => `pricing of ${unit.name}`) : ['units']),

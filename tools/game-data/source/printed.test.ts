@@ -59,7 +59,7 @@ const laid = (from: 'own' | 'shared' | 'other', printed: Partial<PrintedSheet> =
 }
 const names = (list: { name: string }[]) => list.map(({ name }) => name)
 
-test('a datasheet takes over what is printed, but keeps who carries what', () => {
+test('a datasheet is updated from its printed card, but who can carry what stays', () => {
   const { statlines, weapons, abilities, keywords, cardFactionKeywords, composition } = laid('own')
   expect(statlines[0]?.W).toBe('2')
   expect([keywords, cardFactionKeywords]).toEqual([['Infantry', 'Boyz'], ['Orks']])
@@ -100,7 +100,7 @@ test('a shared card leaves the army’s own rules and keywords alone, and anothe
   expect([other.statlines[0]?.W, names(other.abilities).slice(0, 4)]).toEqual(['2', names(boyz().abilities)])
 })
 
-test('a model that isn’t on the card keeps its characteristics; one with another name takes the most similar ones', () => {
+test('a pilot who isn’t on the card keeps his characteristics, and a model with another name there takes the most similar ones', () => {
   const pilot = { label: 'Pilot', M: '6"', T: '3', Sv: '4+', W: '1', Ld: '6+', OC: '0' }
   const sheet = {
     ...boyz(),

@@ -33,7 +33,7 @@ export function applyPrintedCard(
 
 const STATS = ['M', 'T', 'Sv', 'W', 'Ld', 'OC'] as const
 
-/** A model with wargear that changes its characteristics has a line of its own in our data. */
+/** Matches the separate statline that our data has for a model whose wargear changes its characteristics. */
 export const WITH_WARGEAR = / \(| w\//
 
 type Line = PrintedSheet['statlines'][number]
@@ -64,7 +64,7 @@ function applyStatlines(sheet: SheetFacts, card: PrintedSheet): void {
   if (card.invulnerable) applySave(sheet, card.invulnerable)
 }
 
-/** If models have different saves, these stay on their lines. */
+/** Adds the printed invulnerable save as an ability, unless models have different saves in their statlines. */
 function applySave(sheet: SheetFacts, save: string): void {
   const lines = sheet.statlines.filter((line) => !line.ref)
   if (lines.length > 1 && lines.some((line) => line.InvSv)) return
@@ -151,7 +151,7 @@ function applyWeapons(sheet: SheetFacts, { weapons: printed, wargear }: PrintedS
   for (const [from, to] of items) renameItem(sheet, from, to)
 }
 
-/** Whether the card's list of wargear has the weapon under this name, whatever its table says. */
+/** Whether the card lists the weapon under this name as wargear, even if its table of weapons has another. */
 export const isListedWargear = (weapon: string, wargear: string[]): boolean =>
   wargear.some((item) => foldPlural(withoutArticle(item)) === foldPlural(withoutArticle(itemName(weapon))))
 
@@ -190,7 +190,7 @@ export function renameItem(sheet: SheetFacts, from: string, to: string): void {
 
 export const INVULNERABLE_SAVE = /^Invulnerable Save/
 
-/** Lists of units to lead, which are taken from the points document. */
+/** Abilities that list the units to lead. These are taken from the points document instead. */
 export const LEADER_ABILITY = /^(?:Leader|Support)$/
 
 function applyAbilities(
@@ -255,7 +255,7 @@ function applyKeywords(sheet: SheetFacts, card: PrintedSheet, own: boolean): voi
   const isPrinted = (keyword: string) => keys.has(foldPlural(keyword))
   sheet.keywords = sheet.keywords.filter(isPrinted)
   if (own) sheet.cardFactionKeywords = sheet.cardFactionKeywords?.filter(isPrinted)
-  // The card gives a keyword to the unit that only belongs to one model, as the catalogue shows.
+  // Don't add keywords of single models, which the card gives to the whole unit.
   const known = new Set(
     [
       ...sheet.keywords,

@@ -142,6 +142,6 @@ test.each<[string, object]>([
     { agentAllowances: [{ enabler: 'AGENTS', exempt: 'BEAST', category: 'ret' }] },
   ],
   ['Each time this unit is attached to a plan, nothing follows.', {}],
-])('facts are read from a sentence: %s', (text, facts) => {
+])('rules on leading, joining and mustering are read from a sentence: %s', (text, facts) => {
   expect(factsInSentences([{ name: 'Rule', text }])).toEqual(facts)
 })

@@ -113,7 +113,7 @@ function Page({ former }: { former: string | undefined }) {
   const [tab, setTab] = useState<Tab>('about')
   const choose = (next: Tab) => {
     setTab(next)
-    // Players may have asked to join since the page was opened.
+    // Reload, since players may have asked to join in the meantime.
     void page.load()
   }
   const active = useMemo(() => members.filter(({ status }) => status === 'active'), [members])

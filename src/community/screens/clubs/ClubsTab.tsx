@@ -238,7 +238,7 @@ interface FindPanelProps {
   onProblem: TellProblem
   /** Called when the player has founded a club. */
   onFounded: () => void
-  /** Shown below the buttons, since it appears only once the service has answered. */
+  /** Shown below the buttons, so that the buttons don't move when this content appears late. */
   children: ReactNode
 }
 
@@ -263,7 +263,7 @@ function FindPanel(props: FindPanelProps) {
         ),
       )
   })
-  // Don't say that there are none if the request failed.
+  // If a request failed, don't say that there are no clubs or venues.
   const foundClubs = clubs.error === undefined ? clubs.latest : undefined
   const foundVenues = venues.error === undefined ? venues.latest : undefined
   const isNew = new Set(added.map(({ id }) => id))

@@ -88,7 +88,7 @@ function JoinClub({ code, userId, loading }: JoinClubProps) {
   const { club, status, invited } = shown
   const { id, name, handle, kind, joinPolicy, description } = club
   const openClub = () => {
-    // The player may have left the page before the answer arrives.
+    // Don't open the club if the player has left this page in the meantime.
     if (navigation.isFocused()) router.replace({ pathname: '/community/club/[handle]', params: { handle } })
   }
   const join = async () => {

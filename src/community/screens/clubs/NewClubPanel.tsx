@@ -56,7 +56,7 @@ export function NewClubPanel({ userId, invitesPlayers, venues, onDone, onCancel 
     <FormPanel accent title={tr('New Club')}>
       <DraftNotice of={draft} />
       <TextField
-        // Brings the form into view, which opens below the button.
+        // Focus the field to scroll the form into view, since it opens below the button.
         autoFocus
         accessibilityLabel={tr('Name')}
         placeholder={tr('Name, e.g. Dice Dojo Wargamers')}

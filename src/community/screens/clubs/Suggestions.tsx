@@ -32,7 +32,7 @@ type Page = Pick<OpenPage<unknown>, 'busy' | 'run' | 'act'>
 const authorOf = ({ authorName, authorHandle }: ChangeRequest) =>
   playerLabel({ displayName: authorName, username: authorHandle }, tr('A player'))
 
-/** Suggested changes, shown to the people who can make them. */
+/** Suggested changes, shown to the people who can edit the page. */
 export function SuggestedChanges({ requests, page }: { requests: readonly ChangeRequest[]; page: Page }) {
   if (!requests.length) return null
   const answer = (id: string, status: 'done' | 'dismissed') =>

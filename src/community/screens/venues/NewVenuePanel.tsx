@@ -16,7 +16,7 @@ import { VenueFields, type VenueForm } from './VenueFields'
 
 interface NewVenuePanelProps {
   userId: string
-  /** Where the player is, once a search has asked for it. */
+  /** The player's position, if the search is centred on it. */
   here: GeoLocation | undefined
   onDone: (venue: Venue) => void
   onCancel: () => void

@@ -28,7 +28,7 @@ export function VenueFields({ form, change, offersHome }: VenueFieldsProps) {
   return (
     <>
       <TextField
-        // Brings the form of a new venue into view, which opens below the button.
+        // Focus the field to scroll the form of a new venue into view, since it opens below the button.
         autoFocus={!form.name}
         accessibilityLabel={tr('Name')}
         placeholder={tr('Name, e.g. Dragon Master Games')}

@@ -18,7 +18,7 @@ import { TextField } from '@/ui/TextField'
 import { type EventActionRunner, useEvent } from '../EventProvider'
 import { EditButton } from './EditButton'
 
-/** The event's state: who gets in, whether it runs, its code and its end. */
+/** Controls for the event as a whole: registration, locked lists, start and end, its code, editing and deletion. */
 export function EventTab({ busy, run }: EventActionRunner) {
   const { event, userId } = useEvent()
   const { id, status, registrationOpen, league, organizerId } = event
@@ -134,7 +134,7 @@ function DeleteButton({ busy }: { busy: boolean }) {
   )
 }
 
-/** The code has to be typed, since nothing of the event is left afterwards. */
+/** Asks for the event's code before deleting it, since nothing of the event is left afterwards. */
 function DeleteSheet({ visible, onClose }: SheetProps) {
   const { event, players, pairings, reload } = useEvent()
   const leave = useLeaveDeleted('/events', reload)

@@ -215,7 +215,7 @@ interface AddByNameProps {
   label: string
   action: string
   busy: boolean
-  /** Returns whether it worked. */
+  /** Returns whether the name was added. */
   onAdd: (name: string) => Promise<boolean>
 }
 

@@ -47,7 +47,7 @@ const scored = (first: number, second: number, result: SeatResult) => ({
   result,
 })
 
-test('a report that arrives while a result is open shows there, and doesn’t overwrite what the organizer has changed', async () => {
+test('a report that arrives while the result sheet is open is shown there, and doesn’t overwrite what the organizer has changed', async () => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
   const root = createRoot(document.body)
   const run = async (change: () => Promise<unknown>) => Boolean(await change())
@@ -76,10 +76,10 @@ test('a report that arrives while a result is open shows there, and doesn’t ov
   })
   expect(sheet().textContent).toContain('Bob reported: Ann 70, Bob 50.')
   expect(sheet().textContent).toContain('Rule')
-  // Listed a second time, it would look like another game between the same players.
+  // A disputed game is listed only once, or it would look like two games between the same players.
   expect(document.querySelectorAll('[aria-label^="Result of"]')).toHaveLength(1)
 
-  // Bob concedes.
+  // Bob has the higher score, but concedes.
   await show({ ...game, ...scored(60, 70, 'p1') })
   expect(typed()).toEqual(['60', '70'])
   await press('#sheet [role=radio]:last-child')
@@ -90,7 +90,7 @@ test('a report that arrives while a result is open shows there, and doesn’t ov
     { p1Score: 60, p2Score: 70, result: 'p2', status: 'complete' },
   ])
 
-  // The result belonged to another game, and this one is still being played.
+  // The organizer entered the result for the wrong game, and removes it by emptying both scores.
   await show({ ...game, ...scored(60, 70, 'p2'), reports: [] })
   await press('[aria-label^="Result of"]')
   for (const field of sheet().querySelectorAll('input'))

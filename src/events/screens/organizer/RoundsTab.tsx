@@ -51,7 +51,7 @@ export function RoundsTab(action: EventAction) {
   )
 }
 
-/** Whether a match is still to be paired for which a captain can’t choose. */
+/** Whether the organizer has to choose for a team in an unpaired match, since it has no captain with an account. */
 const awaitsOrganizer = ({ event, teams, matches, players, pairings }: EventView): boolean =>
   event.kind === 'teams' &&
   event.status === 'active' &&

@@ -5,7 +5,7 @@ import { AccentButton } from '@/ui/AccentButton'
 import { confirm } from '@/ui/confirm'
 import { type EventActionRunner, useEvent } from '../EventProvider'
 
-/** Deletes a round, unless one of its games was played. In open events only the played games stay. */
+/** Deletes a round if none of its games was played. In open events, deletes only the games that weren't played. */
 export function TakeBackButton({ round, busy, run }: EventActionRunner & { round: number }) {
   const { event, pairings, matches, isOpen } = useEvent()
   const ofTeams = matches.some((match) => match.round === round)

@@ -18,7 +18,7 @@ import { type EventActionRunner, useEvent } from '../EventProvider'
 import { useEventGameAdapter } from '../game'
 import { AddByName } from './PlayersTab'
 
-/** Names teams and seats their players. */
+/** Adds and renames teams, and assigns players to them. */
 export function TeamsTab({ busy, run }: EventActionRunner) {
   const { event, teams, players } = useEvent()
   const seating = useSheetOf<EventTeam>()

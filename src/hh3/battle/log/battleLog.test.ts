@@ -40,7 +40,7 @@ async function opened(storage = createMemoryStore()) {
 
 const id = (key: string) => key
 
-test('a win counts on whichever side the player fought, and damaged records are left out', () => {
+test('statistics count a win on whichever side the player fought, and leave out damaged records', () => {
   const records = [
     game([14, 9], { myLegion: 'a' }),
     game([6, 6], { myLegion: 'b' }),
@@ -100,7 +100,7 @@ test('a doubles battle counts for the army list of each partner, and one that wa
   ])
 })
 
-test('the thirteenth record makes the oldest one lose its armies and log, but not its turns', async () => {
+test('the thirteenth record makes the oldest one lose its armies and log, but not the number of turns played', async () => {
   const log = await opened()
   const turn = {
     battleTurn: 4,
@@ -152,7 +152,7 @@ test('a record that the device fails to save isn’t kept, and can be recorded a
   expect(JSON.parse(log.storage.texts.get(KEY)!)).toHaveLength(2)
 })
 
-test('a game logged while the log could not be read joins the old ones', async () => {
+test('a game logged after reading the stored log has failed is added to the stored ones', async () => {
   const storage = createMemoryStore({ [KEY]: JSON.stringify([{ ...game([1, 0]), id: 'old' }, null, {}]) })
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   storage.fail = true
@@ -167,7 +167,7 @@ test('a game logged while the log could not be read joins the old ones', async (
   ])
 })
 
-test('an emptied title is removed, and notes that the change doesn’t mention stay', async () => {
+test('emptying a record’s title removes it, and leaves the notes unchanged', async () => {
   const log = await opened()
   const record = await log.record(game([1, 0], { title: 'Old', notes: 'Kept' }))
   log.update(record, { title: '' })
@@ -175,7 +175,7 @@ test('an emptied title is removed, and notes that the change doesn’t mention s
   expect(log.get(record)).not.toHaveProperty('title')
 })
 
-test('a game entered by hand has whole points and an opponent', () => {
+test('a game entered by hand gets whole points, and a name for its opponent', () => {
   const form = { ...game([0, 0]), myVp: 7.9, theirVp: -3, opponentName: '  ' }
   const entered = loggedGameRecord(form, (legion) => `the ${legion}`, 'Opponent')
   expect(entered).toMatchObject({ vp: [7, 0], theirForceName: 'Opponent', logged: true })

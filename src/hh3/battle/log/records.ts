@@ -31,7 +31,7 @@ export const HH3_DETAIL_KEPT = 12
 /** How many lines of a battle's log are kept. */
 export const HH3_LOG_KEPT = 200
 
-/* ---- Out of a battle ---- */
+/* ---- From a battle played in the app ---- */
 
 /** The units of both sides as they were at the end. */
 export function hh3LoggedArmies(
@@ -134,7 +134,7 @@ export interface HH3LogForm {
 
 const points = (vp: number): number => (Number.isFinite(vp) && vp > 0 ? Math.floor(vp) : 0)
 
-/** `nobody` names an opponent without a name and a legion. */
+/** `nobody`: what to call an opponent with neither a name nor a legion. */
 export function loggedGameRecord(
   form: HH3LogForm,
   legionName: (id: string) => string,
@@ -192,7 +192,7 @@ export function readRecord(value: unknown): HH3BattleRecord | undefined {
     : undefined
 }
 
-/* ---- What the log tells ---- */
+/* ---- Results and statistics ---- */
 
 /** The player's points and the opponent's; undefined for a damaged record. */
 export function victoryPointsOf({
@@ -207,7 +207,7 @@ export function outcomeOf(record: HH3BattleRecord): GameResult {
   return resultFromScores(mine, theirs)
 }
 
-/** The army lists of the player's side, or of the opponent's: two if a pair fought with a list each. */
+/** The army lists of the player's side, or of the opponent's: a doubles side can have two. */
 export function listsOf(record: HH3BattleRecord, whose: 'mine' | 'theirs'): string[] {
   const { mySide, myLegion, theirLegion, partners } = record
   const isMine = whose === 'mine'

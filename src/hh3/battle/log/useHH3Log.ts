@@ -9,7 +9,7 @@ export const battleLog = createBattleLog(storage)
 export interface HH3LogState {
   /** The latest recorded first. */
   battles: readonly HH3BattleRecord[]
-  /** True once the stored records have been read, or could not be. */
+  /** True once the stored records have been read, or reading them has failed. */
   ready: boolean
 }
 

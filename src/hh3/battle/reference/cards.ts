@@ -208,7 +208,7 @@ function loadoutBlock(block: LoadoutBlock): HtmlContent {
   ]
 }
 
-/** Only names: each text is printed once, after the cards. */
+/** Only the names of the rules: their texts are printed once, after the cards. */
 function rulesPanel(rules: readonly RuleEntry[]): HtmlContent {
   const chips = (shown: readonly RuleEntry[]) =>
     shown.length > 0

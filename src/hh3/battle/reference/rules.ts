@@ -72,7 +72,7 @@ function tacticas(data: HH3Data, force: HH3Roster, legions: readonly string[]): 
   })
 }
 
-/** Sub-factions and oaths of all contingents, each once. */
+/** Sub-factions and oaths of all detachments, each listed once. */
 function choices(data: HH3Data, force: HH3Roster): Html[] {
   const chosen = force.detachments.flatMap((detachment) => {
     const { system, subFactions } = detSubFaction(data, force, detachment)
@@ -149,7 +149,7 @@ function reactionCard(data: HH3Data, { reaction, via, legion }: HH3ReactionCard)
   )}</p></div>`
 }
 
-/* ---- Texts that the cards name ---- */
+/* ---- Glossary ---- */
 
 /**
  * "Fear (2)" and "Fear (1)" are one rule, "Fear (X)". A note about who has the rule, such as "(Infantry only)", is

@@ -95,7 +95,7 @@ interface UnitLineProps {
   row: HH3BattleUnitRow
   condition: HH3UnitCondition
   accent: string
-  /** Whether to show the player's own picture of the unit, which only their own army does. */
+  /** Whether to show the player's own picture of the unit: only in the player's own army. */
   pictured: boolean
   sheet: RoundSheets['unit']
 }

@@ -36,7 +36,7 @@ export function DeclareSheet({ view, reaction, visible, onClose }: DeclareSheetP
   const [helper, setHelper] = useState<string>()
   const help = helps.find(({ rule }) => rule === helper)
   const declare = (row: HH3BattleUnitRow, priced: PricedReaction) => {
-    // Another phone may have spent the points since the rows were rendered.
+    // The reaction may be refused, since another phone may have spent the points meanwhile.
     const refusal = hh3Battle.declare(priced, row.key, nameOf(row))
     setRefused(refusal)
     if (refusal !== undefined) return
@@ -96,7 +96,7 @@ interface CheckSheetProps extends DeclareSheetProps {
   row: HH3BattleUnitRow
 }
 
-/** Asks whether the check for a reaction was passed: only then does it cost its point. */
+/** Asks whether the check for a reaction was passed. If it wasn't, the reaction point is refunded. */
 export function CheckSheet({ view, reaction, row, visible, onClose }: CheckSheetProps) {
   const { accent } = view.themes[row.side]
   const failed = () => {

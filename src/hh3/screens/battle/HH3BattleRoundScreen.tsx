@@ -178,10 +178,7 @@ interface SectionsProps {
   onDragging: (dragging: boolean) => void
 }
 
-/**
- * A tap in a sheet shows there at once, and a moment later on the page behind it. In the same way, the other sections
- * update a moment after the turn section.
- */
+/** Re-renders the sections a moment after the part that was tapped: an open sheet, or the turn section. */
 function SectionsNow({ onDragging }: SectionsProps) {
   const view = useView()
   const later = useDeferredValue(view)

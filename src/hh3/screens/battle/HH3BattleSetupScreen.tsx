@@ -52,7 +52,7 @@ export function HH3BattleSetupScreen() {
   )
 }
 
-/** The forces of a side as one, or why they can't be. */
+/** The forces of a side merged into one, or why they can't be merged. */
 export interface SideForce {
   force?: HH3Roster
   refusal?: string
@@ -72,7 +72,7 @@ function missingIn([one, two]: BothSides<SideForce>, mission: HH3Mission | undef
   if (!mission) return tr('Choose a mission')
 }
 
-/** Opens the battle on a phone that has joined the room, as soon as there is one. */
+/** Opens the tracker on a phone that has joined the room, as soon as the battle begins. */
 function useFollowBattle(): void {
   const router = useRouter()
   const { isThere, joined } = useHH3Battle(({ session, link }) => ({
@@ -86,7 +86,7 @@ function useFollowBattle(): void {
   }, [joined, isThere, router])
 }
 
-/** Shows what is chosen here on the other phones of the room, until the page is left. */
+/** Shares the choices made on this phone with the others in the room, until the page is left. */
 function useToldChoices(
   [one, two]: BothSides<string | undefined>,
   firstSide: HH3Side,
@@ -110,7 +110,7 @@ function Setup({ data }: { data: HH3Data }) {
     seat: link?.seat,
     choices: link?.choices,
   }))
-  // A phone that only follows another one's setup needs no forces.
+  // Spectators' phones and Side Two's phone follow the setup on Side One's phone.
   const follows = seat === 'watch' || seat === 1
   const [chosen, setPicks] = useState<BothSides<readonly string[]>>([[], []])
   const [firstSide, setFirstSide] = useState<HH3Side>(0)
@@ -163,7 +163,7 @@ function Setup({ data }: { data: HH3Data }) {
       {seat === 1 && side === 1 && <ForcesToScan forces={forcesNotYetIn(theirChoice, picked[1]!)} />}
     </SidePanel>
   )
-  // Side Two's player has their force on this phone, or both forces of a doubles side.
+  // Whether this is Side Two's phone and has forces that it can share with Side One's phone.
   const brings = seat === 1 && saved.length > 0
   return (
     <Screen>

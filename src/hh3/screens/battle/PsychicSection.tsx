@@ -35,7 +35,7 @@ const powersNow = (
     ({ window }) => window !== undefined && windowMatches(window, place),
   )
 
-/** The units that have a power for this moment. */
+/** The units with a psychic power that can be used at this point of the turn. */
 export function psykersNow(view: RoundView): HH3BattleUnitRow[] {
   const { session, units, acting } = view
   if (session.turn.over) return []
@@ -85,7 +85,7 @@ function PsykerBlock({ view, row }: { view: RoundView; row: HH3BattleUnitRow }) 
         />
       ))}
       {refusal !== undefined && <Caption>{refusal}</Caption>}
-      {/* Perils come from the check for a power, so they are offered even once the unit is spent. */}
+      {/* Perils result from the check for a power, so they are offered even after the unit's power is spent. */}
       {!condition.embarked && <Perils key={view.place.subPhase} row={row} view={view} />}
     </Frame>
   )
@@ -146,7 +146,7 @@ function Perils({ row, view }: { row: HH3BattleUnitRow; view: RoundView }) {
   const condition = conditionOf(view.session, row.key)
   const label = nameOf(row)
   const [ruptures, setRuptures] = useState<readonly string[]>([])
-  // After an undo, the line is no longer in the log.
+  // The unit's last rupture, unless an undo has removed it from the log.
   const rupture = view.session.log.findLast(({ at }) => ruptures.includes(at))
   return (
     <>

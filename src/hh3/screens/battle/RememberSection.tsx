@@ -125,7 +125,7 @@ function ReminderCard({ reminder, force, theme, isOpen, onPress }: ReminderCardP
   )
 }
 
-/** The force, with the units or their number. */
+/** Names the force and its units, or only their number if there are many. */
 export function remindedUnitsText({ units, count }: HH3Reminder, force: string): string {
   if (!units.length) return tg(force) + trn(count, ' · {n} unit', ' · {n} units')
   const names = [...groupBy(units, (name) => name)].map(([name, { length }]) =>

@@ -47,7 +47,7 @@ function StatusCheck({ view, row, status }: StatusCheckProps) {
   const check = removalCheckFor(row.unit, status, condition, row.rules)
   const vars = { label: nameOf(row), st: statusName(status) }
   const [heldAt, setHeldAt] = useState<string>()
-  // After an undo, the line is no longer in the log.
+  // True once a failed check is in the log. An undo removes it from there.
   const isHeld = view.session.log.some(({ at }) => at === heldAt)
   return (
     <Frame accent={accent}>

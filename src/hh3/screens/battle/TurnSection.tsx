@@ -103,7 +103,7 @@ export function advanceOrAskToScore(
   const goOn = (scores: boolean) => () =>
     hh3Battle.change((now) => {
       const scored = scores ? scoreObjectives(data, turn)(now) : now
-      // The other phone may have moved on while the question was open.
+      // Don't advance again if the other phone has begun the next player turn meanwhile.
       return playerTurnKeyOf(now) === playerTurnKeyOf(session) ? next(scored) : scored
     })
   confirm({
@@ -189,7 +189,7 @@ function Clock({ view }: TurnProps) {
 
 const styles = themedSheet(() => ({
   panel: { gap: Spacing.two },
-  // All five fit on one line, even on a small phone.
+  // All five phases fit on one line, even on a small phone.
   phases: { flexDirection: 'row', gap: Spacing.one },
   phase: {
     flexGrow: 1,

@@ -48,7 +48,7 @@ export function UnitSheet({ row, accent, visible, onClose }: UnitSheetProps) {
   )
 }
 
-/** Doesn't re-render when the sheet opens, which was rendered ahead of time. */
+/** The contents of the sheet. Rendered before the sheet opens, and not again when it does. */
 const Conditions = memo(function Conditions({ row, accent }: Pick<UnitSheetProps, 'row' | 'accent'>) {
   useThemeRepaint()
   const view = useView()
@@ -60,7 +60,7 @@ const Conditions = memo(function Conditions({ row, accent }: Pick<UnitSheetProps
         roomy
         align="flex-start"
         label={tr('View Full Datasheet')}
-        // The sheet is shown again when the player comes back.
+        // Leave the sheet open, so that the player returns to it.
         {...wayTo('unit/[id]', datasheetOf(view.forces[row.side], row))}
       />
       {STATUSES.map((status) => (
@@ -108,7 +108,7 @@ function clearingOf(row: HH3BattleUnitRow, status: HH3Status, condition: HH3Unit
   })
 }
 
-/** What a unit can't do while it has the status. A Disgraced unit may do all of this. */
+/** What a unit can't do while it has the status. Disgraced isn't listed, since it forbids none of this. */
 const FORBIDS: Partial<Record<HH3Status, string>> = {
   pinned: trk('No moving, rushing or charging.'),
   suppressed: trk('Snap shots only.'),

@@ -81,7 +81,7 @@ function Armour({ profile }: { profile: HH3ArmourProfile }) {
   )
 }
 
-/** One hull point more or less, within what the vehicle has. */
+/** Adds or removes one hull point, between 0 and the vehicle's maximum. */
 function changeHull({ row, condition }: ConditionProps, by: 1 | -1, why: PhraseValue): void {
   const next = loseHullPoints(row.unit, condition, by)
   mark(
@@ -98,7 +98,8 @@ function HullPoints(props: VehicleProps) {
   const { view, row, condition, accent } = props
   const hpMax = totalHullPoints(row.unit)
   const left = hullPointsLeft(row.unit, condition)
-  // An earlier app version on the other phone doesn't mark the vehicle as destroyed, so the player has to.
+  // An earlier app version on the other phone doesn't mark a vehicle without hull points as destroyed, so ask the
+  // player to.
   const told =
     left === 0 && !condition.destroyed
       ? tr('At 0 the vehicle is destroyed; toggle it above.')
@@ -178,7 +179,7 @@ function DamageTable(props: VehicleProps & { rules: HH3VehicleRules | undefined 
   )
 }
 
-/** Returns a flyer that is on the table to the reserves. */
+/** Button that returns a flyer from the table to the reserves. */
 function OnSortie({ view, row, accent }: VehicleProps) {
   const { battle } = view.data
   const sortie = ownValue(view.session.sorties, row.key)
@@ -205,6 +206,6 @@ function OnSortie({ view, row, accent }: VehicleProps) {
   )
 }
 
-/** The current sortie of a flyer. One that hasn't been used yet waits for its first arrival. */
+/** The flyer's current sortie, or a new one if it hasn't had any. */
 export const sortieOf = ({ data, session }: RoundView, key: string) =>
   ownValue(session.sorties, key) ?? newSortie(data.battle)

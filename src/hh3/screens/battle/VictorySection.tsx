@@ -56,7 +56,10 @@ export function VictorySection({ view, hold }: SectionProps) {
   )
 }
 
-/** Shown above the button that scores, since it doubles those points only if declared before. */
+/**
+ * Declares a Counter Offensive. Shown above the button that scores, since it only doubles points that are scored
+ * afterwards.
+ */
 function CounterOffensive({ view, side }: { view: RoundView; side: HH3Side }) {
   const { session, forces, themes } = view
   const { accent, accentBright } = themes[side]

@@ -30,7 +30,7 @@ export const mark = (row: HH3BattleUnitRow, condition: HH3UnitCondition, text: s
 const numbered = ({ label, number }: HH3BattleUnitRow): PhraseValue =>
   number === undefined ? { tg: label } : { list: [{ tg: label }, number], join: ' ' }
 
-/** The unit's name in log lines: with that of its force, if another force has the same unit. */
+/** The unit's name in log lines, with the name of its force if another force has a unit of the same name. */
 export const nameOf = (row: HH3BattleUnitRow): PhraseValue =>
   row.force === undefined
     ? numbered(row)

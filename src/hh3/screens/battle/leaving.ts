@@ -40,7 +40,7 @@ function askHowItEnds(view: Pick<RoundView, 'data' | 'forces' | 'page'>, abandon
       {
         text: end,
         onPress() {
-          // The verdict is shown at the top.
+          // Scroll to the top, where the verdict is shown.
           view.page.current?.scrollTo({ y: 0, animated: false })
           advanceOrAskToScore(view, endEarly, end)
         },
@@ -50,7 +50,7 @@ function askHowItEnds(view: Pick<RoundView, 'data' | 'forces' | 'page'>, abandon
   })
 }
 
-/** The ways out of the tracker before a battle is recorded. */
+/** Functions that leave or end a battle that hasn't been recorded yet. */
 export function useLeave() {
   const goBack = useGoBack()
   const leave = () => {

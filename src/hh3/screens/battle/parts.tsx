@@ -102,9 +102,9 @@ interface MarkRowProps {
   title: string
   effect?: string
   caption?: string
-  /** Whether it is set now. */
+  /** Whether the row's status or choice is set. */
   held?: boolean
-  /** Label shown while it is set. */
+  /** Label shown while the status or choice is set. */
   tag?: string
   refused?: boolean
   accent: string
@@ -112,7 +112,7 @@ interface MarkRowProps {
   onPress: () => void
 }
 
-/** A row of a sheet that sets something when pressed. Pressing it again undoes that, or does something else. */
+/** A row that sets a status or choice when pressed. What a second press does is up to `onPress`. */
 export const MarkRow = ({ onPress, ...row }: MarkRowProps) => (
   <SteadyRow {...row} onPress={useStableCallback(singleTap(onPress))} />
 )

@@ -64,7 +64,7 @@ export function useView(): RoundView {
   return view
 }
 
-/** The sides as they were when a sheet opened: another phone may go on to the next player turn before it closes. */
+/** The sides as they were when a sheet opened, since another phone may begin the next player turn while it is open. */
 export const useSidesAtOpening = ({ acting, reactive }: RoundView): Pick<RoundView, 'acting' | 'reactive'> =>
   useState({ acting, reactive })[0]
 
@@ -94,7 +94,7 @@ function sideThemes(legions: BothSides<string | undefined>, ownSide: HH3Side): B
   return [themeForMode(one, paletteMode()), themeForMode(two, paletteMode())]
 }
 
-/** The parts that don't change during a battle. */
+/** The parts of the view that don't change during a battle. */
 type Armies = Pick<RoundView, 'data' | 'forces' | 'units'>
 
 /** Undefined while the battle, its forces or the game data are missing. */

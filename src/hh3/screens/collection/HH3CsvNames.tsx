@@ -5,12 +5,14 @@ import { hh3CsvNames } from './csvNames'
 
 interface HH3CsvNamesProps {
   sheet: string
-  /** Whether rows that name no game belong to this one. */
+  /** Whether spreadsheet rows that name no game belong to the Horus Heresy. */
   isUsual: boolean
   children: (names: CsvNameLookup) => ReactNode
 }
 
-/** Tells the import of a spreadsheet what its Heresy rows mean. The data is only fetched for a sheet that has some. */
+/**
+ * Finds the Horus Heresy units in an imported spreadsheet. Only fetches the game data if the spreadsheet can have any.
+ */
 export function HH3CsvNames({ sheet, isUsual, children }: HH3CsvNamesProps) {
   useHH3Swap()
   const data = getHH3()

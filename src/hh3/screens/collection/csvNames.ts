@@ -14,7 +14,7 @@ const unitsByName = memoize(({ units }: HH3Faction) => {
     exact: uniqueByKey(names),
     loose: uniqueByKey(names.map(([name, unit]) => [singular(name), unit] as const)),
     short: uniqueByKey(names.map(([name, unit]) => [bare(name), unit] as const)),
-    // A spreadsheet that was exported without the game data lists a unit's other uses by their ids.
+    // A spreadsheet exported without the game data has ids in its "also" column instead of names.
     byId: new Map(units.map((unit) => [normalizeCell(unit.id), unit])),
   }
 })

@@ -17,7 +17,9 @@ import { factionById } from '../../lists/pack'
 import type { HH3Roster } from '../../lists/records'
 import { forceCoverage } from './forceCoverage'
 
-/** How far the player's models cover the force. Undefined if none are recorded, or if the player has hidden this. */
+/**
+ * How far the player's models cover the force. Undefined if no models are recorded, or if the player has hidden this.
+ */
 export function useCoverage(data: HH3Data, force: HH3Roster) {
   const [shown] = usePref(showOwned)
   const isCollector = useHasCollection(HH3)
@@ -88,7 +90,7 @@ export function ForceShelfPanel({ data, force }: OfForce) {
   )
 }
 
-/** Filters the units for a slot to those that the player owns. `isEmpty`: none are left. */
+/** Switch that hides units that the player doesn't own. `isEmpty`: no unit is left. */
 export function OwnedFilter({ isEmpty }: { isEmpty: boolean }) {
   const [on, set] = usePref(ownedOnly)
   if (!useHasCollection(HH3)) return null

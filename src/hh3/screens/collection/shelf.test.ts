@@ -21,7 +21,7 @@ const own = (name: string, models: number, factionId = 'legiones-astartes') => {
   return owned(unit.id, models, { factionId, name, edition: HH3 })
 }
 
-test('a larger unit gets more models in data order, each type up to its limit', () => {
+test('models are added to a unit in the order of the data, each type up to its limit', () => {
   const squad = named('Line Squad')
   expect([sizeRange(squad), boxSize(squad)]).toEqual([{ min: 5, max: 20 }, 5])
   expect(unitAtSize(squad, 8)).toEqual({
@@ -37,7 +37,7 @@ test.each([
   ['a smaller squad of what is left', 'Line Squad', 25, ['20×1', '5×1']],
   ['one per army', 'Captain Varro', 12, ['1×1']],
   ['too few for a squad', 'Line Squad', 4, []],
-])('a shelf fields %s', (_, name, models, expected) => {
+])('the models on a shelf are split into units: %s', (_, name, models, expected) => {
   const { units } = fieldableForce(SHARED, collectionOf(own(name, models)), false)
   expect(units.map(({ size, copies }) => `${size}×${copies}`)).toEqual(expected)
 })
@@ -54,7 +54,7 @@ test('two squads share the models of one shelf, and models from 40k don’t coun
   expect([pointsMissing, shopping[0]?.models]).toEqual([60, 2])
 })
 
-test('a force started from a shelf gets officers first, then the units for which they earn room, and a reason for those left out', () => {
+test('a force started from a shelf gets officers first, then units in the detachments that these unlock, and a reason for each unit left out', () => {
   const shelf = collectionOf(
     own('Centurion', 2),
     own('Line Squad', 80),

@@ -7,7 +7,7 @@ import { listName } from '../../lists/editorRows'
 import { factionById, unitById } from '../../lists/pack'
 import { shelfUnit } from './sizes'
 
-/** The army lists, each with a shelf. */
+/** Gives the collection the army lists of the Horus Heresy, each of which has a shelf. */
 export const heresyShelves = memoize(
   (data: HH3Data): CollectionGameAdapter => ({
     edition: HH3,

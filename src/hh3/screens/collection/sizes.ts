@@ -7,7 +7,7 @@ import { unitCost, unitMinCost } from '../../lists/unitCost'
 
 // Works out how many models a unit may have, and what it costs then.
 
-/** A limit that no unit reaches. */
+/** Upper limit for the loop below: no unit has this many models. */
 const MOST_STEPS = 500
 
 interface UnitAtSize {
@@ -52,7 +52,7 @@ export function unitAtSize(unit: HH3Unit, size: number): UnitAtSize {
 /** How many models one tap adds. */
 export const boxSize = (unit: HH3Unit): number => Math.max(1, sizeRange(unit).min)
 
-/** The unit as a shelf counts it: by its smallest and its largest size. */
+/** The unit for its shelf, with the points of its smallest and its largest size. */
 export const shelfUnit = memoize((unit: HH3Unit): ShelfUnit => {
   const { min, max } = sizeRange(unit)
   const sizes = [...new Set([min, max])]

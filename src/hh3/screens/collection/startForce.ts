@@ -78,7 +78,7 @@ export interface StartedForce {
 
 type Item = Pick<FieldableUnit, 'unit' | 'size'>
 
-/** Puts the unit into the first slot of the detachment that takes it. */
+/** Puts the unit into the detachment's first slot that accepts it. */
 function seatIn(
   data: HH3Data,
   force: HH3Roster,
@@ -182,7 +182,7 @@ export function createForceFromShelf(
   }
 
   const waiting = units.map((row) => ({ ...row, copies: place(row, seat) })).filter(({ copies }) => copies)
-  // Try again: units placed since then may have earned them room.
+  // Try again: the units placed so far may have unlocked detachments for the rest.
   const unplaced = waiting.flatMap(({ unit, size, copies }) => {
     const left = place({ unit, size, copies }, (item) => seat(item) || earn(item))
     return left ? [{ unit, size, copies: left, reason: whyLeftOut(data, force, unit) }] : []

@@ -18,11 +18,11 @@ import {
 import { SideTable } from './SideTable'
 
 interface ModelsProps {
-  /** The unit's own, then those of its crews. */
+  /** The unit's models, followed by those of its crews. */
   models: readonly HH3Model[]
 }
 
-/** Characteristics, types, and what vehicles have in place of characteristics. */
+/** The characteristics and types of the models, and the armour and notes of vehicles. */
 export function Profile({ models }: ModelsProps) {
   useThemeRepaint()
   return (
@@ -125,7 +125,7 @@ function Chips({ chips }: { chips: readonly HH3Chip[] }) {
   )
 }
 
-/** The columns have the headings of the first part. */
+/** A row for each part of a model such as a Titan. The first part determines the columns. */
 const Structures = ({ parts }: { parts: NonNullable<HH3ModelProfile['structures']> }) => (
   <SideTable
     columns={parts[0]!.cells.map(({ label }) => label)}

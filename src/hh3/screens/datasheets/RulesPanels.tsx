@@ -12,7 +12,7 @@ import type { HH3ConditionalRule } from '../../data/records'
 import { bearersNote, describeRuleWhen, type RuleEntry, sourceNote } from '../../lists/rulesInEffect'
 
 interface SpecialRulesProps {
-  /** The rules that the unit has here. */
+  /** The unit's rules, as printed or as they are in its force. */
   rules: readonly RuleEntry[]
   /** Rules that the unit could still gain or lose. */
   others: readonly HH3ConditionalRule[]
@@ -88,7 +88,7 @@ const Rule = ({ name, note, text, quiet = false }: RuleProps) => (
   </View>
 )
 
-/** The gambits that not every unit knows. */
+/** The unit's gambits, without the core gambits that every unit has. */
 export function Gambits({ gambits }: { gambits: readonly HH3Gambit[] }) {
   useThemeRepaint()
   if (!gambits.length) return null

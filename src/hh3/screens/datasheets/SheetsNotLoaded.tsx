@@ -17,7 +17,7 @@ interface SheetsNotLoadedProps {
   showBack?: boolean
 }
 
-/** Shown in place of datasheets that aren't loaded. The home page says why, and tries again. */
+/** Shown in place of missing datasheets, with a link to the home page, which loads them. */
 export function SheetsNotLoaded({ title, text, load, showBack }: SheetsNotLoadedProps) {
   useThemeRepaint()
   const router = useRouter()

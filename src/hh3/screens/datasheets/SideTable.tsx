@@ -21,12 +21,15 @@ interface TableRow {
   muted?: boolean
 }
 
-/** Width of the last table. Tables on a page are equally wide, so a new one that starts with it renders only once. */
+/**
+ * Width of the last table. All tables on a page are equally wide, so the next one starts with this width and needn't
+ * render twice.
+ */
 let lastWidth = 0
 
 /**
- * A table with the names beside the figures, or above them if all columns only fit like that. If they don't fit either
- * way, the figures scroll sideways and the names stay.
+ * A table with each row's name beside its figures, or above them if all columns only fit that way. If they never fit,
+ * the figures scroll sideways beside the names.
  */
 export function SideTable({ columns, rows, columnWidth }: SideTableProps) {
   useThemeRepaint()

@@ -47,15 +47,15 @@ import { ChosenLoadout, PrintedWargear, UnitUpgrades } from './Wargear'
 export interface SheetParams {
   /** The unit's id, or its name. */
   id: string
-  /** The army list that prints it. */
+  /** Id of the army list that has the unit. */
   faction: string
   /** The legion whose own wargear is shown, if the unit isn't in a force. */
   legion?: string
-  /** The slot of a force in which the unit stands. */
+  /** Where the unit is in a force: the ids of the force, the detachment and the slot. */
   roster?: string
   det?: string
   slot?: string
-  /** "1" to show the running battle's marks on the sheet. */
+  /** "1" to show whether the unit is destroyed in the running battle. */
   battle?: string
   /** "1" to show the unit as it is in the battle: its force may have been changed since. */
   mustered?: string
@@ -80,7 +80,7 @@ export const HH3UnitDatasheet = memo(function HH3UnitDatasheet(props: UnitDatash
   const { data, ...load } = useHH3Data()
   const theme = useHH3Theme(faction)
   const saved = useForce(roster)
-  // The other player's force may be on their phone alone.
+  // The battle's copy of the force. The other player's force may not be saved on this phone.
   const fighting = useHH3Battle(({ session }) => session?.linkedRosters?.find((force) => force.id === roster))
   const chosen = mustered === '1' ? (fighting ?? saved) : (saved ?? fighting)
   const force = data && chosen && withCurrentNames(data, chosen)
@@ -100,7 +100,7 @@ export const HH3UnitDatasheet = memo(function HH3UnitDatasheet(props: UnitDatash
   }
   const detachment = force && detachmentOf(force, det)
   const fill = fillOf(detachment, slot)
-  // Another unit may have taken the slot since.
+  // Ignore the slot if another unit has taken it since.
   const seat = force && detachment && fill?.unitId === unit.id ? { force, detachment, fill } : undefined
   const printedFor = params.legion ?? (faction === SHARED_LIST ? undefined : faction)
   const legion = seat ? detLegion(seat.force, seat.detachment) : printedFor

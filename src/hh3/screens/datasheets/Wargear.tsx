@@ -30,7 +30,7 @@ function openGroup(group: HH3OptionGroup, legion: string | undefined): HH3Option
   return options.length > 0 ? { ...group, options } : undefined
 }
 
-/** How many of its options may be taken. */
+/** How many of the group's options may be taken. */
 function limitsOf({ min = 0, max, unitMax, unitPer, unitPerAdd = 1 }: HH3OptionGroup): string {
   const limits = [
     max !== undefined && tr('pick {v}', { v: span(min, max) }),
@@ -53,8 +53,8 @@ const optionsOf = (key: string, { default: usual, options, subTypeGate }: HH3Opt
   ))
 
 /**
- * Whether the group is only printed wargear: of two arms with the same weapon, sometimes only the first can exchange
- * it.
+ * Whether the group only lists a weapon that can't be exchanged: of two arms with the same weapon, sometimes only the
+ * first can exchange it.
  */
 const isPrinted = ({ default: usual, options: [only, ...others] }: HH3OptionGroup) =>
   others.length === 0 && !!only?.weapon && only.name === usual
@@ -87,7 +87,7 @@ function modelPieces(key: string, model: HH3Model, legion: string | undefined): 
     }),
     ...groups.flatMap((group, at) => {
       const options = optionsOf(`${key} ${at}`, group)
-      // If nothing can replace the default there is no choice, and no heading.
+      // Leave out the heading if nothing can replace the default.
       if (!group.requiresOption && group.options.every(({ name }) => name === group.default)) return options
       return [
         <Text key={`${key} group ${at}`} variant="label" tone="muted" style={styles.group}>

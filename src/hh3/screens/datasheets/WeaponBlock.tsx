@@ -17,16 +17,16 @@ import { priceOf } from '../unit/OptionRow'
 
 interface WeaponBlockProps {
   weapon?: HH3Weapon
-  /** The weapon's name in this place. Without one, only its profiles are shown. */
+  /** The name shown for the weapon. Without it, only the weapon's profiles are shown. */
   label?: string
-  /** After the label. */
+  /** Shown beside the label. */
   tags?: ReactNode
 }
 
 /** A weapon: the figures of each profile, and its rules. */
 export function WeaponBlock({ weapon, label, tags }: WeaponBlockProps) {
   const modes = weapon?.modes ?? []
-  // A profile without a name of its own is the weapon itself.
+  // A profile without a name of its own is shown with the weapon's name.
   const nameOf = ({ mode }: HH3WeaponMode) => mode ?? weapon!.name
   const [only, ...others] = modes
   if (
@@ -104,7 +104,7 @@ interface OptionBoxProps {
   name: string
   weapon?: HH3Weapon
   wargearText?: string
-  /** It is carried unless something else is taken. */
+  /** Whether the model carries the item by default. */
   usual?: boolean
   tags?: ReactNode
   children?: ReactNode

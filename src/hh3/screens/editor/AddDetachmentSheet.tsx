@@ -52,7 +52,7 @@ function Choices({ data, force, choices, extensions, onClose }: AddDetachmentPro
     return (
       <>
         <SheetHeader eyebrow={tr('Horus Heresy')} title={tr('Choose The Allied Legion')} />
-        {/* A list of its own, or it would open at the scroll position of the detachments. */}
+        {/* Without its own key, this list would open at the scroll position of the detachments. */}
         <Rows key="legions">
           {alliedLists(data, force, ally).map(({ id, name }) => (
             <Row key={id} list={id} title={tg(name)} onPress={() => add(ally, { legion: id })} />

@@ -21,7 +21,9 @@ import { ForceExports } from '../sharing/ForceExports'
 interface ForceActionsProps {
   data: HH3Data
   force: HH3Roster
-  /** Whether a detachment can be added now. `hasChoices`: whether any are listed at all. */
+  /**
+   * Whether a detachment can be added now. `hasChoices`: whether there are any to list, even if none can be added yet.
+   */
   canAdd: boolean
   hasChoices: boolean
   wayToAdd: PressHandlers

@@ -11,15 +11,15 @@ import { facLabel } from '../../lists/rulesInEffect'
 import { clearSlot, duplicateFill } from '../../lists/slotFilling'
 import { forces } from '../../lists/useHH3Rosters'
 
-// Changes to a force that may remove more than the player expects, or for which there may be no free slot.
+// Questions and notices for changes to a force that may remove more units than expected, or that need a free slot.
 
 const cancel = () => ({ text: tr('Cancel'), style: 'cancel' }) as const
 
-/** The name of a unit; the data may have lost it. */
+/** The name of the unit in a slot, even if the data no longer has that unit. */
 export const unitName = (data: HH3Data, fill: HH3Fill): string =>
   tg(unitOfFill(data, fill)?.name ?? facLabel(fill.unitId))
 
-/** Changes to the next warlord court. Asks first if units would have no slot in it. */
+/** Replaces the warlord court with the next one. Asks first if units would lose their slots. */
 export function swapCourt(data: HH3Data, force: HH3Roster): void {
   const court = nextCourt(data, force)
   if (!court) return
@@ -100,7 +100,7 @@ export interface SlotRef {
   slotKey: string
 }
 
-/** Asks before removing a unit, together with the units in slots that it had added. */
+/** Asks before removing a unit. Units in slots that it has added are removed, too. */
 export function askToRemoveUnit(
   force: HH3Roster,
   { detKey, slotKey }: SlotRef,

@@ -20,7 +20,7 @@ import { useHH3Rosters } from '../../lists/useHH3Rosters'
 import { useWayToForce } from '../useWayToForce'
 import { sideOf } from '../words'
 
-/** The force that the section works with, and the ways to edit or make one. */
+/** Panel for the active force, with buttons to edit it or to create another. */
 export function ActiveForce({ data }: { data: HH3Data }) {
   const { active, ready } = useHH3Rosters(({ active, ready }) => ({ active, ready }))
   const { accent, accentBright } = useFactionTheme().faction
@@ -79,7 +79,7 @@ const ForceButtons = ({ wayToEditor }: { wayToEditor: PressHandlers }) => (
 interface WayButtonProps {
   title: string
   path: string
-  /** Makes it the main button, for what most players want. */
+  /** A button with an icon is also highlighted: it does what most players want. */
   icon?: IconName
 }
 

@@ -8,7 +8,7 @@ import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
 import type { Download } from './useDownload'
 
-/** The progress that the bar shows before anything is known. */
+/** Percentage that the bar shows while the real progress is still unknown. */
 const FIRST_PERCENT = 8
 
 const percentOf = (progress: DownloadProgress | undefined): number | undefined =>

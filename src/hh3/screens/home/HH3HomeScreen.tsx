@@ -22,7 +22,7 @@ import { ActiveForce } from './ActiveForce'
 import { DownloadPanel } from './DownloadPanel'
 import { useDownload } from './useDownload'
 
-/** The HQ of the section: the active force, the ways to its other pages, and the way out. */
+/** The home page of the Horus Heresy: the active force, and links to the other pages and games. */
 export function HH3HomeScreen() {
   const signedIn = useSignedIn()
   const { accent } = useFactionTheme().faction
@@ -47,7 +47,7 @@ export function HH3HomeScreen() {
         </>
       )}
       {!data && (progress || error) && <DownloadPanel {...download} />}
-      {/* Only shown together with what is above it, or it would move down under the player's finger. */}
+      {/* Wait for the panels above, or this one would move down under the player's finger. */}
       {((data && ready) || progress || error) && <SystemsPanel isCurrent={({ id }) => id === 'hh3'} />}
     </Screen>
   )

@@ -206,7 +206,7 @@ function AlliedOaths({
 interface SubFactionsProps {
   system: HH3SubFactionSystem
   title: string
-  /** Text that is shown while none is chosen. */
+  /** Caption of the "Not chosen" row. */
   unchosen: string
   side: HH3Allegiance
   chosen: readonly string[]
@@ -254,7 +254,8 @@ function ContingentSubFactions({
   if (subFactionChooserFor(data, force, detachment) !== detachment) return null
   const name = detachmentName(data, detachment)
   if (!system || system === subFactionFor(data, force)) {
-    // The choice may be for units that have since been replaced by those of another list: it can only be cleared.
+    // The contingent's units may have been replaced by those of another list. An earlier choice can then only be
+    // cleared.
     const held = subFactionsOf(detachment)
     return held.length ? (
       <ChoicePanel title={name} count={1} chosen={held}>

@@ -17,19 +17,19 @@ export interface OathWriters {
 interface OathPanelProps extends OathWriters {
   system: HH3OathSystem
   sworn: HH3SwornOaths
-  /** How many may be sworn. */
+  /** How many oaths may be sworn. */
   max: number
   title: string
   note: string
 }
 
-/** The oaths of an army or of an allied contingent, with what they ask for. */
+/** Panel for the oaths of an army or an allied contingent, and for the choices that some oaths require. */
 export function OathPanel(props: OathPanelProps) {
   const { system, sworn, max, title, note, swear, nameLegion, choose } = props
   const oaths = sworn.oaths ?? []
   const swornOaths = system.options.filter(({ name }) => oaths.includes(name))
   const armoury = swornOaths.find(({ needsLegion }) => needsLegion)
-  // Oaths that the data no longer has. They can be removed, or they would take up a place for ever.
+  // Also list oaths that the data no longer has, so that players can remove them: they count towards the limit.
   const lost = oaths.filter((name) => !oathNamed(system, name))
   const labelOf = (name: string) => {
     const oath = oathNamed(system, name)

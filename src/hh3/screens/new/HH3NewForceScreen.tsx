@@ -49,7 +49,7 @@ export function HH3NewForceScreen() {
     [muster],
   )
   const create = (legion: string, chosen: ForceDraft) => {
-    // A second tap may come before the page has gone.
+    // Ignore a second tap while the page is closing.
     if (!data || created.current) return
     muster.close()
     try {
@@ -103,7 +103,7 @@ export function HH3NewForceScreen() {
   )
 }
 
-/** The shared list first. */
+/** Ids of the army lists, with the shared list first. */
 const listsOf = memoize((data: HH3Data) => {
   const ids = data.factions.map(({ id }) => id).filter((id) => isArmy(data, id))
   return ids.sort((a, b) => Number(b === SHARED_LIST) - Number(a === SHARED_LIST))

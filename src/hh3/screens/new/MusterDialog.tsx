@@ -29,7 +29,7 @@ interface MusterDialogProps {
   visible: boolean
   data: HH3Data
   listId: string
-  /** Kept while the player looks at other lists. */
+  /** The player's entries, kept when another army list is chosen. */
   draft: ForceDraft
   onChange: (fields: Partial<ForceDraft>) => void
   /** Called with the usual name if none was typed, and with an allegiance that the list allows. */
@@ -37,7 +37,7 @@ interface MusterDialogProps {
   onClose: () => void
 }
 
-/** Names a new force and shows what it will be. */
+/** Dialog for the name, allegiance and size of a new force, with a preview. */
 export function MusterDialog(props: MusterDialogProps) {
   const { visible, data, listId, draft, onChange, onCreate, onClose } = props
   const army = listName(data, listId)

@@ -36,7 +36,7 @@ interface SlotPickerProps {
   rosterId: string
   detKey: string
   slotKey: string
-  /** Shown beside the list of slots, in which the slot then appears as filled. */
+  /** Shown beside the list of slots, not on a page of its own that closes after the choice. */
   embedded?: boolean
 }
 

@@ -116,7 +116,7 @@ function Report({ record }: RecordProps) {
   )
 }
 
-/** A damaged record has no points. */
+/** The victory points of both players; 0 each if the record is damaged and has none. */
 const scoreOf = (record: HH3BattleRecord) => victoryPointsOf(record) ?? { mine: 0, theirs: 0 }
 
 function Head({ record, mission }: RecordProps & { mission: string }) {
@@ -335,7 +335,7 @@ const styles = themedSheet(() => ({
     paddingVertical: 3,
     borderRadius: Radius.sm,
   },
-  // Closes the gap that the figures leave below them.
+  // Moves "VP" closer to the score above it.
   vpUnit: { marginTop: -6 },
   onArt: { backgroundColor: hexToRgba(Palette.scrim, 0.55) },
   unit: {

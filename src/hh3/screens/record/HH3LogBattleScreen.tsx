@@ -53,7 +53,7 @@ interface Form
 
 type Change = ChangeForm<Form>
 
-/** The fields that follow from a force: its size, and the opponent's allegiance. */
+/** The fields that are set when a force is chosen: the size, and the opponent's allegiance. */
 const ofForce = (force: HH3Roster | undefined) =>
   ({
     forceId: force?.id,

@@ -10,7 +10,10 @@ export const legionName = (data: HH3Data | undefined, id: string): string =>
 export const missionName = (data: HH3Data | undefined, id: string): string =>
   tg(data?.battle?.missions?.find((mission) => mission.id === id)?.name ?? id)
 
-/** True while the data that has the names is read from the device, which takes a moment. A download takes longer. */
+/**
+ * Whether the names are still being read from the device, which only takes a moment. False during a download, which
+ * takes longer.
+ */
 export function useNamesLoading(): boolean {
   const { loading, downloading } = useHH3Data()
   return loading && !downloading

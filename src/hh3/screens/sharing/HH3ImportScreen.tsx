@@ -133,7 +133,7 @@ function Preview({ data, found: { roster, issues } }: { data: HH3Data; found: Im
   const { points, issues: breaches } = rosterTotals(data, roster)
   const faults = [...issues, ...breaches]
   const take = () => {
-    // A second tap may come before the page has gone.
+    // Ignore a second tap while the page is closing.
     if (taken.current) return
     taken.current = true
     forces.saveRoster(roster)
@@ -165,7 +165,7 @@ function Preview({ data, found: { roster, issues } }: { data: HH3Data; found: Im
           ))}
         {!faults.length && <Tag small accent label={tr('✓ Legal')} />}
         {faults.map((fault, at) => (
-          // Two units may break a rule in the same words.
+          // Include the index, since two units may have the same issue.
           <Text key={`${at} ${fault}`} variant="caption" tone="danger">
             {capital(fault)}
           </Text>

@@ -19,7 +19,7 @@ interface AttackersProps {
   onEarlier: (at: number) => void
 }
 
-/** Several attackers, which strike in this order. */
+/** Lists several attackers, in the order in which they attack. */
 export function Attackers({ rows, sequence, editing, onEdit, onRemove, onEarlier }: AttackersProps) {
   return (
     <Panel accent title={tr('Attackers')} headerRight={sequence && unitOf(sequence)}>

@@ -24,7 +24,7 @@ interface SituationPanelProps {
   onChange: (fields: HH3AttackToggles) => void
 }
 
-/** The circumstances of the attack that matter for its weapon. */
+/** Switches for the circumstances of the attack that matter for its weapon. */
 export function SituationPanel({ mode, toggles, defender, onChange }: SituationPanelProps) {
   const { switches, coverage } = hh3LiveToggles(mode)
   if (!switches.size && !coverage) return null

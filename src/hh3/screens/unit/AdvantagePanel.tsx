@@ -41,7 +41,7 @@ export function AdvantagePanel({ data, force, detachment, fill, unit }: Advantag
     <Panel
       accent
       collapsible
-      // Collapsed, since there are many, and players mostly come here for a unit's wargear.
+      // Collapsed, since the list is long, and players mostly come here for a unit's wargear.
       defaultCollapsed={!asksForRole}
       title={tr('Prime Advantage')}
       collapsedSummary={

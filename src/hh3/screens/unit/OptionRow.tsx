@@ -90,7 +90,7 @@ interface OptionRowProps {
   edit: EditConfig
 }
 
-/** Re-renders only when something of its own changes: a unit may have a hundred of them. */
+/** Memoised, since a unit may have a hundred options. */
 export const OptionRow = memo(function OptionRow(props: OptionRowProps) {
   const { unit, option, groupKey, single, once, count, max, edit } = props
   const { name, weapon, armyRequires } = option

@@ -27,7 +27,7 @@ const styles = themedSheet(() => ({
     paddingVertical: 3,
     borderRadius: Radius.sm,
   },
-  // Closes the gap that the figures leave below them.
+  // Moves "pts" closer to the number above it.
   unit: { marginTop: -6 },
   priceOnArt: { backgroundColor: hexToRgba(Palette.scrim, 0.55) },
 }))

@@ -39,7 +39,7 @@ import { FixedLoadout, openUpgrades, Wargear } from './Wargear'
 
 interface ConfiguratorProps extends SlotRef {
   rosterId: string
-  /** Shown beside the list of slots, in which the copy of a duplicated unit then appears. */
+  /** Shown beside the list of slots. A copy of the unit then opens there, not on a page of its own. */
   embedded?: boolean
   onDuplicated?: (copy: SlotRef) => void
 }

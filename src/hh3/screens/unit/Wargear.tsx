@@ -19,7 +19,7 @@ import { OptionGroup } from './OptionGroup'
 import { priceOf, RowFrame } from './OptionRow'
 import { CrewPanel, crewHasSizes } from './sizePanels'
 
-/** The upgrades that a player may take or leave here. */
+/** Upgrades that the player can simply take or leave: they aren't fixed, and have no options of their own. */
 export function openUpgrades(unit: HH3Unit, context: HH3OfferContext): HH3Upgrade[] {
   const here = unitCtx(context, unit.models)
   return (unit.upgrades ?? []).filter(
@@ -115,7 +115,7 @@ const Upgrades = ({ config, upgrades, edit }: WargearProps) => (
   </Panel>
 )
 
-/** Picks that are no longer offered, so that they can still be given up. */
+/** Lists wargear that was picked earlier but is no longer offered, so that the player can remove it. */
 function Leftovers({ unit, config, offers, upgrades, edit }: WargearProps) {
   const options = new Map(offers.map(({ key, choosable }) => [key, choosable]))
   const left = leftovers(unit, config, { options, upgrades })

@@ -6,7 +6,7 @@ import type { HH3FillConfig } from '../../lists/records'
 import { forces } from '../../lists/useHH3Rosters'
 import type { SlotRef } from '../editor/questions'
 
-/** Changes the stored configuration, which may be newer than the one on screen. */
+/** Applies `change` to the stored configuration, since the one on screen may be outdated. */
 export type EditConfig = (change: (config: HH3FillConfig | undefined) => HH3FillConfig) => void
 
 export const useEditConfig = (rosterId: string, { detKey, slotKey }: SlotRef, unit: HH3Unit): EditConfig =>

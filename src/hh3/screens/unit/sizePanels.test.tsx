@@ -26,7 +26,7 @@ test.each<[string, HH3Unit, HH3FillConfig | undefined, string[], object]>([
     ['Fewer Tank'],
     { Tank: 1 },
   ],
-])('a unit can be given %s', async (_, of, stored, taps, counts) => {
+])('in the squad size panel, a unit can be changed to %s', async (_, of, stored, taps, counts) => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
   const page = document.createElement('div')
   const root = createRoot(page)

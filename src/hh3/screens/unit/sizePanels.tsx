@@ -33,8 +33,8 @@ interface SizeProps {
 }
 
 /**
- * Models whose number can be changed. If newer data has fixed a model's number, it is included until it has that
- * number.
+ * Models whose number can be changed. If newer data has fixed a model's number, the model is included until the unit
+ * has that number.
  */
 export const modelsWithSizes = (unit: HH3Unit, config: HH3FillConfig | undefined) =>
   unit.models.filter((model) => {

@@ -19,7 +19,7 @@ vi.mock('@/ui/Screen', () => ({ Screen: ({ children }: { children: unknown }) =>
 vi.mock('@/ui/ScreenHeader', () => ({ ScreenHeader: () => null }))
 vi.mock('@/ui/Icon', () => ({ Icon: () => null }))
 
-test('a roster taken to battle from its own page is used, even if another one was chosen here before', async () => {
+test('a roster taken to battle from its own page is used, even if another one was chosen in the battle setup before', async () => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
   rosters.follow('anon', null)
   await vi.waitFor(() => expect(rosters.view().loaded).toBe(true))

@@ -69,7 +69,7 @@ function NoRoster() {
 }
 
 interface Made {
-  /** Identifies the roster and its own picks, which these picks replace. */
+  /** The id and picks of the roster for which the player made these choices. */
   source: string
   choices: RuleChoices
 }
@@ -86,8 +86,8 @@ interface Plan {
 const UNPLANNED: Plan = { opponent: { name: '' }, mission: {} }
 
 /**
- * The roster's own picks until the player changes them here. The changes only hold for this roster, and until its own
- * picks change.
+ * The choices for the battle, and a function that changes them. They are the roster's own picks, unless the player has
+ * changed them here for this roster and its present picks.
  */
 function choicesIn(
   { id, choices: own = {} }: KTRoster,

@@ -102,7 +102,7 @@ const Activate = memo(function Activate(props: ActivateProps) {
 
 type HeadProps = Pick<KTBattleOp, 'uid' | 'name'> & Pick<OpCardProps, 'datacard'>
 
-/** The operative's name. Neither this nor the controls depend on whose turn it is. */
+/** The operative's name. A separate component, so that it doesn't re-render when the turn changes. */
 const Head = memo(function Head({ uid, name, datacard }: HeadProps) {
   useThemeRepaint()
   return (
@@ -154,7 +154,7 @@ const Controls = memo(function Controls({ op, marks, mayCounteract, reach }: Con
           />
         )}
         <Fallen uid={uid} out={out} reach={reach} />
-        {/* After all buttons, so that they stay in place as states come and go. */}
+        {/* Comes after all buttons, so that they don't move when a state appears or disappears. */}
         <States op={op} marks={marks} />
       </View>
     </>
@@ -236,12 +236,12 @@ const styles = themedSheet(() => ({
     backgroundColor: Palette.surface,
   },
   out: { opacity: 0.55 },
-  // As high as the switch, which disappears when the operative falls.
+  // Keeps its height when the operative falls and the switch disappears.
   top: { minHeight: 34 },
   head: { flex: 1, minWidth: 0, gap: Spacing.one },
   // Shrinks, so that many tags wrap into a second row.
   tags: { flexDirection: 'row', flexWrap: 'wrap', flexShrink: 1, alignSelf: 'center', gap: Spacing.one },
-  // As high as the order buttons, which disappear when the operative falls.
+  // Keeps its height when the operative falls and the order buttons disappear.
   controls: {
     flexDirection: 'row',
     flexWrap: 'wrap',
@@ -251,7 +251,7 @@ const styles = themedSheet(() => ({
     minHeight: 34,
   },
   orders: { flexDirection: 'row', flexWrap: 'wrap', flexShrink: 1, gap: Spacing.one },
-  // Stays in place without the order buttons.
+  // Stays on the right, even without the order buttons.
   wounds: {
     flexDirection: 'row',
     flexShrink: 1,

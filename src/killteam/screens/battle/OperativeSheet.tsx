@@ -200,7 +200,7 @@ const Effects = ({ title, list }: { title: string; list: readonly KTListedEffect
     </Labelled>
   )
 
-/** A mark is on or off, or has one of its levels, which take lines of their own. */
+/** Sets a mark: on or off, or one of its levels, which have a line of their own. */
 function MarkRow({ uid, mark, value }: { uid: string; mark: KTMark; value: string | undefined }) {
   const { name, levels } = mark
   const set = (next: string | undefined) => rosters.editBattle((now) => setMark(now, uid, name, next))

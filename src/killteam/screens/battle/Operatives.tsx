@@ -17,8 +17,8 @@ interface OperativesProps {
 }
 
 /**
- * Whether the battle has moved on to the next step or activation. The top of the page shows that first, and the cards a
- * moment later.
+ * Whether the battle has moved on to the next step or activation. If so, the cards update a moment after the top of the
+ * page.
  */
 const hasMovedOn = (before: KTBattle, now: KTBattle) =>
   now.activeUid === undefined &&

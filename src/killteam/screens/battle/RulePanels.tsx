@@ -188,7 +188,8 @@ function Ploys({ rules }: RulesProps) {
           list.length > 0 && (
             <Labelled key={title} tone="muted" label={title}>
               {/*
-               * Reset each turning point: names opened in an earlier one would stay lit beside the pale one in force.
+               * Collapse all ploys each turning point: a name left open stays highlighted, as if that ploy were in
+               * force, while a used one is pale.
                */}
               <ReminderNames key={battle.tp} rows={reminderRows(list, battle)} empty="" />
             </Labelled>

@@ -130,7 +130,7 @@ function Parts({ page, rosterName, reach, datacard, wayToEnd }: PartsProps) {
       ) : (
         <StepPanel battle={battle} reach={reach} wayToEnd={wayToEnd} datacard={datacard} />
       )}
-      {/* Some equipment swaps what was picked before the battle. */}
+      {/* Shown during the battle, too, since some equipment swaps picks made before it. */}
       {battle.step !== 'setup' && selectionRules(rules).length > 0 && (
         <Panel collapsible defaultCollapsed title={tr('Team Rules')}>
           <SelectionPicks rules={rules} choices={choices} onChange={changeChoices} />

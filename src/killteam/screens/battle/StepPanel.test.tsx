@@ -37,7 +37,7 @@ function panel() {
   return { page, draw }
 }
 
-/** Three of one datacard, the first of which activates. */
+/** A battle with three operatives of the same datacard, the first of which is activating. */
 function activating(teamId: string, opId: string): KTBattle {
   const { ops, ...rest } = testBattle(3, { teamId })
   const battle = { ...rest, ops: ops.map((op) => ({ ...op, opId })) }
@@ -53,7 +53,7 @@ test('an operative that changes form during its activation has the rules of the 
   expect(page.textContent).toContain('Accursed Mutant')
 })
 
-test('in the enemy’s turn, only what is due at this moment is open, and a tap on a name opens its rule', async () => {
+test('in the enemy’s turn, only rules that are due now are expanded, and a tap on the name of another rule expands it', async () => {
   const { page, draw } = panel()
   const folds = (open: boolean) => [...page.querySelectorAll<HTMLElement>(`[aria-expanded=${open}]`)]
   const open = () => folds(true).map(({ textContent }) => textContent)
@@ -64,7 +64,7 @@ test('in the enemy’s turn, only what is due at this moment is open, and a tap 
   await act(async () => folds(false)[0]!.click())
   expect(open()).toEqual(['Group Activation', 'Faithful Follower'])
   expect(page.textContent).toContain(rule)
-  // Once all of ours have acted, they can counteract.
+  // Once all our operatives have activated, the rules about counteracting are due.
   const spent = { ...activating('angels-of-death', 'space-marine-captain'), activeUid: undefined }
   await draw({ ...spent, turn: 'them', ops: spent.ops.map((op) => ({ ...op, expended: true })) })
   expect(open()).toEqual(['Astartes', 'Wrath Of Vengeance'])

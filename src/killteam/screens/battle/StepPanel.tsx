@@ -71,22 +71,25 @@ export const StepPanel = memo(
     const Panel = PANELS[stepOf(battle)]
     return <Panel key={battle.tp} {...props} />
   },
-  // The other props stay the same while the page is mounted.
+  // Only compare `battle`: the other props stay the same while the page is mounted.
   (before, now) => shallow(shownOf(before.battle), shownOf(now.battle)),
 )
 
 interface NowProps {
   battle: KTBattle
-  /** A reminder that comes up at several of them is shown once. */
+  /** The moments whose reminders are shown, each reminder only once. */
   moments: readonly KTMoment[]
   opId?: string
   /** Reminders to list first. */
   first?: readonly KTReminder[]
   /** Rules to leave out, since the step itself asks for their picks. */
   asked?: readonly KTRule[]
-  /** If set, all other reminders are collapsed to their names, to keep the operatives below within reach. */
+  /**
+   * Reminders to show in full. If set, all others are collapsed to their names, to keep the operatives below within
+   * reach.
+   */
   due?: readonly KTReminder[]
-  /** Puts the names in one row. */
+  /** Puts the names of the reminders in one row. */
   inOneRow?: boolean
   empty?: string
 }
@@ -255,7 +258,7 @@ const OurActivation = ({ battle, datacard, active }: StepPanelProps & { active: 
 )
 
 /**
- * The Group Activation of our operative that has just acted: it may bring another one along before the enemy activates.
+ * The Group Activation rule of our operative that has just acted: another one may then activate before the enemy does.
  */
 function groupActivation(battle: KTBattle): KTReminder[] {
   const [last, before] = [battle.acted?.at(-1), battle.acted?.at(-2)]
@@ -263,7 +266,7 @@ function groupActivation(battle: KTBattle): KTReminder[] {
   return op ? remindersNow(battle, 'activation', op.opId).filter(({ name }) => name === GROUP_ACTIVATION) : []
 }
 
-/** Rules about counteracting, without those that come up in any enemy activation. They are due only now. */
+/** Rules that are only due when our operatives can counteract, not in every enemy activation. */
 function onCounteracting(battle: KTBattle): KTReminder[] {
   const newAt = (moment: KTMoment) => remindersNow(battle, moment).filter(({ inEffect }) => !inEffect)
   const known = new Set(newAt('enemy').map(({ key }) => key))

@@ -10,7 +10,7 @@ import { rosters } from '../../lists/rosters'
 
 export const noRemindersText = (): string => tr('Nothing of this kill team’s comes into play here.')
 
-/** As "1", or "0–1" for a ploy that some rule in play can make free. */
+/** The possible prices of a ploy, as "1", or as "0–1" if a rule in play can make it free. */
 function priceRange(prices: readonly number[]): string {
   const [least = 0] = prices
   const most = prices.at(-1)
@@ -48,8 +48,8 @@ function objectionTo({ source, later }: KTReminder, { tp, phase }: KTBattle): st
 }
 
 /**
- * Uses a ploy. Asks first if it can't be used now, since it may have been used in time and only be recorded late, or if
- * it can have several costs, which the player judges by the rules shown.
+ * Uses a ploy. Asks first if the rules forbid it now, since it may only be recorded late, or if several prices are
+ * possible: the player then decides by the rules shown.
  */
 function pay(ploy: KTReminder): void {
   const { name, line, dearer } = ploy

@@ -18,7 +18,7 @@ interface EquipmentPanelProps {
   team: KTTeam
   equipment: readonly string[]
   most: number
-  /** The rule that allows one more piece than usual. */
+  /** The rule that allows one more piece of equipment than usual. */
   more?: KTRule
 }
 

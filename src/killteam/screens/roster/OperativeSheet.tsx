@@ -52,7 +52,7 @@ export function OperativeSheet({ visible, team, rosterId, uid, onClose }: Operat
       eyebrow={tr('KILL TEAM')}
       icon="rosters"
       title={shown.name || shown.op.name}
-      // Always set: saving a name by tapping something else would otherwise move that from under the finger.
+      // Always set: a caption that only appears with a name would move whatever the player taps to save that name.
       caption={shown.name ? shown.op.name : team.name}
     >
       <Operative key={uid} op={shown.op} team={team} rosterId={rosterId} uid={uid} onClose={onClose} />

@@ -94,7 +94,7 @@ interface PartsProps {
   operative: SheetOf<string>
 }
 
-/** While a sheet covers the page, the page updates after it. */
+/** While a sheet covers the page, the sheet updates first, and then the page. */
 function PartsNow({ id, ...props }: PartsProps & { id: string }) {
   const roster = useRoster(id)
   const later = useDeferredValue(roster)

@@ -13,7 +13,7 @@ vi.mock('@/ui/CrusadeSheet', () => ({ CrusadeSheet: ({ children }: { children: u
 vi.mock('@/ui/confirm', () => ({ confirm: () => {} }))
 vi.mock('@/ui/Icon', () => ({ Icon: () => null }))
 
-test('the player’s entries after a battle are kept with it until they are complete', async () => {
+test('the results entered after a battle are stored with it, even before they are complete', async () => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
   gangs.follow('anon', null)
   await vi.waitFor(() => expect(gangs.view().loaded).toBe(true))

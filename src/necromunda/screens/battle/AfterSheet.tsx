@@ -43,7 +43,7 @@ export const AfterSheet = memo(function AfterSheet({ visible, battle, fighters, 
   const save = () => {
     onClose()
     if (!result) return
-    // Only for the present crew: a fighter that was removed from it has earned nothing.
+    // Leave out fighters that are no longer in the crew: they have earned nothing.
     const earned = crew.map(({ id }) => [id, xp[id] ?? 0])
     settle({
       result,

@@ -78,7 +78,7 @@ interface SetupProps {
 }
 
 interface Plan {
-  /** Ids of the fighters that take part; `inHand` are those of the tactics. */
+  /** Ids of the fighters that take part; `inHand` has the ids of the tactics. */
   crew: string[]
   inHand: string[]
   opponent: string
@@ -123,7 +123,7 @@ function Setup({ items, gang }: SetupProps) {
     draft.forget()
   }
   const { fields, afterFields } = useFieldsToSave()
-  // Called with the latest plan, including a tactic that was still being typed.
+  // Starts the battle with the latest plan, including a tactic that was still being typed.
   const beginLatest = useStableCallback(begin)
   return (
     <>

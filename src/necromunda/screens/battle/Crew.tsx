@@ -10,7 +10,7 @@ import type { ReachMoment } from './useMoments'
 interface CrewProps {
   battle: NecroBattle
   fighters: FightersById
-  /** Must keep its identity: otherwise every card re-renders. */
+  /** Must always be the same function: otherwise every card re-renders. */
   reach: ReachMoment
 }
 

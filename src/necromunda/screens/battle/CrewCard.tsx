@@ -44,7 +44,7 @@ interface CrewCardProps {
   isManual: boolean
   active: boolean
   mayActivate: boolean
-  /** Whether it may take all its actions although it is Suppressed. */
+  /** Whether the fighter may take all its actions although it is Suppressed. */
   allActions: boolean
   isOurTurn: boolean
   reach: ReachMoment

@@ -16,7 +16,7 @@ vi.mock('react-native-safe-area-context', () => ({
 
 vi.mock('@/ui/Screen', () => ({ Screen: () => null }))
 
-test('while a battle is open, changes to its gang on other devices arrive', async () => {
+test('the page of a running battle watches its gang for changes on other devices until it closes', async () => {
   const leave = vi.fn()
   const watch = vi.spyOn(gangs, 'watch').mockReturnValue(leave)
   const root = createRoot(document.createElement('div'))

@@ -32,7 +32,7 @@ import { spokenPlace } from './spokenPlace'
 import { TacticsPanel } from './TacticsPanel'
 import { type NecroPopup, type ReachMoment, useNecroMomentSheet } from './useMoments'
 
-/** A battle on this phone: round by round, our crew one by one, the opponent's as a number. */
+/** The page of a running battle. It tracks each fighter of our crew, but only the number of the opponent's. */
 export function RunningBattle({ gangId }: { gangId: string }) {
   const { sheet, reach } = useNecroMomentSheet()
   const after = useSheetOf<'after'>()
@@ -40,7 +40,7 @@ export function RunningBattle({ gangId }: { gangId: string }) {
   const [wayToEnd] = useState(() => after.way('after'))
   const page = useRef<ScrollView>(null)
 
-  // Changes to the gang on other devices must arrive before the battle is settled.
+  // Fetch changes that other devices make to the gang before the battle's results are added to it.
   usePageEffect(() => gangs.watch(gangId), [gangId])
 
   usePageEffect(() => {
@@ -176,7 +176,7 @@ const Foot = memo(function Foot({ size }: { size: number }) {
   )
 })
 
-/** The reminders without tactics that have been played since they were shown. */
+/** Leaves out tactics that have been played since the reminders were shown. */
 function stillDue(reminders: readonly NecroReminder[], { tactics = [] }: NecroBattle) {
   const played = tactics.filter((tactic) => tactic.played !== undefined).map(({ name }) => name)
   return reminders.filter(({ kind, name }) => kind !== 'tactic' || !played.includes(name))

@@ -46,8 +46,8 @@ interface StepPanelProps {
 }
 
 /**
- * The parts of a battle that the panel shows. While the player picks who activates next, all that it needs to know of
- * the crew is how many can.
+ * The parts of a battle that the panel shows. While the player chooses the next fighter to activate, it needs only the
+ * number of fighters that can.
  */
 function shownOf({ battle, fighters }: StepPanelProps) {
   const isPicking =
@@ -75,10 +75,10 @@ export const StepPanel = memo(
 )
 
 interface NowProps extends Pick<StepPanelProps, 'battle' | 'fighters'> {
-  /** A reminder that comes up at several of them is shown once. */
+  /** Moments whose reminders are shown. A reminder that belongs to several of these moments is shown once. */
   moments: readonly NecroMoment[]
   only?: string
-  /** Heading above the reminders. Without `empty`, it is hidden if there are none. */
+  /** Heading above the reminders. If there are no reminders and no `empty`, it is hidden. */
   label?: string
   empty?: string
 }

@@ -22,7 +22,7 @@ interface AdvanceSheetProps {
   onTake: (stats: readonly NecroStat[], advance: NecroAdvance) => void
 }
 
-/** Rolls for an advance, and lets the player choose from what the roll allows. */
+/** Lets the player enter a roll for an advance, and choose from what it allows. */
 export function AdvanceSheet({ visible, profile, onClose, onTake }: AdvanceSheetProps) {
   const [first, setFirst] = useState<number>()
   const [second, setSecond] = useState<number>()

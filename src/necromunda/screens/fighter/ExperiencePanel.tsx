@@ -122,7 +122,7 @@ export const ExperiencePanel = memo(
               onTake={(stats, advance) => {
                 advancing.close()
                 if (stats.length) edit((now) => takeAdvance(now, stats, advance))
-                // The advance is a skill, which is recorded once the player has chosen one.
+                // The advance gives a skill: record it once the player has chosen which one.
                 else learning.way(advance).onPress()
               }}
             />

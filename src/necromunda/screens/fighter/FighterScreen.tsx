@@ -131,7 +131,7 @@ const Names = memo(function Names({ name, type, edit }: PartProps<'name' | 'type
           placeholder={tr('The fighter’s name')}
           longest={NAME_MAX}
           stored={name}
-          // Select a name that only has a number to tell the fighter apart, so that typing replaces it.
+          // Select an automatic name such as "Ganger 2", so that typing replaces it.
           selectTextOnFocus={nameBeginsWith(name, type) && / \d+$/.test(name)}
           onSave={(text) => edit((now) => ({ ...now, name: text }))}
         />

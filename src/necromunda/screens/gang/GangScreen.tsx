@@ -154,7 +154,7 @@ function Standing({ gang, funds }: { gang: NecroGang; funds: SheetOf<GangCurrenc
   )
 }
 
-/** Names the fighters that need the doc, since this cycle is their last chance. */
+/** Asks before the next cycle begins. Names the fighters that need the doc, since this cycle is their last chance. */
 const askForNextCycle = ({ id, cycle, fighters }: NecroGang) =>
   confirm({
     eyebrow: tr('NECROMUNDA'),

@@ -8,7 +8,7 @@ import type { NecroGang } from '../../lists/records'
 import { UnfinishedBattles } from '../UnfinishedBattles'
 import { gangCaption } from '../words'
 
-/** The HQ of the section. */
+/** The HQ of Necromunda, its start page. */
 export function HomeScreen() {
   const { gang, played, count, loaded, trouble, playing } = useNecromunda((state) => ({
     gang: state.active,

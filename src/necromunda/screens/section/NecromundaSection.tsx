@@ -4,7 +4,7 @@ import { CrusadeSheet } from '@/ui/CrusadeSheet'
 import { Text } from '@/ui/Text'
 import { gangs, useNecromunda } from '../../lists/gangs'
 
-/** Wraps all pages of the game: the player's gangs are loaded as soon as one of them opens. */
+/** Wraps all pages of Necromunda. Loads the player's gangs, and tells the player if one was changed on two devices. */
 export const NecromundaSection = ({ children }: { children: ReactNode }) => (
   <>
     {children}

@@ -53,7 +53,7 @@ function noteUse(
   }
 }
 
-/** The army choice whose only option is the rule itself, such as a Waaagh!: using the rule makes that pick. */
+/** The army choice whose only option is the rule itself, such as a Waaagh!: using the rule picks that option. */
 const callOf = (battle: Battle, { source, name }: PhaseTrigger, side: Side) =>
   source === 'army'
     ? choiceQueries

@@ -159,12 +159,12 @@ test.each(offered.map((each) => [`${each.faction.id}: ${each.choice.rule}`, each
     expect(choiceWindowOpen(choice, game.session, side)).toBe(true)
     const session = game.play('pickArmyChoice', rule, option, side, choice.maxPicks === 1)
     const held = inForceAt(session, side)
-    // Positions before the pick are included too; the app never asks about them.
+    // `inForceAt` also returns positions before the pick, which the app never asks about.
     const lasts = duration === 'phase' ? [`1 me ${phase}`, `1 me ${phase}`, 1] : LASTS[duration]
     expect([held[0], held.at(-1), held.length]).toEqual(lasts)
 
     const row = choiceRow(choice, session.armyChoices![0]!, options, faction)
-    // A unit gets the HALO OVERRIDE keyword only from an Enhancement of the detachment.
+    // Include keywords from the detachment's Enhancements: units get HALO OVERRIDE only from one of them.
     const given = faction.detachments
       ?.filter(({ name }) => name === choice.detachment)
       .flatMap(({ enhancements = [] }) => enhancements.flatMap(({ grantsKeywords = [] }) => grantsKeywords))
@@ -313,7 +313,7 @@ test('Fulgrim’s ability is picked in the opponent’s Command phase and lasts 
   expect([inForceAt(session)[0], inForceAt(session).at(-1)]).toEqual(['1 opponent command', '2 me end'])
 })
 
-test('a Waaagh! called by mistake can be taken back in its turn', () => {
+test('a Waaagh! called by mistake can be taken back in the same turn', () => {
   const game = table({ myFactionId: 'orks' })
   const isOpen = () =>
     choiceState(game.session, game.query('offeredChoices').find(({ choice }) => choice.rule === 'Waaagh!')!)
@@ -324,7 +324,7 @@ test('a Waaagh! called by mistake can be taken back in its turn', () => {
   expect(isOpen()).toBe(false)
 })
 
-test('a teammate’s picks still count if the teammate’s name has changed', () => {
+test('a teammate’s picks still apply after the teammate’s name has changed', () => {
   const game = table({})
   game.play('pickArmyChoice', 'Hyper-adaptations', 'A', 'me', true, 'Teammate')
   expect(activePicks(game.session, 'me', 'Equipier')).toHaveLength(1)
@@ -333,7 +333,7 @@ test('a teammate’s picks still count if the teammate’s name has changed', ()
   expect(activePicks(game.session, 'me')).toEqual([])
 })
 
-test('War Cry can be called only once, unless that is taken back', () => {
+test('War Cry can be called a second time only after the first call is taken back', () => {
   const [waaagh] = armyChoicesFor('orks') as [ArmyChoice]
   const game = table({})
   game.play('pickArmyChoice', 'Waaagh!', 'War Cry')
@@ -370,14 +370,14 @@ test('a Waaagh! called in the opponent’s turn lasts through my next turn, and 
   expect([inForceAt(session).at(0), inForceAt(session).at(-1)]).toEqual(['1 opponent command', '2 me end'])
 })
 
-test('using the row of the Waaagh! calls it', () => {
+test('a Waaagh! can be called from its row, but only once', () => {
   const game = table({ myFactionId: 'orks' }, myList('orks', [{ name: 'Boyz' }]))
   const row = game.query('triggers').find(({ name }) => name === 'Waaagh!')!
   expect(game.play('activateAbility', row)).toMatchObject({ armyChoices: [{ option: 'War Cry' }] })
   expect([game.does('activateAbility', row), game.query('triggers').includes(row)]).toEqual([false, false])
 })
 
-test('a boxed force uses the text of its own rule', () => {
+test('the Waaagh! of a Combat Patrol has the rule text of its box', () => {
   const game = table({ myFactionId: 'orks', myDetachments: ["'Ardmob"] })
   const [offered] = game.query('offeredChoices')
   expect(offered?.options[0]?.text).toMatch(/at the start of your Command phase/)

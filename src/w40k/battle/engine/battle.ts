@@ -32,11 +32,11 @@ export const asUnlinked = (battle: Battle): Battle => ({
 
 const withCp = (score: SideScore, cp: number): SideScore => (score.cp === cp ? score : { ...score, cp })
 
-/** The ledger with the totals that follow from it. */
+/** The changes that store a new ledger, with the command points that each side has according to it. */
 export const ledgerPatch = ({ session }: Battle, cpLog: CpLogEntry[]): SessionPatch => ({
   cpLog,
   me: withCp(session.me, cpTotal(cpLog, 'me')),
-  // The other phone counts its own side.
+  // On a linked phone, the opponent's total comes from the other phone.
   ...(!isLinked(session) && { opponent: withCp(session.opponent, cpTotal(cpLog, 'opponent')) }),
 })
 

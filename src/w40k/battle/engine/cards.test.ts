@@ -31,7 +31,7 @@ const withCp = (side: Side, delta: number) =>
 
 // ---- Scores ----
 
-test('clearing a score that the cap had cut subtracts only what it had added, and returns the card', () => {
+test('clearing a capped score subtracts only the points that it had added, and returns the card to the hand', () => {
   const game = table({
     round: 4,
     secondaries: ['Outflank'],
@@ -74,7 +74,7 @@ test('scoring a discarded card in an earlier round undoes its discard and the co
   expect(rounds.map((names) => names.filter((name) => name === 'Cleanse'))).toEqual([['Cleanse'], []])
 })
 
-test('a card swapped away and drawn again is listed where it scored, even in an earlier round', () => {
+test('a card that was swapped away and drawn again is listed in the round for which it scored, even an earlier one', () => {
   const game = table(holding(['Cleanse'], { deck: ['Beacon'], round: 2 }))
   const nextRound = () => ['endTurn', 'endTurn'].forEach((end) => void game.play(end as 'endTurn'))
   nextRound()
@@ -138,7 +138,7 @@ test('points that an older app version sent without their rounds are kept', () =
   expect(game.session.opponent.primary).toBe(20)
 })
 
-test('after a switch to manual tracking, the round’s scored lines are ticked until its score is cleared', () => {
+test('after a switch to manual tracking, lines already scored in a round stay ticked until the round’s score is cleared', () => {
   const game = table({ round: 2, primaryMission: 'Immovable Object' })
   const at = { round: 2, side: 'me' } as const
   const ticked = () => roundTicks(game.session, 'me', 2)
@@ -151,11 +151,11 @@ test('after a switch to manual tracking, the round’s scored lines are ticked u
   expect(ticked()).toEqual({ '0-0': 0, '1-0': 2 })
   game.play('scorePrimary', 0, 2, 'me')
   expect(ticked()).toEqual({})
-  // Nothing is ticked either when the automatic tracker asks again.
+  // The automatic tracker's form for the end of the turn has no ticks left either.
   expect(game.session.ticks?.[windowKey({ ...at, window: 'turn' })]).toEqual({})
 })
 
-test('after a switch to manual tracking, a card’s scored lines are ticked until its score is cleared', () => {
+test('after a switch to manual tracking, lines already scored for a card stay ticked until its score is cleared', () => {
   const card = { round: 2, side: 'me', name: 'Assassination' } as const
   const game = table({ round: 2, secondaryMode: 'fixed', secondaries: [card.name] })
   const score = (vp: number, ticks: TickCounts, ended?: Side) =>
@@ -238,11 +238,11 @@ const DECK = ['Defend Stronghold', 'Beacon', 'Outflank']
 test.each([
   [1, ['Beacon', 'Outflank'], ['Defend Stronghold']],
   [2, ['Defend Stronghold', 'Beacon'], ['Outflank']],
-])('a card that the first round buries is dealt only in a later one: round %i', (round, hand, deck) => {
+])('a card barred from the first round is dealt only in a later one: round %i', (round, hand, deck) => {
   expect(refillHand('tactical', DECK, [], round)).toMatchObject({ secondaries: hand, deck })
 })
 
-test('no action brings a card into the hand that the first round buries', () => {
+test('cards barred from the first round can’t be dealt, picked, entered or drawn at random in it', () => {
   const held = holding(['Plunder'], { deck: ['Defend Stronghold'], cpLog: withCp('me', 1) })
   expect(table(held).play('newOrders', 'Plunder')).toMatchObject({ secondaries: [], me: { cp: 0 } })
   const pick = { replacement: 'pick', card: 'Defend Stronghold' } as const
@@ -356,7 +356,7 @@ test('a swap puts the card back into the deck, and can be undone completely', ()
   expect(roundSecondaries(game.session)).toMatchObject([{ active: true, swapKept: true }])
 })
 
-test('a card’s own swap never deals it again, and some cards are discarded by it', () => {
+test('the swap printed on a card never deals the same card again, and discards some cards', () => {
   const swapped = (name: string) => table(holding([name], { deck: ['Beacon'] })).play('swapSecondary', name)
   const others = { secondaries: ['Beacon'], deck: ['Behind Enemy Lines'] }
   expect(swapped('Behind Enemy Lines')).toMatchObject(others)
@@ -374,7 +374,7 @@ test('cards drawn at the table can be entered and put back', () => {
   expect([game.hand, game.session.secondaryEvents, game.session.deck?.length]).toEqual([[], [], 2])
 })
 
-test('a linked phone changes only its own cards, and sends its picks for the other player’s', () => {
+test('a linked phone changes only its own player’s cards, and sends its picks for the other player’s cards', () => {
   const game = table({ ...holding(['Outflank']), roomCode: 'R' })
   game.play('scoreSecondary', 'Outflank', 3, 1, 'opponent')
   game.play('setSecondaryChoice', 'A Tempting Target', 'obj-1', 'opponent')

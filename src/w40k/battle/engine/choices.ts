@@ -215,6 +215,8 @@ export const choiceQueries = {
   offeredChoices: (battle: Battle) => choices(battle).offered,
   /** Rules whose choice opens a sheet of its own, by name as `norm` returns it. */
   choiceRules: (battle: Battle): ReadonlySet<string> => choices(battle).rules,
-  /** The units of both armies of a side, in the order by which picks refer to them. */
+  /**
+   * Each side's units, including a teammate's, in the order to which picks refer once `pickToday` has converted them.
+   */
   choiceUnits: (battle: Battle) => choices(battle).units,
 }

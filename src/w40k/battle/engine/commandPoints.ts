@@ -10,8 +10,8 @@ import { canMarkDestroyed } from './losses'
 // Command points that players gain from abilities or adjust by hand, and how ledger entries are undone.
 
 /**
- * The side that pays or gains: the player whose turn it is, or the other one for a reaction. On a linked phone, always
- * its own player.
+ * The side that pays or gains command points: the one whose turn it is, or the other one for a reaction. On a linked
+ * phone, always its own player.
  */
 export function payingSide(
   { session }: Battle,
@@ -37,14 +37,17 @@ const activateCpAbility = (
 const claimAbilityCp = (battle: Battle, reason: string, amount: number): BattleChange =>
   gainBonus(battle, 'me', reason, amount)
 
-/** An adjustment in an earlier round also changes the points held since then. */
+/**
+ * Adjusts a side's command points by hand. `asked`: an earlier round to adjust, which also changes the points held
+ * since then.
+ */
 function adjustCp(battle: Battle, side: Side, step: number, asked?: number): BattleChange {
   const { session } = battle
   const { cpLog, round: now, activeTurn: turn, phase } = session
   if (!step || !canMarkDestroyed(battle, side) || (step < 0 && cpTotal(cpLog, side) <= 0)) return undefined
   const round = asked !== undefined && asked >= 1 && asked < now ? asked : now
   const reason = step > 0 ? 'Adjusted +' : 'Adjusted −'
-  // Manual tracking has no phases.
+  // Leave out the turn and phase for an earlier round, and with manual tracking, which has no phases.
   const moment = round === now && !isManualTracking(session) && { turn, phase }
   return ledgerPatch(battle, pushCp(cpLog, { side, delta: step, reason, kind: 'manual', round, ...moment }))
 }

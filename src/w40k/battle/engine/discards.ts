@@ -56,7 +56,10 @@ function discardSecondary(battle: Battle, name: string, forCp = false, asked?: S
   }
 }
 
-/** Whether the entry belongs to a move of cards. It is undone together with that move, so it can't be redone. */
+/**
+ * Whether the entry belongs to a discard, a swap or New Orders. It is undone together with the cards, so it can't be
+ * redone.
+ */
 export const isCardMove = ({ kind, reason }: CpLogEntry): boolean =>
   kind === 'discard' || (kind === 'stratagem' && reason.startsWith(NEW_ORDERS))
 
@@ -108,7 +111,7 @@ export interface SwapOptions {
    * If absent, the swap printed on the card is used: another card is dealt, or none if the side draws physical cards.
    */
   replacement?: 'random' | 'pick' | 'none'
-  /** The card to pick. */
+  /** The replacement that the player has chosen, for `pick`. */
   card?: string
 }
 
@@ -235,7 +238,7 @@ export function undiscard(battle: Battle, card: SecondaryEvent | undefined): Bat
   }
 }
 
-/** Undoes the side's latest discard of the card that can be undone: it may have been swapped away twice. */
+/** Undoes the latest discard of the card that can be undone: the card may have been swapped away twice. */
 function undiscardSecondary(battle: Battle, name: string, asked?: Side): BattleChange {
   const { session } = battle
   const side = cardSide(battle, asked)

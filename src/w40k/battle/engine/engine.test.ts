@@ -73,7 +73,7 @@ test.each<[string, Partial<BattleSession>, string]>([
   expect(ledgerSummary(opened.cpLog)).toBe(ledger)
 })
 
-test('points from a unit at the start of a round are added at once, whoever goes first', () => {
+test('command points that a unit gives at the start of a round are added at once, even if the other side goes first', () => {
   const captain: CpSource = {
     unit: 'Captain',
     name: 'Captain',
@@ -133,7 +133,7 @@ test('two operations in one event both take effect, and are undone as one step',
   expect([game.now.canUndo, game.now.undoLast()]).toEqual([false, false])
 })
 
-test('a dismissed row comes back at the next position', async () => {
+test('a dismissed row comes back in the next phase', async () => {
   const game = await play()
   await game.tap(() => game.now.dismissTrigger('row'))
   expect(game.now.dismissedHere('row')).toBe(true)
@@ -141,7 +141,7 @@ test('a dismissed row comes back at the next position', async () => {
   expect(game.now.dismissedHere('row')).toBe(false)
 })
 
-test('each turn deals its side two cards, and none that the first round buries', async () => {
+test('each turn deals its side two cards, and skips cards barred from the first round until the second', async () => {
   const game = await play({
     secondaryMode: 'tactical',
     deck: ['Defend Stronghold', 'Beacon', 'Outflank', 'Cleanse'],
@@ -164,7 +164,7 @@ test('each turn deals its side two cards, and none that the first round buries',
   ])
 })
 
-test('a linked phone only moves its own turns, and adds the opponent’s points until their phone does', async () => {
+test('a linked phone only advances its own player’s turns, and adds the opponent’s command points until their phone does', async () => {
   const game = await play({ roomCode: 'R' })
   const opened = game.session.cpLog.length
   await game.tap(() => game.now.endTurn())
@@ -204,7 +204,7 @@ test('correcting who goes first adds the command points that are still missing',
   })
 })
 
-test('the Colosseum turns fixed secondaries into tactical ones', () => {
+test('King of the Colosseum turns Fixed secondaries into Tactical ones', () => {
   const fixed = { gameType: 'kotc', secondaryMode: 'fixed', secondaries: ['Beacon', 'Plunder'] } as const
   const opened = openBattle(battle({ ...fixed, secondaries: [...fixed.secondaries] }))
   expect(opened).toMatchObject({ secondaryMode: 'tactical', oppSecondaries: [] })
@@ -264,7 +264,7 @@ test('a resumed Crusade battle has the units that fought it, including those los
   expect(game.now.ownList?.units).toEqual(necrons.units)
 })
 
-test('a deleted list stays available in a battle that waits beside the running one', async () => {
+test('a deleted list stays available in an unfinished battle besides the running one', async () => {
   const storage = createMemoryStore()
   storage.texts.set('quorvel.battleSession.v1:user', sessionText(battle({ opponentName: 'Own' })))
   const game = await play({}, IDLE_LINK, storage)

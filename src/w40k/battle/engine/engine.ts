@@ -74,7 +74,8 @@ function actionsOf(store: BattleStore, battle: () => Battle, notify: EngineInput
       const { session, link } = battle()
       if (!isLinked(session)) return
       link.notifySolo()
-      // Only if connected: a phone that was away may not have asked its player for every score that was due.
+      // Treat the opponent's scores as entered only if their phone is connected: one that was away may not have asked
+      // for every score that was due.
       store.updateSession((now) => ({
         ...unlinkPatch(now),
         ...(link.connected && opponentAnsweredPatch(now)),
@@ -86,7 +87,9 @@ function actionsOf(store: BattleStore, battle: () => Battle, notify: EngineInput
     /** Declines the swap that a drawn card offers. */
     keepSecondary: (name: string, side?: Side): void =>
       store.updateSession(() => keepSecondary(battle(), name, side), false),
-    /** Call this once the player has been asked for everything that fell due while the tracker was closed. */
+    /**
+     * Call this once the player has been asked for all scores that fell due while the other phone moved the battle on.
+     */
     noteAsked: (): void => store.updateSession({ unaskedFrom: undefined }, false),
     reconnect: () => battle().link.reconnect(),
     answerRequest: (approved: boolean) => battle().link.answerRequest(approved),
@@ -142,7 +145,7 @@ export function createBattleEngine(store: BattleStore) {
     if (notice) surroundings.notify(notice.title, notice.message)
   }
 
-  /** Asks the other phone's player first, if that phone is connected. */
+  /** Makes a change once the other player has agreed, or at once if their phone isn't connected. */
   function propose({ request, ask, late, outcome }: ChangeProposal): void {
     const { link } = surroundings
     // Refuse even while the other phone is away: its answer to the open request would be applied on top of this change.
@@ -171,7 +174,7 @@ export function createBattleEngine(store: BattleStore) {
           if (proposal) propose(proposal)
           return
         }
-        // Computed on the latest session, so that two operations of one event keep what both have changed.
+        // Apply the change to the latest session, so that two operations in one event don't overwrite each other.
         store.updateSession((session) => change(battleOf(session), ...args))
       }
       return [name, act]

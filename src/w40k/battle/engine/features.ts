@@ -15,10 +15,9 @@ import { stratagemOperations, stratagemQueries } from './stratagems'
 import { turnOperations, turnQueries } from './turns'
 
 /**
- * What the engine can do. A feature has a file of its own and joins here, with a line in each table that it needs:
- *
- * - an operation is what the player does: a pure function of the battle and its arguments to what changes;
- * - a query is what screens read: a pure function of the battle, computed when first asked for after a change.
+ * The engine's features. Each has its own file, and adds a line to each table here that it needs:
+ * - An operation is what a player does: a pure function from the battle and its arguments to the changes.
+ * - A query is what screens read: a pure function of the battle, computed when first asked for after a change.
  */
 export const BATTLE_OPERATIONS = {
   ...turnOperations,

@@ -55,7 +55,10 @@ const opposingForce = memoizeLast(makeOpposingForce, ({ session }) => [
   session.gameType,
 ])
 
-/** Both sides' forces, as the rules read them. Rebuilt only when a list changes, not with the battle. */
+/**
+ * Both sides' armies, in the form that the rules read. Rebuilt only when a list changes, not after every change of the
+ * battle.
+ */
 export const forcesOf = (battle: Battle): Partial<BySide<BattleForce>> => ({
   me: ownForce(battle),
   opponent: opposingForce(battle),

@@ -110,8 +110,8 @@ export const unlinkPatch = (session: BattleSession): SessionPatch => ({
 })
 
 /**
- * Marks everything that was due for the opponent until `reached` as answered, since their phone has asked for it: their
- * points are already in the totals of the rounds, and a card that they still hold was kept.
+ * Marks the opponent's scoring forms up to `reached` as answered, since their phone has already asked for them: their
+ * points are in the totals of the rounds, and a card that they still hold was kept.
  */
 export function opponentAnsweredPatch(session: BattleSession, reached: BattlePosition = session) {
   const side = 'opponent'

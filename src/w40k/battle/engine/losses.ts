@@ -18,7 +18,7 @@ const canChange = (battle: Battle, side: Side): boolean =>
   canMarkDestroyed(battle, side) &&
   (side === 'opponent' || battle.session.rosterId === undefined || battle.roster !== undefined)
 
-/** The units of both armies of a side. */
+/** A side's units, including a teammate's in doubles. */
 export function unitInstancesOf({ session, roster }: Battle, side: Side): UnitInstance[] {
   const shared = (army: BattleSession['opponentArmy']): UnitList | undefined =>
     army && { units: army.units, list: army.listId }
@@ -34,7 +34,10 @@ const NO_MARKS: BySide<UnitMark[]> = { me: [], opponent: [] }
 const momentOf = ({ round, activeTurn: turn, phase }: BattleSession) => ({ round, turn, phase })
 const newId = (kind: string, length: number) => `${kind}-${Date.now().toString(36)}-${randomText(length)}`
 
-/** Log entries for each unit newly marked or unmarked. `now`: the battle whose armies the new marks are for. */
+/**
+ * Log entries for each unit newly marked as destroyed, or no longer marked. `now`: the battle with the armies to which
+ * `marks` refer.
+ */
 export function destroyedRows(
   battle: Battle,
   side: Side,
@@ -106,7 +109,7 @@ function toggleUnitDestroyed(
   return patch && { ...patch, ...revivedWhole(battle, side, patch.deadCpUnits?.[side] ?? []) }
 }
 
-/** Loses a model of the unit (1) or brings one back (-1). The last one lost destroys the unit. */
+/** Records that the unit loses a model (`step` 1) or gets one back (-1). Losing the last one destroys the unit. */
 function stepModelLoss(
   battle: Battle,
   side: Side,

@@ -76,7 +76,7 @@ function nameUnits(battle: Battle) {
   })
 }
 
-/** Everything that doesn't change when a unit is lost. */
+/** Caches the units' names and labels, which don't change when a unit is lost. */
 const named = memoizeLast(nameUnits, ({ session, roster }) => [
   dataVersion(),
   currentLanguage(),

@@ -253,7 +253,7 @@ const mob = { name: 'Boyz', uid: 'u1', list: 'mine' }
 const step = (now: Battle, loadout: string, by: 1 | -1 = 1) =>
   after(now, lossOperations.stepModelLoss(now, 'me', mob, rows, loadout, by))
 
-test('the last model lost destroys the unit, and one brought back revives it', () => {
+test('losing the last model destroys the unit, and bringing one back revives it', () => {
   const whole = table(listOf('orks', ['Boyz']))
   const last = ['Boy', 'Boy', 'Boy', 'Nob'].reduce((now, loadout) => step(now, loadout), whole)
   expect(isMarkedDead(last.session.deadCpUnits?.me, mob)).toBe(false)
@@ -267,7 +267,7 @@ test('the last model lost destroys the unit, and one brought back revives it', (
   expect(back.session.destroyedLog?.map((entry) => entry.dead)).toEqual([true, false])
 })
 
-test('a unit that lost its models one by one is at full strength when its mark is removed', () => {
+test('a unit that lost its models one by one is at full strength once it is no longer marked as destroyed', () => {
   const roster = listOf('orks', ['Boyz'])
   const size = forcesOf(table(roster)).me!.units[0]!.models!
   const loadout = [{ key: '', count: size }]
@@ -288,7 +288,7 @@ test('the log distinguishes two units with the same name, even once both are des
   ])
 })
 
-test('a linked phone can’t mark the opponent’s units or add any', () => {
+test('a linked phone can’t mark the opponent’s units as destroyed, or add units for the opponent', () => {
   const now = table(listOf('orks', ['Boyz']), { roomCode: 'R' })
   expect(lossQueries.canMarkDestroyed(now)('opponent')).toBe(false)
   expect(lossOperations.spawnUnit(now, 'opponent', 'orks', 'boyz', 'Boyz', 'u1', 'Warboss')).toBeUndefined()

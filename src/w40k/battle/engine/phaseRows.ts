@@ -40,9 +40,11 @@ const optionsFor = (battle: Battle, side: Side): GatherOptions => {
   }
 }
 
-/** The side whose rows this phone shows as acting ones. */
+/** The side that this phone shows as acting in its own turn. On a linked phone, always the phone's player. */
 export const actingSide = ({ session }: Battle): Side => (isLinked(session) ? 'me' : session.activeTurn)
-/** The side whose rows are reactions. On a linked phone this is its own player, too. */
+/**
+ * The side that this phone shows as reacting to the other side's turn. On a linked phone, always the phone's player.
+ */
 export const reactingSide = ({ session }: Battle): Side =>
   isLinked(session) ? 'me' : flip(session.activeTurn)
 
@@ -134,7 +136,7 @@ function reactiveTriggers(battle: Battle): PhaseTrigger[] {
     ...reactiveStratagems(force, phase, options),
     ...reactiveAbilities(force, phase, options),
   ]
-  // Without a link, one phone shows both sides, which may have the same rows.
+  // Give the rows ids of their own on an unlinked phone: it shows both sides, which may have the same rows.
   const own = isLinked(session) ? rows : rows.map((row) => ({ ...row, id: reactingRowId(side, row.id) }))
   return left(battle, own, side)
 }

@@ -13,8 +13,8 @@ import {
   startOwnOrder,
 } from '../rules/rows/rowPriorities'
 
-// The player's row priorities, synced with the account. `factionId` is the opponent's faction, given if there is a
-// separate order against it.
+// The player's own order of rows, and which of them are hidden, synced with the account. `factionId`: the opponent's
+// faction, if there is a separate order against it.
 
 const rowPriorities = pref({
   key: 'rowPriorities',
@@ -27,7 +27,7 @@ export const useRowPriorities = (): RowPriorities => usePref(rowPriorities)[0]
 
 type Edit = (priorities: RowPriorities) => RowPriorities
 
-/** An edit that changes nothing stores nothing. */
+/** Stores the edited priorities, unless the edit changes nothing. */
 function edit(change: Edit): void {
   const before = rowPriorities.get()
   if (change(before) !== before) rowPriorities.set(change)

@@ -57,7 +57,7 @@ const requestOf = (
     setup,
   })
 
-/** A position as both players read it. */
+/** Names a position so that both players understand it: "Ana's turn", not "your turn". */
 function placeFor(session: BattleSession, position: BattlePosition): Phrase {
   const isMine = position.activeTurn === 'me'
   return positionPhrase(position, false, isMine ? nameFor(session) : session.opponentName)
@@ -89,7 +89,7 @@ function withMissed({ unsentSetup }: BattleSession, later: BattleChangeRequest):
   const earlier = unsentSetup as BattleChangeRequest
   const [was, is] = [earlier.setup ?? {}, later.setup ?? {}]
   const mine = { ...was.mine, ...is.mine }
-  // The other phone still has the list from before the earlier request.
+  // Refer to the list from before the earlier request, which the other phone still has.
   const replaces = was.mine?.replaces ?? is.mine?.replaces
   return {
     ...later,
@@ -120,7 +120,7 @@ function whyKept({ session }: Battle, verdict: Verdict | undefined): string {
       )
 }
 
-/** Without a verdict, the other player couldn't be asked yet, so `agreedList` keeps the list that they know of. */
+/** If the other player couldn't be asked yet (no `verdict`), `agreedList` keeps the list that they know of. */
 const withAgreement = (
   { patch, ...change }: SetupChange,
   { agreedList, rosterId }: BattleSession,
@@ -132,7 +132,7 @@ const withAgreement = (
     : patch,
 })
 
-/** Changes who has the first turn only if both phones can still apply that. */
+/** Applies a setup change. Who has the first turn changes only if both phones can still apply that. */
 export function setupOutcome(battle: Battle, asked: SetupChange, verdict?: Verdict): LinkOutcome {
   const change = withAgreement(asked, battle.session, verdict)
   const { firstTurn } = change
@@ -154,9 +154,9 @@ function setupProposal(battle: Battle, change: SetupChange): ChangeProposal {
   const { session } = battle
   const request = setupRequest(battle, change)
   const { firstTurn } = change
-  // The first turn can't be changed without asking the other player.
+  // Leave out a new first turn, which can't be changed without asking the other player.
   const late = firstTurn ? setupRequest(battle, { ...change, firstTurn: undefined }) : request
-  // Their agreement also covers everything that they had missed.
+  // Clear the request that the other player has missed: their agreement to this one covers it, too.
   const missed = session.unsentSetup !== undefined && { unsentSetup: undefined, agreedList: undefined }
   const patch = { ...change.patch, ...missed }
   return {
@@ -167,7 +167,7 @@ function setupProposal(battle: Battle, change: SetupChange): ChangeProposal {
   }
 }
 
-/** The open request, without what this phone has changed by itself since: a late yes won't undo that. */
+/** The open request, without the fields that this phone has changed by itself since: a late yes won't undo those. */
 export const pendingSetupRequest = ({ setupAsk }: BattleSession, patch: SessionPatch): SetupAsk | undefined =>
   setupAsk && { ...setupAsk, fields: setupAsk.fields.filter(([name]) => !(name in patch)) }
 

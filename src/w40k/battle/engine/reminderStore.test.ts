@@ -8,7 +8,7 @@ vi.mock('@/backend/client', () => ({ backend: {} }))
 const shock = { source: 'core', name: 'Battle-shock Rolls' } as const
 const rage = { source: 'army', name: 'Blood Rage' } as const
 
-test('a row switched off and on again leaves nothing stored, and each side has its own setting', () => {
+test('a reminder switched off and on again leaves nothing stored, and each side has its own setting', () => {
   const off = setReminder(NO_REMINDERS, 'list:a', shock, false, true, 'opponent')
   expect(reminderChoice(off, 'list:a', shock, 'opponent')).toBe(false)
   expect(reminderChoice(off, 'list:a', shock, 'me')).toBeUndefined()
@@ -20,7 +20,7 @@ test('a row switched off and on again leaves nothing stored, and each side has i
   expect(setReminder(listed, 'list:a', rage, false, false)).toEqual(NO_REMINDERS)
 })
 
-test('settings changed before the stored ones have been read are added to them', async () => {
+test('reminder settings changed before the stored ones have been read are added to them', async () => {
   const key = 'quorvel.prefs.rowReminders'
   const mutes = 'quorvel.battle.reminderMutes:b1'
   const earlier = setReminder(NO_REMINDERS, 'list:a', rage, true, false)

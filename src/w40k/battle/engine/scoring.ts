@@ -78,7 +78,9 @@ function scoreWindow({ session }: Battle, vp: number, at: ScoringWindow, counts:
 
 const sum = (points: readonly number[]) => points.reduce((total, vp) => total + vp, 0)
 
-/** Sets a round's entered points, recalculates what counts in each round, and updates the ledger entries. */
+/**
+ * Sets the points entered for a round, applies the battle's cap to all rounds again, and updates the ledger entries.
+ */
 function primaryPatch(session: BattleSession, vp: number, round: number, side: Side): SessionPatch {
   const reason = missionOf(session, side) || 'Primary'
   const known = enteredRoundPoints(session, side)
@@ -91,7 +93,7 @@ function primaryPatch(session: BattleSession, vp: number, round: number, side: S
       ? pushPrimary(log, { side, delta: 0, reason, kind: 'primary', vp: points, round: at + 1 })
       : log
   }, session.cpLog)
-  // Older app versions only send a player's total, without the points of each round.
+  // Points sent by older app versions, which only send a player's total, without the points of each round.
   const ofNoRound = Math.max(0, session[side].primary - sum(session.primaryByRound[side]))
   const primary = Math.min(missionLimits(session).primary, ofNoRound + sum(rounds))
   return {
@@ -102,7 +104,7 @@ function primaryPatch(session: BattleSession, vp: number, round: number, side: S
   }
 }
 
-/** A side's changed cards, with its new total and the ledger entries for it. */
+/** The changes after a card's score was set or cleared: the cards, the side's new total and the ledger entries. */
 function scoredPatch(
   session: BattleSession,
   side: Side,
@@ -138,7 +140,7 @@ interface CardScore {
   ended?: Side
 }
 
-/** Scores a card in a round; what it scored there before is replaced. */
+/** Scores a card in a round, and replaces its earlier score in that round. */
 function scoreSecondary(
   battle: Battle,
   name: string,

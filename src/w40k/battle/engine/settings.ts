@@ -7,7 +7,7 @@ import type { Battle, BattleChange } from './battle'
 export const settingOperations = {
   setTracking({ session }: Battle, mode: TrackingMode): BattleChange {
     if (isManualTracking(session) === (mode === 'manual')) return undefined
-    // With manual tracking, the player also enters whatever the tracker still had to ask for.
+    // Forget which scores the tracker still had to ask for: with manual tracking, the player enters them unasked.
     const patch = { tracking: trackingForSession(mode), unaskedFrom: undefined }
     return { ...patch, ...dealAfterPhysicalCards(session, applySessionPatch(session, patch)) }
   },

@@ -62,7 +62,10 @@ function marksAfter(before: Battle, after: Battle, side: Side): UnitMark[] {
   return marks
 }
 
-/** Updates the log too, since it tells after the battle which units were destroyed. */
+/**
+ * Carries the marks of destroyed units over to the changed armies. Updates the log too, which tells after the battle
+ * which units were destroyed.
+ */
 function marksCarried(before: Battle, after: Battle): SessionPatch {
   const { session } = before
   const marks = { me: marksAfter(before, after, 'me'), opponent: marksAfter(before, after, 'opponent') }

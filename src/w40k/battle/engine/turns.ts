@@ -39,7 +39,7 @@ const canAdvance = ({ session, link }: Battle): boolean => {
 function nextTurn(battle: Battle): SessionPatch {
   const { session } = battle
   const target = turnAfter(session, session.firstTurn)
-  // If the battle has been there before, command points and cards were already given out.
+  // If the battle has already been in that turn, its command points and cards were given out then.
   if (!isBeyondHighWater(session, target)) return { ...target, dismissedTriggers: [] }
   const deals = !isLinked(session) || target.activeTurn === 'me'
   const unlinked = asUnlinked(battle)

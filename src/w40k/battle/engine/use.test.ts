@@ -106,7 +106,7 @@ test('a side gets one bonus per round: a command point for a discard, or one fro
   expect(cpOf(battle)).toEqual([10, 9])
 })
 
-test('points adjusted for an earlier round change what is held now, and never fall below 0', () => {
+test('command points adjusted for an earlier round change the current total, which never falls below 0', () => {
   const battle = game({ cpLog: points(0, 0) })
   expect(battle.does('adjustCp', 'me', -1)).toBe(false)
   battle.play('adjustCp', 'me', 1, 1)
@@ -114,7 +114,7 @@ test('points adjusted for an earlier round change what is held now, and never fa
   expect([cpOf(battle)[0], battle.session.cpLog.at(-1)?.turn]).toEqual([1, undefined])
 })
 
-test('New Orders are undone with their card, and not redone from the ledger', () => {
+test('undoing New Orders in the ledger brings the replaced card back, and can’t be reversed', () => {
   const battle = game({
     deck: ['Outflank'],
     secondaries: ['Beacon'],
@@ -190,7 +190,7 @@ test('a unit that gives command points is listed once, and a linked phone lists 
   expect(units({})[1]).toBe('Eldrad Ulthran +1 CP/ROUND')
 })
 
-test('rows are shown in the player’s order, or one against a faction, and hidden rows are separate', () => {
+test('rows are shown in the player’s order, or in a separate one against a faction, and hidden rows are listed apart', () => {
   const roster = { ...myList('orks', [{ name: 'Boyz' }]), detachmentNames: ['War Horde'] }
   const { session } = game({ phase: 'fight', rosterId: roster.id, opponentFactionId: 'necrons' }, roster)
   const battle = { session, roster, link: IDLE_LINK }

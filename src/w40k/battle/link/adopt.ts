@@ -35,8 +35,8 @@ import { setupFromWire } from './setupWire'
 import { canTakeTheirGame, isSetupCorrected } from './snapshot'
 import { battleKeyOf, isUnplayed, whoTracks } from './teamTracker'
 
-// Applies the other phone's state: its whole side replaces what this phone knows of the opponent, and if it is ahead,
-// the battle moves on. Unchanged values keep their identity, so that nothing re-renders or is saved for them.
+// Applies the state received from the other phone: it replaces everything known about the opponent, and moves the
+// battle on if that phone is ahead. Unchanged values keep their identity, which avoids re-renders and writes.
 
 const kept = <T>(before: T, now: T): T => (isSameJson(before, now) ? before : now)
 
@@ -107,11 +107,11 @@ function takeSide({ session }: Battle, state: LiveState): SessionPatch {
       armyChoices: kept(session.armyChoices, withTheirPicks(session, state.armyChoices)),
     }),
     oppTracking: state.tracking,
-    // True once their phone has got past the start. One that crashes before may come back without the battle, and is
-    // offered it again.
+    // In doubles, true once the other pair's phone has got past the start of the battle. If it crashes before that, it
+    // may come back without the battle, and is offered it again.
     oppTracked: session.doubles && (session.oppTracked || !isUnplayed(state)),
     oppSecondaryMode: mode === ownMode ? undefined : mode,
-    // Needed once the link has ended: this phone then deals their cards too.
+    // Needed once the link has ended: this phone then also deals the opponent's cards, unless they draw real ones.
     ...(state.setup && { oppManualDraws: draws === ownDraws ? undefined : draws }),
     ...(mode === 'fixed' &&
       state.secondaries && { oppSecondaries: kept(session.oppSecondaries, state.secondaries) }),
@@ -119,13 +119,14 @@ function takeSide({ session }: Battle, state: LiveState): SessionPatch {
 }
 
 /**
- * In doubles, puts the army of the opposing pair's tracker first, as on that player's phone: their picks refer to
- * armies and units by position.
+ * In doubles, puts the army of the opponent who tracks the battle first, as on their own phone: their picks refer to
+ * armies and units by index.
  */
 function takeOrder({ session }: Battle, { setup }: LiveState): SessionPatch {
   const { doubles, opponentName, opponentArmy, opponentPartnerName, opponentPartnerArmy } = session
   const tracker = setup?.name
-  // A player without a name sends their list's name; here, another one may have been typed.
+  // Compare the army's name too: a player without a name sends it, even if another name was typed for them on this
+  // phone.
   const isOf = (name: string | undefined, army: SharedArmy | undefined) =>
     [name, army?.name].includes(tracker)
   const isSecond = isOf(opponentPartnerName, opponentPartnerArmy) && !isOf(opponentName, opponentArmy)
@@ -140,8 +141,8 @@ function takeOrder({ session }: Battle, { setup }: LiveState): SessionPatch {
 }
 
 /**
- * Whether this phone gives up its game if the players began different ones. Both phones agree: a phone that can no
- * longer follow keeps its game, otherwise they are ranked like two phones of a pair.
+ * Whether this phone switches to the other phone's game if the players have begun different ones. Both phones decide
+ * alike: one that can no longer switch keeps its game, otherwise they are ranked like two phones of a pair.
  */
 function givesWay(session: BattleSession, state: LiveState, begun: string): boolean {
   if (!canTakeTheirGame(session) || isSetupCorrected({ cpLog: state.log })) return false
@@ -150,7 +151,10 @@ function givesWay(session: BattleSession, state: LiveState, begun: string): bool
   return tracker === 'both' ? begun < battleKeyOf(session) : tracker === 'partner'
 }
 
-/** If both players began without an answer, each with a different game, one of the two is played. */
+/**
+ * Switches to the other phone's game if both players began different ones without waiting for an answer, and this phone
+ * gives way.
+ */
 function takeGame(battle: Battle, state: LiveState, begun: string | undefined): SessionPatch {
   const { session } = battle
   const { setup } = state
@@ -168,8 +172,8 @@ function takeGame(battle: Battle, state: LiveState, begun: string | undefined): 
 }
 
 /**
- * Takes the disposition, and with it the missions, from the other side's phone: this one may have begun with another
- * list of theirs or, if two phones of their pair began at once, with the answer of the one that gave way. Later
+ * Takes over the opponent's disposition, and the missions that follow from it. This phone may have begun with another
+ * of their lists or, if both phones of their pair began at once, with the answer of the one that gave way. Later
  * corrections are sent separately.
  */
 function takeDisposition({ session }: Battle, { setup }: LiveState): SessionPatch {
@@ -184,7 +188,10 @@ function takeDisposition({ session }: Battle, { setup }: LiveState): SessionPatc
   return missions.primaryMission ? { opponentDisposition, ...missions } : {}
 }
 
-/** Dates the entry by the phase in which their player marked the unit: this phone may hear of it turns later. */
+/**
+ * Gives the entry the round, turn and phase in which the opponent marked the unit: this phone may hear of it turns
+ * later.
+ */
 function whenMarked(row: DestroyedLogEntry, told: readonly DestroyedLogEntry[] = []): DestroyedLogEntry {
   const entry = told.findLast((one) => one.dead === row.dead && markToken(one) === markToken(row))
   return entry ? { ...row, round: entry.round, turn: flip(entry.turn), phase: entry.phase } : row
@@ -206,11 +213,13 @@ function takeLosses(battle: Battle, { destroyed, destroyedLog, lost }: LiveState
 
 // ---- Picks for the other player's cards ----
 
-/** Whether the card already has this answer. Without its time, the same answer given again can't be told apart. */
+/** Whether the card already has this answer. If the same choice was made again, only its later time shows that. */
 const hasHad = ({ answered, answeredAt }: SecondaryEvent, answer?: CardAnswer): boolean =>
   answered === answer?.choice && !(answeredAt && answer?.at && answer.at > answeredAt)
 
-/** Applies the opponent's answers to this player's cards. Only a new answer replaces a correction made here. */
+/**
+ * Applies the opponent's answers to this player's cards. Only a new answer replaces a correction made on this phone.
+ */
 function takeChoices({ session }: Battle, { peerChoices = [] }: LiveState): SessionPatch {
   const answers = new Map(peerChoices.map((answer) => [answer.name, answer]))
   const secondaryEvents = session.secondaryEvents.map((card) => {
@@ -223,8 +232,8 @@ function takeChoices({ session }: Battle, { peerChoices = [] }: LiveState): Sess
 }
 
 /**
- * Drops our own answer when its card goes, so that it isn't there already if the card is drawn again. Also drops one
- * that the other phone has corrected, so that the same answer can be given again.
+ * Deletes this player's answer for an opponent's card once the card is gone, so that it doesn't apply if the card is
+ * drawn again. Also deletes an answer that the other phone has corrected, so that the same one can be given again.
  */
 function withoutAnswered(before: BattleSession, { session }: Battle): SessionPatch {
   const { peerChoices } = session
@@ -258,7 +267,7 @@ export const isSameTurn = (one: BattlePosition, other: BattlePosition): boolean 
 /** How far the other phone is ahead, in phases. */
 function lead({ session }: Battle, state: LiveState): number {
   const { firstTurn } = session
-  // The phones disagree about who begins: one of them is about to follow the other.
+  // Neither phone is ahead while they disagree about who begins: one of them is about to follow the other.
   if (state.round === 1 && state.activeTurn === state.firstTurn && state.firstTurn === firstTurn) return 0
   return positionIndex(theirPosition(state), firstTurn) - positionIndex(session, firstTurn)
 }
@@ -279,18 +288,22 @@ const turnOpened =
   })
 
 /**
- * From here on, the tracker still has to ask for scores: it may be closed while the other phone moves the battle on.
+ * Remembers the position from which the tracker still has to ask for scores: it may be closed while the other phone
+ * moves the battle on.
  */
 const leftUnasked = (session: BattleSession): SessionPatch =>
   session.unaskedFrom || isManualTracking(session)
     ? {}
     : { unaskedFrom: { ...positionOf(session), hand: [...heldBy(session, 'me')] } }
 
-/** The changes for this player when the other phone moves the battle on to a position. */
+/**
+ * Catches up with the position that the other phone has reached: adds the command points and cards of every turn that
+ * has begun since.
+ */
 export function catchUpPatch(battle: Battle, position: BattlePosition): SessionPatch {
   const { session } = battle
   if (!isBeyondHighWater(session, position)) return {}
-  // This phone may have slept through whole turns.
+  // There can be several new turns if this phone was offline.
   const turns = [position, ...earlierPositions(position, session.firstTurn)]
     .filter((at) => at.phase === 'command' && isBeyondHighWater(session, at))
     .reverse()
@@ -309,7 +322,7 @@ function followPosition(battle: Battle, state: LiveState): SessionPatch {
 }
 
 /**
- * The changes that a received state makes to the battle. `begun` identifies the one on the other phone, see
+ * The changes that a received state makes to the battle. `begun` identifies the other phone's battle, see
  * `battleKeyOf`.
  */
 export const adoptState = (battle: Battle, state: LiveState, begun?: string): SessionPatch =>
@@ -334,16 +347,13 @@ function sharesRows(battle: Rows, of: Side, state: Pick<LiveState, 'log' | 'seco
   return [...state.log, ...state.secondaryEvents].some(({ id }) => known.has(id))
 }
 
-/**
- * Whether the state comes from another window of this device. Taken for the opponent's, it would count this player
- * twice.
- */
+/** Whether the state comes from another window of this device: its entries must not count as the opponent's. */
 export const isOwnState = (battle: Rows, state: Pick<LiveState, 'log' | 'secondaryEvents'>): boolean =>
   sharesRows(battle, 'me', state)
 
 /**
- * Whether the entries belong to this battle, not to the next one in the same room. If nothing was heard from the other
- * phone before the end, the record's own entries don't match, but theirs are older than the record.
+ * Whether the other phone's entries belong to this battle, not to the next one in the same room. If that phone wasn't
+ * heard before the battle ended, none of them match the record's, but some are older than the record.
  */
 export const isOfThisBattle = (
   record: BattleRecord,

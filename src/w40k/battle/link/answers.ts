@@ -36,10 +36,10 @@ export function requestOutcome(battle: Battle, request: BattleChangeRequest): Li
     const note = isBack
       ? phrase('{from} went back to {target}', { from, target: place })
       : phrase('Went on to {target}', { target: place })
-    // This phone may not have reached that position yet.
+    // Catch up first: this phone may not have reached the requested position yet.
     const opened = catchUpPatch(battle, target)
     const there = { ...battle, session: applySessionPatch(session, opened) }
-    // The note is logged for the opponent, so their phone's own entry replaces it.
+    // Log the note as the opponent's, so that the entry from their phone replaces it.
     return { patch: { ...opened, ...moveTo(there, target, note, 'opponent') } }
   }
   const note = { side: 'opponent', reason: said ? sayEnglish(said.title) : title, said: said?.title } as const
@@ -52,11 +52,11 @@ export function requestOutcome(battle: Battle, request: BattleChangeRequest): Li
 }
 
 /**
- * Returns to an approved position again: the other phone's state may have moved this one on before the answer got
- * there.
+ * Returns to an approved position again: before the answer reached the other phone, that phone's state may have moved
+ * this one on.
  */
 export function approvedPositionPatch({ session }: Battle, { position }: BattleChangeRequest): SessionPatch {
   const target = position && { ...position, activeTurn: flip(position.activeTurn) }
-  // If that turn is already over here, the other phone plays it to its end alone.
+  // If that turn is already over on this phone, the other phone finishes it alone.
   return target && isSameTurn(target, session) ? { ...target, ...highWaterPatch(highWaterOf(session)) } : {}
 }

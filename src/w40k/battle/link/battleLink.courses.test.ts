@@ -9,12 +9,12 @@ import { createLinkedPhones, lists, newList, type Phone, sideOf } from './testin
 
 vi.mock('@/backend/client', () => ({ backend: {} }))
 vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {}, appActivity: () => 'active' }))
-// Not a spy: that would keep every logged line.
+// Not replaced by a spy, which would keep every logged line in memory.
 console.log = () => {}
 
 const wait = (ms: number) => vi.advanceTimersByTimeAsync(ms)
 
-/** An app that isn't in a browser window is always in front. */
+/** The app on a phone, where it is always in front, or in a browser window. */
 type App = Phone & Partial<InWindow<Phone>>
 
 const openings = await appInTwoWindows(async () => (await import('./testing')).createPhone)
@@ -59,8 +59,8 @@ async function begin(chance: Chance) {
   await Promise.all([ana, bo].map(({ store }) => store.saved()))
   bo.online(!isSilent)
   ana.device.ahead = chance.oneOf([0, 0, 0, -5, 5, -60, 60]) * MINUTE
-  // Only its earlier start tells such a battle from the next one in the room, so it must last longer than the clocks
-  // differ.
+  // A silent battle can be told from the next one in the room only by its earlier start, so it must last longer than
+  // the clocks differ.
   if (isSilent) await wait(90 * MINUTE)
   const anas: App[] = [ana]
   if (chance.oneIn(3)) {
@@ -91,7 +91,7 @@ const byOne =
 const inBattle = (act: Act) =>
   byOne((player, chance) => (player.phone.session ? act(player, chance) : undefined))
 
-/** A move that is made only while linked: what a player does alone doesn't count for both. */
+/** A move that players make only while linked: what they do alone isn't shared. */
 const linked = (act: Act) =>
   inBattle((player, chance) => (player.phone.now.linked ? act(player, chance) : undefined))
 
@@ -212,7 +212,7 @@ const changesList = linked((player) => {
   return `wants to play the list ${rosterName}`
 })
 
-/** The edit may come from another device, and may be to a list that isn't played yet. */
+/** Edits any of the player's lists, not just the one being played. An edit on another device arrives the same way. */
 const editsList = linked((player, chance) => {
   const list = chance.oneOf(player.lists)
   const [unit] = list.units as [RosterUnit]
@@ -236,7 +236,7 @@ const startsAnew = byOne(async ({ phone }) => {
   return 'opens the app anew'
 })
 
-/** The other window must already have everything that was done in the first one. */
+/** Switches to the player's other window, which must already have everything that was done in the first one. */
 const changesWindow = byOne(async (player, chance) => {
   const [front, other] = player.apps
   if (!front || !other) return undefined
@@ -254,7 +254,7 @@ const changesWindow = byOne(async (player, chance) => {
   return 'goes on in the other window, and opens the first one anew'
 })
 
-/** Unsaved changes may be lost, so the expected points are read back from what is left. */
+/** Kills the app. Unsaved changes may be lost, so the expected points are read back from what was saved. */
 const isKilled = byOne(async (player) => {
   await player.phone.kill()
   player.primary = [...(player.phone.session ?? recordOf(player)).primaryByRound!.me]
@@ -298,7 +298,7 @@ const turnsReached = ({
 
 const sum = (points: readonly number[] = []) => points.reduce((total, vp = 0) => total + vp, 0)
 
-/** Both phones know the same about each player, and send nothing more. */
+/** Checks that both phones agree about each player, and have stopped sending. */
 async function expectOneBattle({ channels, players }: Table) {
   for (const { phone } of players) {
     phone.now.clearOutgoing()

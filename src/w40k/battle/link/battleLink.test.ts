@@ -68,7 +68,7 @@ test('ending my turn gives both players command points, and deals the opponent t
   expectAgreement(ana, bo)
 })
 
-test('points of one scoring window arrive as the round’s total, without the ticks on the form', async () => {
+test('the other phone gets the round’s total of primary points, without the ticks on the scoring form', async () => {
   const { channels, ana, bo } = await table({ primaryMission: 'Immovable Object' })
   ana.now.scoreWindow(3, { round: 1, side: 'me', window: 'turn' }, { 'a line': 1 })
   await wait()
@@ -128,7 +128,7 @@ test('a Waaagh! shows on the other phone while it is active, and can be called t
   expect(seen().open).toBe(true)
 })
 
-test('when a teammate’s phone takes over and nothing was picked there, the other side’s phone drops the old picks', async () => {
+test('if a teammate’s phone without army rule picks takes over the tracking, the opponent’s phone deletes the old picks', async () => {
   const { ana, bo } = await table({ myFactionId: 'orks' })
   ana.now.pickArmyChoice('Waaagh!', 'War Cry')
   await wait()
@@ -137,7 +137,7 @@ test('when a teammate’s phone takes over and nothing was picked there, the oth
   expect(bo.session.armyChoices).toEqual([])
 })
 
-test('the army of a pair’s tracker also comes first on the other side’s phone', async () => {
+test('in doubles, the army of the player who tracks also comes first on the opponents’ phone', async () => {
   const { ana, bo } = await table()
   const { opponentArmy } = bo.session
   const cys = { ...opponentArmy!, name: 'cy', listId: 'cy', faction: 'world-eaters' }
@@ -159,7 +159,7 @@ test('the army of a pair’s tracker also comes first on the other side’s phon
   })
 })
 
-test('a Waaagh! that a teammate calls from their own phone counts as the battle’s only one', () => {
+test('after a teammate has called the Waaagh! from their own phone, it can’t be called a second time', () => {
   const call = (fields: Partial<BattleSession>) => {
     const session = battle({ myFactionId: 'orks', ...fields })
     const action = { id: 'a', kind: 'ability', name: 'Waaagh!', by: 'Cy' } as const
@@ -209,7 +209,7 @@ test('a unit destroyed while the other phone was offline is logged in the same t
   expect(bo.session.destroyedLog).toMatchObject([{ ...fell, side: 'opponent', turn: 'opponent' }])
 })
 
-test('after playing on without the other phone, both players have the command points of all turns once the link has ended', async () => {
+test('if one phone plays on without the other and then ends the link, both players have the command points of all turns', async () => {
   const { ana, bo } = await table()
   bo.online(false)
   ana.now.endTurn()
@@ -238,7 +238,7 @@ test('a phone that goes offline in its own turn plays that turn to its end, then
 test.each([
   ['approved', true, '1 me command', '1 opponent command'],
   ['declined', false, '1 me shooting', '1 opponent shooting'],
-])('going back a phase is %s by the other player', async (_, approved, mine, theirs) => {
+])('both phones show the same phase after a request to go back is %s', async (_, approved, mine, theirs) => {
   // A player without a name goes by their list's name.
   const { ana, bo } = await table({ myName: undefined })
   ana.now.advancePhase()
@@ -256,7 +256,7 @@ test.each([
   await wait()
   expect([place(ana.session), place(bo.session), ana.now.outgoingDeclined]).toEqual([mine, theirs, !approved])
   expect([ana.session.me.primary, bo.session.opponent.primary]).toEqual([5, 5])
-  // Noted once in each log, in words that are right for both players.
+  // Each phone logs the step back once, with a text that is right for both players.
   const noted = ({ session }: Phone) =>
     session.cpLog.flatMap(({ kind, reason }) => (kind === 'change' ? reason : []))
   const once = approved ? ['Went back to Round 1 · ana’s turn · Command'] : []
@@ -280,23 +280,26 @@ test('a phone that is restarted while a question is open gets the question again
 test.each([
   ['at once', 5000, '1 opponent command'],
   ['once the other player has gone on to the next turn', 110_000, '1 me command'],
-])('a phone that was offline when its step back was approved learns of it %s', async (_, offline, theirs) => {
-  const { ana, bo } = await table()
-  ana.now.advancePhase()
-  ana.now.advancePhase()
-  await wait()
-  ana.now.goToPhase('command')
-  await wait()
-  ana.online(false)
-  bo.now.answerRequest(true)
-  await wait(offline)
-  bo.now.endTurn()
-  ana.online(true)
-  await wait(20_000)
-  expect([place(ana.session), place(bo.session)]).toEqual(['1 me command', theirs])
-  expect([ana.now.outgoingRequest, bo.now.incomingRequest]).toEqual([undefined, undefined])
-  expectAgreement(ana, bo)
-})
+])(
+  'a phone that was offline when its request to go back was approved still goes back %s',
+  async (_, offline, theirs) => {
+    const { ana, bo } = await table()
+    ana.now.advancePhase()
+    ana.now.advancePhase()
+    await wait()
+    ana.now.goToPhase('command')
+    await wait()
+    ana.online(false)
+    bo.now.answerRequest(true)
+    await wait(offline)
+    bo.now.endTurn()
+    ana.online(true)
+    await wait(20_000)
+    expect([place(ana.session), place(bo.session)]).toEqual(['1 me command', theirs])
+    expect([ana.now.outgoingRequest, bo.now.incomingRequest]).toEqual([undefined, undefined])
+    expectAgreement(ana, bo)
+  },
+)
 
 test('going back a phase leads both phones to the same phase, even if the player who approves is still in an earlier turn', async () => {
   const { ana, bo } = await table()
@@ -316,7 +319,7 @@ test('going back a phase leads both phones to the same phase, even if the player
   expectAgreement(ana, bo)
 })
 
-test('approving a question that was withdrawn doesn’t move the battle', async () => {
+test('approving a request to go back that was withdrawn doesn’t change the phase', async () => {
   const { ana, bo } = await table()
   ana.now.advancePhase()
   await wait()
@@ -361,7 +364,7 @@ test('the first turn goes to the other side if both players agree', async () => 
   expectAgreement(ana, bo)
 })
 
-test('an approved setup change holds on both phones, even if the answer arrives late', async () => {
+test('an approved setup change applies on both phones, even if the answer arrives late', async () => {
   const { channels, ana, bo } = await table({ myDisposition: 'Take and Hold' })
   const patch = { pointsLimit: 1000, myDisposition: 'Reconnaissance' }
   ana.now.changeSetup({ patch, list: lists.ana })
@@ -460,7 +463,7 @@ test('no second setup change is possible while a question is open, even if the o
   expect(ana.session.pointsLimit).toBe(2000)
 })
 
-test('a new list reaches the other phone together with its losses and the other corrections', async () => {
+test('a new list reaches the other phone with its destroyed units and the other setup changes', async () => {
   const { ana, bo } = await table({ twist: 'Ruinscape', primaryMission: 'A', opponentPrimaryMission: 'B' })
   ana.now.toggleUnitDestroyed('me', 'Nobz', 'u2', 'ana')
   await wait()
@@ -505,22 +508,25 @@ test('once the first turn has moved on, a setup change no longer swaps who begin
 test.each<[string, (phones: { ana: Phone; bo: Phone }) => Promise<void>, RegExp | undefined]>([
   ['their state shows it', async () => {}, undefined],
   ['the app was started anew', ({ bo }) => bo.restart(), /^Setup change applied/],
-])('an approval that got lost still decides who goes first: %s', async (_, before, notice) => {
-  const { channels, ana, bo } = await table()
-  bo.now.changeSetup({ patch: {}, list: lists.bo, firstTurn: 'me' })
-  await wait()
-  await before({ ana, bo })
-  channels.weather = () => []
-  ana.now.answerRequest(true)
-  await wait()
-  channels.weather = RELIABLE_DELIVERY
-  ana.now.scorePrimary(3)
-  await wait()
-  expect([place(ana.session), place(bo.session)]).toEqual(['1 opponent command', '1 me command'])
-  expect(bo.notices).toEqual(notice ? [expect.stringMatching(notice)] : [])
-})
+])(
+  'an approved change of the first turn applies even if the approval got lost: %s',
+  async (_, before, notice) => {
+    const { channels, ana, bo } = await table()
+    bo.now.changeSetup({ patch: {}, list: lists.bo, firstTurn: 'me' })
+    await wait()
+    await before({ ana, bo })
+    channels.weather = () => []
+    ana.now.answerRequest(true)
+    await wait()
+    channels.weather = RELIABLE_DELIVERY
+    ana.now.scorePrimary(3)
+    await wait()
+    expect([place(ana.session), place(bo.session)]).toEqual(['1 opponent command', '1 me command'])
+    expect(bo.notices).toEqual(notice ? [expect.stringMatching(notice)] : [])
+  },
+)
 
-test('conceding closes the link once, and undoing doesn’t reopen it', async () => {
+test('conceding ends the link, and undo doesn’t restore it', async () => {
   const { ana, bo } = await table()
   bo.now.scorePrimary(4)
   await wait()
@@ -574,7 +580,7 @@ test('a second window of the device doesn’t take the first one’s messages fo
   bo.online(false)
   await wait(90_000)
   expect(window.now.connected).toBe(false)
-  // Only the last message of the farewell arrives.
+  // Of the farewell, only the “end” message arrives.
   channels.weather = () => (channels.sent.at(-1)?.event === 'end' ? [1] : [])
   ana.now.endBattle({ conceded: 'me' })
   await wait(20_000)
@@ -587,7 +593,7 @@ test('a second window of the device doesn’t take the first one’s messages fo
 
 test('a newly opened window doesn’t take the first one’s question for the opponent’s', async () => {
   const { channels, ana } = await table()
-  // Only requests arrive.
+  // Lose all messages except requests.
   channels.weather = () => (channels.sent.at(-1)?.event === 'request' ? [1] : [])
   const window = await createPhone(channels, [lists.ana], wait)
   ends.push(() => window.stop())
@@ -613,7 +619,7 @@ test('a battle stays open in one window if another window of the device switches
   expect(window.session?.rosterId).toBe('ana')
 })
 
-test('of two windows, only the one in front follows the other phone; the one behind does once it is in front or alone', async () => {
+test('only the window in front follows the other phone; a window behind it does once it is in front or the only one left', async () => {
   const { channels, ana, bo } = await table()
   const { session } = ana
   ana.stop()
@@ -676,42 +682,47 @@ test.each([
   ['the first one is started anew', (first: Phone) => first.restart()],
   ['their clocks are set back', async () => vi.setSystemTime(Date.now() - 2 * 3_600_000)],
   ['their clocks are set forward', async () => vi.setSystemTime(Date.now() + 2 * 3_600_000)],
-])('the phone that ends first still gets what the other one scores after that: %s', async (_, meanwhile) => {
-  const { channels, ana, bo } = await table(LAST)
-  ana.now.scorePrimary(5)
-  await wait()
-  ana.now.endBattle({ complete: true })
-  expect(outcome(recordOf(ana))).toEqual(['win', 15, 10])
-  await wait()
-  await meanwhile(ana)
-  bo.now.scorePrimary(9, 5, 'me')
-  bo.now.endBattle({ complete: true })
-  await wait(5000)
-  expect([outcome(recordOf(ana)), outcome(recordOf(bo))]).toEqual([
-    ['loss', 15, 19],
-    ['win', 19, 15],
-  ])
-  expect(recordOf(ana)).toMatchObject({ primaryByRound: { me: [0, 0, 0, 0, 5], opponent: [0, 0, 0, 0, 9] } })
-  // Both records are complete and no longer change.
-  const said = ana.store.data.getState().battles
-  await wait(90_000)
-  expect(ana.store.data.getState().battles).toBe(said)
+])(
+  'the phone that ends the battle first still gets the points that the other player scores after that: %s',
+  async (_, meanwhile) => {
+    const { channels, ana, bo } = await table(LAST)
+    ana.now.scorePrimary(5)
+    await wait()
+    ana.now.endBattle({ complete: true })
+    expect(outcome(recordOf(ana))).toEqual(['win', 15, 10])
+    await wait()
+    await meanwhile(ana)
+    bo.now.scorePrimary(9, 5, 'me')
+    bo.now.endBattle({ complete: true })
+    await wait(5000)
+    expect([outcome(recordOf(ana)), outcome(recordOf(bo))]).toEqual([
+      ['loss', 15, 19],
+      ['win', 19, 15],
+    ])
+    expect(recordOf(ana)).toMatchObject({
+      primaryByRound: { me: [0, 0, 0, 0, 5], opponent: [0, 0, 0, 0, 9] },
+    })
+    // Both records are complete and no longer change.
+    const said = ana.store.data.getState().battles
+    await wait(90_000)
+    expect(ana.store.data.getState().battles).toBe(said)
 
-  bo.store.reopenBattle(recordOf(bo).id)
-  bo.now.scorePrimary(4, 5, 'me')
-  // Lost messages are sent again.
-  channels.weather = () => []
-  bo.now.endBattle({ complete: true })
-  await wait(5000)
-  channels.weather = RELIABLE_DELIVERY
-  await wait(20_000)
-  expect([outcome(recordOf(ana)), outcome(recordOf(bo))]).toEqual([
-    ['win', 15, 14],
-    ['loss', 14, 15],
-  ])
-})
+    bo.store.reopenBattle(recordOf(bo).id)
+    bo.now.scorePrimary(4, 5, 'me')
+    // Lose the final scores, which must then be sent again.
+    channels.weather = () => []
+    bo.now.endBattle({ complete: true })
+    await wait(5000)
+    channels.weather = RELIABLE_DELIVERY
+    await wait(20_000)
+    expect([outcome(recordOf(ana)), outcome(recordOf(bo))]).toEqual([
+      ['win', 15, 14],
+      ['loss', 14, 15],
+    ])
+  },
+)
 
-test('the phone that ends first still gets the points of a phone it had never heard from', async () => {
+test('the phone that ends the battle first still gets the other player’s points, even if it had never heard from their phone', async () => {
   const { ana, bo } = await table(LAST)
   bo.online(false)
   ana.store.startSession(openBattle(ana.session, lists.ana))
@@ -742,7 +753,7 @@ test('the next battle in the same room changes nothing in the record of the last
   expect(outcome(recordOf(ana))).toEqual(last)
 })
 
-test('scores corrected in the log are kept, and rounds played alone don’t count', async () => {
+test('scores corrected in the log are kept, and rounds that the opponent plays alone don’t count', async () => {
   for (const isCorrected of [true, false]) {
     const { ana, bo } = await table({ ...LAST, round: 3 })
     ana.now.endBattle()
@@ -773,13 +784,13 @@ test('an opponent who draws real cards is dealt none once the link has ended', a
   expect([ana.session.activeTurn, ana.session.oppSecondaries]).toEqual(['opponent', []])
 })
 
-test('a correction made while the opponent was away is put to them once they are back', async () => {
+test('on their return, an opponent who was away is asked about the setup changes made in the meantime', async () => {
   const { ana, bo } = await table({ opponentDisposition: 'Take and Hold' })
   ana.now.changeSetup({ patch: { pointsLimit: 3000 }, list: lists.ana })
   await wait()
   bo.online(false)
   await wait(50_000)
-  // Nobody waits for this answer any more.
+  // Withdraw the first question before its answer arrives.
   ana.now.clearOutgoing()
   bo.now.answerRequest(true)
   ana.now.changeSetup({ patch: { pointsLimit: 1000 }, list: lists.ana })
@@ -787,7 +798,7 @@ test('a correction made while the opponent was away is put to them once they are
   await ana.restart()
   bo.online(true)
   await wait(20_000)
-  // A further correction before the answer is asked together with the earlier ones.
+  // Another change before the answer is added to the open question.
   ana.now.changeSetup({ patch: { pointsLimit: 1500 }, list: lists.ana })
   await wait()
   expect(bo.now.incomingRequest?.lines).toEqual([
@@ -816,7 +827,7 @@ test('unreadable data from another phone isn’t kept', async () => {
   await wait()
   await bo.restart()
   const theirs = () => bo.session.cpLog.filter(({ side }) => side === 'opponent')
-  // The request was approved, though nothing of it could be used.
+  // The approved request is logged, although none of its changes could be read.
   expect([theirs().map(({ reason }) => reason), bo.session.deadCpUnits?.opponent]).toEqual([['t'], []])
   expect(bo.session.opponentArmy?.units).toHaveLength(2)
   const lost = Object.fromEntries(many.map(({ id }) => [`${id}||`, 1]))
@@ -993,7 +1004,7 @@ test.each<[string, Partial<BattleSession>]>([
   expect(ana.session.opponentArmy).toMatchObject({ listId: 'bo', units: units.map(({ uid }) => ({ uid })) })
 })
 
-test('an answer for the opponent’s card is dropped together with the card', async () => {
+test('a choice made for the opponent’s card is deleted together with the card', async () => {
   const { ana, bo } = await table()
   ana.now.endTurn()
   await wait()
@@ -1044,7 +1055,7 @@ test.each(['while this phone tracks by hand', 'and this phone, offline, asks by 
 test.each([
   ['before the correction has arrived', 0],
   ['right after it, with a message lost', 1],
-])('the same answer counts when it is given again, %s', async (_, after) => {
+])('if the opponent corrects an answer, the same answer can be given again, %s', async (_, after) => {
   const { channels, ana, bo } = await table()
   ana.now.endTurn()
   await wait()
@@ -1053,7 +1064,7 @@ test.each([
   await wait()
   bo.now.setSecondaryChoice(card, 'obj-2', 'me')
   await wait(0)
-  // The other phone never hears that the first answer is gone.
+  // Lose the message that no longer contains the first answer.
   channels.weather = () => []
   await wait(after)
   channels.weather = RELIABLE_DELIVERY
@@ -1063,7 +1074,7 @@ test.each([
   expectAgreement(ana, bo)
 })
 
-test('what a teammate uses from another phone is paid for once, by their pair', async () => {
+test('a stratagem that a teammate uses from another phone is paid for once, by their own pair', async () => {
   const { channels, ana, bo } = await table()
   ana.store.updateSession({ doubles: true, myRoomTeam: 'host' })
   await wait()
@@ -1072,7 +1083,7 @@ test('what a teammate uses from another phone is paid for once, by their pair', 
   await wait()
   const spent = (phone: Phone) => phone.session.cpLog.filter(({ by }) => by === 'Cy').map(({ side }) => side)
   expect([spent(ana), spent(bo)]).toEqual([['me'], ['opponent']])
-  // A reopened page is a new client, and its ids start again.
+  // A reopened page is a new client, whose action ids start again.
   ana.now.adjustCp('me', 1)
   ana.now.advancePhase()
   channels.shout('act', { ...ask, _team: 'host', _from: 'cy-again' })

@@ -24,8 +24,8 @@ import { editedArmyPatch, hasTheirList } from './theirArmy'
 import { followTurnOrder } from './turnOrder'
 
 /**
- * Keeps the running battle in sync with the one on the other phone. After any change, this phone's side is sent once
- * the current event is over, unless the other phone already knows it.
+ * Keeps the running battle in sync with the other phone's. After any change, this player's state is sent at the end of
+ * the current event, unless the other phone already has it.
  */
 export function createBattleLink(
   store: BattleStore,
@@ -37,7 +37,9 @@ export function createBattleLink(
   let linked: BattleSession | undefined
   /** The last state that was sent to the other phone, as text. */
   let told = ''
-  /** The other phone's latest state, held back while this player still plays a turn that the other one has left. */
+  /**
+   * The other phone's latest state, held back while this player finishes a turn that the other phone has already left.
+   */
   let waiting: LiveState | undefined
   const teamActions = new Set<string>()
   let isSettling = false
@@ -71,20 +73,21 @@ export function createBattleLink(
 
   // ---- Sending ----
 
-  /** Sends this phone's side, but only if it is new, unless `always` is set. */
+  /** Sends this player's state if it has changed, or in any case if `always` is set. */
   function tell(always = false): void {
     if (!linked) return
     const state = liveSnapshot(linked, engine.rosterOf(linked.rosterId))
-    // The other player may have agreed to a new disposition without this phone knowing yet.
+    // Leave out the disposition while a setup change is unanswered: the other player may already have agreed to a new
+    // one.
     if (linked.setupAsk) delete state.setup?.disposition
-    // A new phase in the opponent's turn isn't news: their phone knows it best.
+    // A new phase alone is no reason to send during the opponent's turn: their phone sets it.
     const news = JSON.stringify(state.activeTurn === 'me' ? state : { ...state, phase: undefined })
     if (news === told && !always) return
     told = news
     sync.push(state)
   }
 
-  /** The other phone is back. If it was restarted, it has forgotten what it was asked. */
+  /** Sends everything to a phone that has come back: if it was restarted, it has forgotten what it was asked. */
   function welcome(): void {
     tell(true)
     // Answer first, so that our own question doesn't cross with theirs.
@@ -159,12 +162,12 @@ export function createBattleLink(
   }
 
   const ends = [
-    // An answer may have been missed in the background.
+    // Ask again on return to the app: an answer may have been missed in the background.
     onForeground(changeRequests.askAgain),
     store.data.subscribe((now, before) => {
       if (now.session !== before.session) onChange()
     }),
-    // The list can be edited during the battle, even on another device.
+    // Send edits to the list as well: it can be edited during the battle, even on another device.
     engine.data.subscribe((now, before) => {
       if (now.ownList !== before.ownList) onChange()
     }),
@@ -179,7 +182,7 @@ export function createBattleLink(
   link.setState({
     propose,
     answerRequest(approved) {
-      // The other phone leaves the position that was held back.
+      // Drop the state that was held back: the other phone is about to leave its position.
       if (approved && link.getState().incomingRequest?.position) waiting = undefined
       changeRequests.answerRequest(approved)
     },

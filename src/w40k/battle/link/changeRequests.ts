@@ -10,11 +10,11 @@ import { approvedPositionPatch, requestOutcome, verdictOn } from './answers'
 import { normalizeChangeRequest } from './readers'
 import { lateVerdict } from './turnOrder'
 
-/** Messages to the other phone. */
+/** Sends messages to the other phone. */
 interface Say {
   request(request: BattleChangeRequest): void
   verdict(verdict: Verdict): void
-  /** Sends this phone's whole side. */
+  /** Sends this player's whole state. */
   state(): void
 }
 
@@ -30,7 +30,7 @@ const lateDeclined = (name: string | undefined) => ({
 const settledBy = ({ position, setup }: BattleChangeRequest): readonly string[] =>
   Object.keys(withFields<object>({ position, firstTurn: setup?.firstTurn, ...setup?.shared }))
 
-/** The questions that the two players put to each other. Each can have only one open. */
+/** Questions about changes that the other player has to approve. Each player can have only one open. */
 export function createChangeRequests(
   link: StoreApi<BattleLink>,
   store: BattleStore,
@@ -55,7 +55,7 @@ export function createChangeRequests(
   function askAgain(): void {
     const { session } = store.data.getState()
     const { position } = link.getState().outgoingRequest ?? {}
-    // Drop a phase change if its turn has been finished since.
+    // Withdraw a request to change the phase if its turn is over by now.
     if (session && position && !isSameTurn(position, session)) clearOutgoing()
     const request = ownQuestion()
     if (request) say.request(request)
@@ -69,7 +69,7 @@ export function createChangeRequests(
       const verdict = verdictOn(battle, request, approved)
       answered.set(request.id, verdict)
       if (request.kind === 'setup') lastOnSetup = verdict
-      // Too late to change who begins: send our state first, so that the other phone can tell why.
+      // If it is too late to change who begins, send our state first: it shows the other phone why.
       if (approved && request.setup?.firstTurn && !verdict.firstTurn) say.state()
       say.verdict(verdict)
       return approved ? requestOutcome(battle, request) : {}
@@ -77,8 +77,8 @@ export function createChangeRequests(
   }
 
   /**
-   * If both players asked about the same thing and both agreed, each would get what the other one wanted. So only one
-   * question stays open.
+   * If both players ask about the same thing, declines the other player's question, unless its id comes first: with
+   * both approved, each phone would take the other's value.
    */
   function keepFirst(): void {
     const [own, theirs] = [ownQuestion(), link.getState().incomingRequest]
@@ -124,7 +124,7 @@ export function createChangeRequests(
           patch: { unsentSetup: undefined, ...(verdict.approved && { agreedList: undefined }) },
           notice: verdict.approved ? undefined : lateDeclined(opponentName),
         }))
-        // The list that they were asked about may have been edited since.
+        // Send our state again: the list in question may have been edited since.
         say.state()
         return
       }
@@ -135,12 +135,13 @@ export function createChangeRequests(
         onApproval = undefined
         link.setState({ outgoingRequest: undefined, outgoingDeclined: !verdict.approved })
         if (verdict.approved) approved?.(verdict)
-        // Now ask about the changes that they missed.
+        // Now ask about the changes made while the other player was away.
         askAgain()
         return
       }
       if (isAsk) engine.carryOut((battle) => lateVerdict(battle, ask, verdict, engine.rosterOf))
-      // The question had been withdrawn, but the other phone has gone back: our state brings it here again.
+      // The question was withdrawn, but the other phone has gone back: our state brings it to the current position
+      // again.
       if (verdict.approved) say.state()
     },
     forget(): void {

@@ -9,7 +9,7 @@ import { createLinkedPhones, type Phone } from './testing'
 
 vi.mock('@/backend/client', () => ({ backend: {} }))
 vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {}, appActivity: () => 'active' }))
-// Not a spy: that would keep every logged line.
+// Not replaced by a spy, which would keep every logged line in memory.
 console.log = () => {}
 
 const wait = (ms: number) => vi.advanceTimersByTimeAsync(ms)
@@ -61,7 +61,7 @@ const losesUnit = inBattle(({ phone, force, fallen }, chance) => {
   return `${fallen.has(uid) ? 'loses' : 'has back'} ${name} ${uid}`
 })
 
-/** Only while linked: rounds that one player plays alone don't count. */
+/** Ends the turn, but only while linked: rounds that one player plays alone don't count. */
 const playsOn = inBattle(({ phone }) => {
   if (!phone.now.linked) return undefined
   phone.now.endTurn()

@@ -25,9 +25,9 @@ interface Farewell {
   seat?: RoomTeam
   /** Identifies the battle, so that other windows of this device recognise it as their own. */
   begun?: string
-  /** The sender's side, in the form in which it is sent. */
+  /** The sender's last state, as it is sent. */
   state: object
-  /** Conceding also ends the battle, so there can be two. */
+  /** How the phone has left. There can be two entries, since conceding also ends the battle. */
   partings: WayOfLeaving[]
   until: number
 }
@@ -54,7 +54,7 @@ export function createFarewell(storage: TextStore, client: ChannelClient) {
   const clientId = randomText(10)
   const queue = createTextQueue(storage)
   let last: Farewell | undefined
-  /** The room of this phone's battle. */
+  /** The room of the battle that is running on this phone. */
   let playing: string | undefined
   let timer: ReturnType<typeof setTimeout> | undefined
 
@@ -69,7 +69,7 @@ export function createFarewell(storage: TextStore, client: ChannelClient) {
       (begun === undefined || begun !== last?.begun),
     handlers: { [WATCHING_EVENT]: () => tell({ _left: true }) },
     onWant: () => {},
-    // Others may have asked while this phone was away.
+    // Other phones may have asked for the farewell while this one was away.
     onJoined: () => tell({ _left: true }),
     // Repeat it at each heartbeat of a phone that still plays: the last farewell may have been lost.
     onHere: () => tell(),
@@ -99,7 +99,7 @@ export function createFarewell(storage: TextStore, client: ChannelClient) {
   function stayOrLeave(): void {
     clearTimeout(timer)
     const left = last ? last.until - Date.now() : 0
-    // Its time is up, the clock was set to another day, or this phone plays another battle in the room.
+    // Drop the farewell if its time is up, the clock was changed, or this phone plays another battle in the room.
     if (last && (left <= 0 || left > STAYS_MS || last.room === playing)) keep(undefined)
     if (last) timer = setTimeout(stayOrLeave, left)
     room.follow(last?.room)
@@ -124,7 +124,9 @@ export function createFarewell(storage: TextStore, client: ChannelClient) {
       keep(everyField<Farewell>({ room: roomCode, seat, begun, state, partings, until }))
       return partings
     },
-    /** Call this only after the battle's own link has left the room: a client can have only one channel of a name. */
+    /**
+     * Call this only after the battle's own link has left the room: a client can't have two channels of the same name.
+     */
     stay(now: string | undefined): void {
       playing = now
       stayOrLeave()

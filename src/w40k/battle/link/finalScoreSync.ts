@@ -15,8 +15,8 @@ import { asOpponentEntry, isOfThisBattle, isOwnState, withOpponentRows } from '.
 import type { BattleEnding } from './messages'
 import { readEnding } from './readers'
 
-// Of two linked phones, one ends the battle first, so its record lacks what the other side scores after that. Each
-// phone that has ended therefore sends its own side to the room once more, and adds the other one's to its record.
+// The phone that ends a linked battle first misses what the other player scores after that. So once a phone has ended
+// the battle, it sends its player's final scores and log to the room, and adds the other player's to its record.
 
 /** How long to wait for the other player to end the battle. */
 const WAIT_MS = 60 * 60_000
@@ -30,7 +30,7 @@ function missionPoints(record: BattleRecord): number {
   return primary + secondaryTotal({ edition: editionOfRecord(record), secondaryEvents }, 'opponent')
 }
 
-/** The rest of their score, such as for a painted army. */
+/** The opponent's other points, such as for a painted army. */
 function otherPoints(record: BattleRecord, { battleReady }: BattleEnding): number {
   if (battleReady === undefined) return record.opponentScore - missionPoints(record)
   return battleReady ? BATTLE_READY_VP : 0
@@ -39,7 +39,7 @@ function otherPoints(record: BattleRecord, { battleReady }: BattleEnding): numbe
 /** When the record's scores were last set. */
 const timeOf = ({ scoredAt, createdAt }: BattleRecord): string => scoredAt ?? createdAt
 
-/** This phone's own side, taken from its record. */
+/** This player's final scores and log, taken from the record. */
 export const endingOf = (record: BattleRecord): BattleEnding =>
   everyField<BattleEnding>({
     log: (record.cpLog ?? []).filter(isMine),
@@ -56,8 +56,8 @@ export const endingOf = (record: BattleRecord): BattleEnding =>
 const hasRows = ({ log, secondaryEvents }: BattleEnding): boolean => log.length + secondaryEvents.length > 0
 
 /**
- * The changes that the other phone's ending makes to the record of a battle that ended here first. Points that the
- * other player scored alone after that don't count, but this phone may have missed the last rounds before it.
+ * The changes that the other player's final scores make to the record of a battle that ended first on this phone.
+ * Rounds that they played alone don't count, but linked rounds that this phone has missed do.
  */
 export function withEnding(record: BattleRecord, ending: BattleEnding): Partial<BattleRecord> {
   const last = Math.max(record.roundsPlayed ?? LAST_ROUND, ending.rounds ?? 0)
@@ -82,7 +82,7 @@ export function withEnding(record: BattleRecord, ending: BattleEnding): Partial<
     me: record.myScore,
     opponent: missionPoints({ ...record, ...scored }) + otherPoints(record, ending),
   }
-  // The other player can take their concession back.
+  // Forget a concession that came from the other phone: that player can take it back.
   const known = record.followsOpponent === 'conceded' ? undefined : record.conceded
   const conceded = known ?? (ending.conceded && 'opponent')
   return {
@@ -107,9 +107,9 @@ export function createFinalScoreSync(store: BattleStore, client: ChannelClient) 
    * ended again.
    */
   const known = new Set<string>()
-  /** By record: the time of the last scores that came from the other phone. */
+  /** By record: when the latest scores from the other phone were set. */
   const latest = new Map<string, string>()
-  /** By record: when to stop waiting for the other phone, by `performance.now()`. */
+  /** By record: when to stop waiting for the other phone, as a time of `performance.now()`. */
   const waits = new Map<string, number>()
   let record: BattleRecord | undefined
   let timer: ReturnType<typeof setTimeout> | undefined
@@ -142,7 +142,7 @@ export function createFinalScoreSync(store: BattleStore, client: ChannelClient) 
     if (record) room.send('ending', { ...endingOf(record), _from: clientId })
   }
 
-  /** Sends this side again, unless the other phone has confirmed it. */
+  /** Sends this player's final scores again, unless the other phone has confirmed them. */
   function tellUnknown(): void {
     if (record && !known.has(timeOf(record))) tell()
   }
@@ -154,18 +154,18 @@ export function createFinalScoreSync(store: BattleStore, client: ChannelClient) 
 
   function hear(ending: BattleEnding): void {
     if (!record || isOwnState(record, ending) || !isOfThisBattle(record, ending)) return
-    // If neither side has any entries, this may be the player's own record from another window.
+    // If neither side has any entries, the message may come from another window of this player.
     if (!hasRows(ending) && !hasRows(endingOf(record))) return
     const { id, awaitsOpponent, followsOpponent } = record
     const { at = '', isSettled } = ending
-    // Messages can overtake each other.
+    // Ignore an older message that arrives after a newer one.
     if (at && at < (latest.get(id) ?? '')) return
     latest.set(id, at)
     const next = withEnding(record, ending)
     if (awaitsOpponent || (followsOpponent && isChanged(record, next))) store.updateBattle(id, next)
     if (at) void store.saved().then(() => room.send('heard', { at }))
     if (at || !isSettled) return
-    // The other phone may have been away when this side was corrected.
+    // Send our scores again: the other phone may have been away when they were corrected.
     tellUnknown()
     learn(timeOf(record))
   }

@@ -44,7 +44,7 @@ export function partingMessage(how: WayOfLeaving, partings: readonly WayOfLeavin
 export const WATCHING_EVENT = 'watching'
 
 export interface LiveSyncEvents {
-  /** `begun` identifies their battle, see `battleKeyOf`. */
+  /** `begun` identifies the sender's battle, see `battleKeyOf`. */
   onState(state: LiveState, begun?: string): void
   onStateRequest(): void
   onArmyRequest(): void
@@ -65,12 +65,12 @@ export function createLiveSync(client: ChannelClient, events: LiveSyncEvents) {
   let seat: RoomTeam | undefined
   /** Identifies this device's battle, see `battleKeyOf`. */
   let begun: string | undefined
-  /** The pairs of other phones in doubles, by client id. */
+  /** The pair that each other phone belongs to in doubles, by client id. */
   const seats = new Map<string, RoomTeam>()
   /** Client ids of other windows on this device, which have the same battle. */
   const windows = new Set<string>()
 
-  /** In doubles, whether this is the phone's own pair. */
+  /** In doubles, whether this phone belongs to the given pair. */
   const isPartner = (team: unknown) => seat !== undefined && team === seat
 
   /** Whether the message comes from the other side. */
@@ -114,7 +114,8 @@ export function createLiveSync(client: ChannelClient, events: LiveSyncEvents) {
         return logSync('drop: my own state came back (sent before the channel joined)')
       const isOpponent = isTheirs(payload)
       const battle = asText(payload._begun)
-      // `begun` contains the list, so it changes in a window that has picked another one: that window isn't a teammate.
+      // If another window of this device picks a different list, its `begun` changes, but it still isn't a teammate's
+      // phone.
       if (!isOpponent && (!battle || battle === begun || windows.has(String(payload._from)))) return
       const state = normalizeLiveState(payload)
       if (isOpponent) link.hear(payload._from)
@@ -177,7 +178,10 @@ export function createLiveSync(client: ChannelClient, events: LiveSyncEvents) {
     handlers,
     onWant: () => deliver('onStateRequest'),
   })
-  /** Sends `_begun` every time: another window of this device may hear nothing else from this one. */
+  /**
+   * Adds `_begun` to every message: other windows of this device recognise this one by it, and may receive no other
+   * message.
+   */
   const send = (event: string, payload: object = {}) =>
     link.send(event, { ...payload, _begun: begun, _from: clientId })
   const wireState = (state: LiveState) => ({ ...state, _begun: begun, _team: seat, _from: clientId })
@@ -198,7 +202,7 @@ export function createLiveSync(client: ChannelClient, events: LiveSyncEvents) {
       link.follow(code)
     },
     push(state: LiveState): void {
-      // The other phone gets the whole state as soon as the channel is up again.
+      // Send nothing while the channel is down: the other phone gets the whole state as soon as it is up again.
       if (link.isJoined()) link.send('state', wireState(state), true)
     },
     askForArmy: () => send('want-army'),

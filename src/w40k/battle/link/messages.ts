@@ -24,11 +24,11 @@ export type RoomTeam = (typeof ROOM_TEAMS)[number]
 export interface CardAnswer {
   name: string
   choice: string
-  /** When it was given, since the same choice can be made again. Missing from earlier versions. */
+  /** When the choice was made, since the same one can be made again. Missing from earlier versions. */
   at?: string
 }
 
-/** The sender's whole side, and its position in the battle. */
+/** Everything about the sending player, and the position that their phone has reached in the battle. */
 export interface LiveState extends BattlePosition {
   me: SideScore
   firstTurn?: Side

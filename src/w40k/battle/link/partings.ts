@@ -44,13 +44,14 @@ function noticeOf(how: WayOfLeaving, { session }: Battle): LinkOutcome['notice']
   }
 }
 
-/** `reached`: where the other phone is, if it is ahead. */
+/** `reached`: the other phone's position in the battle, if it is ahead. */
 export function partingOutcome(battle: Battle, how: WayOfLeaving, reached?: BattlePosition): LinkOutcome {
   const { session } = battle
   if (!isLinked(session)) return {}
   const { ticks } = opponentAnsweredPatch(session, reached)
   const { round } = reached ?? session
-  // Their last state already includes the points for the end of the battle, so don't ask for them here.
+  // The opponent's last state already includes their points for the end of the battle, so don't ask for them on this
+  // phone.
   if (round >= LAST_ROUND && (how === 'end' || how === 'concede'))
     ticks[windowKey({ round: LAST_ROUND, side: 'opponent', window: 'endgame' })] ??= {}
   return {

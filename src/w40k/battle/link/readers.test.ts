@@ -22,7 +22,7 @@ test.each<[unknown, string]>([
   [{ ...state, activeTurn: 'x' }, 'DROP state: bad activeTurn ("x")'],
   [{ ...state, round: 'two' }, 'DROP state: bad round ("two")'],
   [{ ...state, me: 5 }, 'DROP state: missing me score'],
-])('the state %j is dropped', (payload, note) => {
+])('a state that can’t be used is dropped, and the reason is logged: %j', (payload, note) => {
   expect([normalizeLiveState(payload), noteOf()]).toEqual([undefined, note])
 })
 
@@ -101,7 +101,7 @@ test.each<[object, object | undefined]>([
   expect(normalizeTeamAction(action)).toEqual(read)
 })
 
-test('only another phone of the same pair acts for this one', () => {
+test('actions of a teammate are accepted only from another phone of the same pair', () => {
   const me = { team: 'host', clientId: 'me' } as const
   const senders = [
     { team: 'host', from: 'you' },

@@ -33,7 +33,7 @@ import {
 
 // Validates messages from other phones. Readers return a record that can be trusted, or undefined.
 
-/** Limit for every list: the newest entries stay. No battle has more. */
+/** Maximum length of every received list: only the newest entries are kept. No real battle has more. */
 const ENTRIES_AT_MOST = 1000
 const LINES_AT_MOST = 40
 
@@ -277,7 +277,7 @@ function readSetupWire(value: unknown): SetupWire | undefined {
   })
 }
 
-/** Returns the texts in this phone's language. */
+/** Returns the request with its texts in this phone's language. */
 export function normalizeChangeRequest(payload: unknown): BattleChangeRequest | undefined {
   const request = asRecord(payload) ?? {}
   const { id, title } = request

@@ -12,7 +12,7 @@ import { kotcTableOf } from '../rules/formats/kotcBattle'
 // Converts a correction of the setup for sending, and back. The sender's side is the opponent on the phone that
 // receives it.
 
-/** Clears a field with an empty text, the only way that other versions understand. */
+/** The field's new value. A cleared field is sent as an empty text, the only form that other versions understand. */
 const orEmpty = (
   patch: SessionPatch,
   field: 'myDisposition' | 'primaryMission' | 'opponentPrimaryMission',
@@ -51,7 +51,7 @@ export function setupToWire(battle: Battle, change: SetupChange): SetupWire | un
   return Object.keys(wire).length ? wire : undefined
 }
 
-/** The patch that the other phone's change makes here. Who begins is settled separately. */
+/** Converts the other phone's setup change to a patch for this phone's battle. Who begins is settled separately. */
 export function setupFromWire(session: BattleSession, { mine = {}, shared = {} }: SetupWire): SessionPatch {
   const slot = opponentSlotFor(session, mine.replaces)
   const isPartner = slot === 'opponentPartnerArmy'
@@ -72,7 +72,7 @@ export function setupFromWire(session: BattleSession, { mine = {}, shared = {} }
       [slot]: army && isOther ? withFields(army, details) : undefined,
       [nameField]: mine.name || (isOfList ? mine.army?.name : undefined),
       opponentFactionId: isPartner ? undefined : mine.factionId,
-      // A Combat Patrol box goes with its army.
+      // A new army brings its own Combat Patrol box.
       patrols:
         session.patrols && mine.army?.patrolId
           ? { ...session.patrols, opponent: mine.army.patrolId }

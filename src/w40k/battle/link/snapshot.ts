@@ -8,7 +8,7 @@ import { isKotcGame, isPatrolGame } from '../rules/formats/gameTypes'
 import { positionOf } from '../rules/positions'
 import type { LiveSetup, LiveState } from './messages'
 
-// The state of its own player that a phone sends.
+// The state that a phone sends about its own player.
 
 /** The setup as sent to the other phone; undefined until it is settled who goes first and who defends. */
 export function wireSetup(session: BattleSession): LiveSetup | undefined {

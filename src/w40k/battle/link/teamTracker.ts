@@ -3,11 +3,11 @@ import { playerTotal } from '../rules/results'
 import type { LiveState } from './messages'
 import { liveSnapshot } from './snapshot'
 
-// Settles which phone goes on if two phones of one pair have started to track the battle at the same time.
+// Settles which phone goes on tracking if both phones of a pair have started to track the battle at the same time.
 
 /**
- * Identifies a phone's battle, and ranks it against a teammate's. The proposer comes first in it: if several proposals
- * were confirmed at once, both pairs go on with the same one, whatever their clocks say.
+ * Identifies a phone's battle, and ranks it against a teammate's. The key starts with the proposer: if several
+ * proposals were confirmed at once, both pairs go on with the same one, whatever their clocks say.
  */
 export const battleKeyOf = ({ proposer, startedAt, rosterId }: BattleSession): string =>
   [proposer, startedAt, rosterId].join(' ')
@@ -20,14 +20,16 @@ const isEntered = ({ kind, delta }: CpLogEntry): boolean =>
   kind !== 'turn' && !(kind === 'ability' && delta > 0)
 
 /**
- * Whether the player has entered anything there. The position doesn't tell: the other side's phone also moves it on.
+ * Whether the player has entered anything on that phone. Its position in the battle doesn't show this: the other side's
+ * phone also moves it on.
  */
 const hasEntries = ({ me, log, destroyed = [] }: LiveState): boolean =>
   playerTotal(me) > 0 || log.some(isEntered) || destroyed.length > 0
 
 /**
- * Decides which phone goes on tracking; both phones get the same answer. It is the one that has already played on,
- * otherwise the one that ranks first. "both" if both have entries, since none are thrown away.
+ * Decides which phone of a pair goes on tracking; both phones get the same answer. It is the one that has already
+ * played on, otherwise the one whose `battleKeyOf` comes first. "both" if both have entries, since none are thrown
+ * away.
  */
 export function whoTracks(
   session: BattleSession,

@@ -81,7 +81,7 @@ export async function createPhone(
     get session(): BattleSession {
       return running.store.data.getState().session!
     },
-    /** Lists can be edited or deleted during a battle. */
+    /** Replaces the phone's lists, which can be edited or deleted during a battle. */
     setLists(next: readonly Roster[]): void {
       held = next
       running.engine.surround({ getRoster: rosterOf(next) })

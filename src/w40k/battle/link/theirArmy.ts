@@ -25,10 +25,10 @@ export const editedArmy = (
 export function editedArmyPatch(session: BattleSession, army: SharedArmy): SessionPatch {
   const place = ARMIES.find((one) => session[one] && session[one].listId === army.listId)
   if (place) return { [place]: editedArmy(session[place]!, army) }
-  // A phone that only watches a doubles game also sends its list, but not when it was edited.
+  // Ignore any other list from a phone that only watches a doubles game: it is sent without the time of its last edit.
   if (!army.editedAt) return {}
-  // In a pair, the army of the player who tracks comes first, which only names can tell. Without a name, this could be
-  // the partner's place.
+  // In doubles, the army of the opponent who tracks comes first, but only names tell which one that is. Without a name,
+  // the first army may be their partner's.
   if (session.opponentPartnerArmy && !army.displayName) return {}
   const { accent } = session.opponentArmy ?? {}
   return setupFromWire(session, { mine: { army: withFields(army, { accent }), factionId: army.faction } })

@@ -43,7 +43,10 @@ export function followTurnOrder(battle: Battle, { firstTurn }: LiveState, isWait
   return { patch: correctFirstTurn(battle, asked), notice: isWaiting ? undefined : appliedNotice(battle) }
 }
 
-/** Applies the answer to a question that was withdrawn, or forgotten in a restart: it counts on both phones. */
+/**
+ * Applies the approval of a question that was withdrawn, or forgotten in a restart: the other phone has already applied
+ * it.
+ */
 export function lateVerdict(
   battle: Battle,
   { firstTurn, fields }: SetupAsk,

@@ -23,7 +23,7 @@ export interface GameForm {
   result: BattleResult
   army?: { id: string; name: string; factionId: string; edition: EditionId }
   detachments: string[]
-  /** Empty if unknown, like all texts here. */
+  /** Empty if unknown, like every text in the form. */
   disposition: string
   pointsLimit: number
   gameType?: GameType
@@ -45,7 +45,7 @@ export interface GameForm {
   firstTurn?: Side
   defender?: Side
   place: PlayedAt
-  /** A venue's name that is still being typed. It counts if no other place is chosen. */
+  /** A venue's name as typed so far. It is saved if no other place is chosen. */
   typedPlace: string
   tournament?: TournamentTag
 }

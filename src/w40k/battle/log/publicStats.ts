@@ -8,14 +8,14 @@ import { byWinRate, mean, type StatsRow, statsRows, type Tally, tallyOf } from '
 
 /** Kinds of games in which a side fields several armies, so they count for no faction. */
 export const MULTI_ARMY_SOURCES: ReadonlySet<string> = new Set(['doubles', 'teams', 'dominatus'])
-/** Separate games, which count for factions only if they are the selected kind. */
+/** Kinds of games that faction statistics include only if that kind is selected. */
 export const OWN_GAME_SOURCES: ReadonlySet<string> = new Set(['combat-patrol'])
 
 export interface FactionStats extends Tally {
   factionId: string
   avgScore: number
   avgAgainst: number
-  /** Number of games behind these averages. */
+  /** Number of games from which the average scores are calculated. */
   scoredGames: number
   matchups: StatsRow[]
   missions: StatsRow[]

@@ -35,7 +35,7 @@ async function opened(storage = createMemoryStore()) {
   return { storage, battles, runs, names }
 }
 
-test('a tournament started before the stored ones were read joins them, even after a failed read', async () => {
+test('a tournament started before the stored ones were read is added to them, even after a failed read', async () => {
   const first = await opened()
   first.runs.follow('anon')
   await vi.waitFor(() => expect(first.runs.data.getState().loaded).toBe(true))
@@ -49,7 +49,7 @@ test('a tournament started before the stored ones were read joins them, even aft
   battles.addBattle({ ...GAME, tournament: { id: old, name: 'Old', rounds: 1, round: 1 } })
   runs.follow('anon')
   await new Promise((resolve) => setTimeout(resolve))
-  // It isn't rebuilt from its game, which tells less than what is stored.
+  // The stored tournament isn't rebuilt from its game, which tells less than what is stored.
   expect([runs.data.getState().loaded, names()]).toEqual([false, []])
   runs.finish(old)
   storage.getMany = getMany

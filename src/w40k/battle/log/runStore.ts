@@ -26,7 +26,10 @@ export type NewTournamentRun = Omit<
   'id' | 'createdAt' | 'updatedAt' | 'finishedAt' | 'edition'
 >
 
-/** A store that the device couldn't read counts as loaded too, but holds only what was made since. */
+/**
+ * Whether the stored data was read. After a failed read, a store counts as loaded too, but holds only what was added
+ * since.
+ */
 const isRead = ({ loaded, trouble }: Pick<StoreData<unknown, never>, 'loaded' | 'trouble'>): boolean =>
   loaded && trouble !== 'unread'
 
@@ -40,7 +43,7 @@ export function createTournamentRunStore(
     const { items, offer } = device.data.getState()
     const loaded = isRead(device.data.getState())
     const views = runViews(items, log.data.getState().battles)
-    // Until the stored ones are read, leave out tournaments rebuilt from their games: they may be among them.
+    // Until the stored tournaments have been read, leave out those rebuilt from games: they may be stored, too.
     return { loaded, views: loaded ? views : views.filter(({ local }) => local), offer }
   }
   const data = createStore(view)
@@ -60,7 +63,7 @@ export function createTournamentRunStore(
     device.change({ items: [changed, ...others] })
   }
 
-  /** Calls back once the log has been read: games that aren't read yet would bring the tournament back. */
+  /** Runs `then` once the log has been read: games that aren't read yet would bring a removed tournament back. */
   function whenLogged(then: () => void): void {
     if (isRead(log.data.getState())) {
       then()

@@ -32,7 +32,7 @@ export function tallyOf(results: readonly BattleResult[]): Tally {
 const rank = ({ games, winRate }: Pick<Tally, 'games' | 'winRate'>) =>
   games >= MIN_RANKED_GAMES ? winRate : -1
 
-/** The best first; those with few games follow, the most played first. */
+/** Sorts the best win rate first. Rows with few games come last, the most played first. */
 export const byWinRate = <Row extends Pick<Tally, 'games' | 'winRate'>>(a: Row, b: Row): number =>
   rank(b) - rank(a) || b.games - a.games || b.winRate - a.winRate
 

@@ -58,7 +58,7 @@ export const tagFor = ({ id, name, rounds }: TournamentRun, round: number): Tour
 
 export interface TournamentRunView {
   run: TournamentRun
-  /** Stored on this device. The others are rebuilt from their games. */
+  /** Whether the tournament is stored on this device. The others are rebuilt from their games. */
   local: boolean
   /** The oldest first, as in `byRound`. */
   games: BattleRecord[]

@@ -77,7 +77,7 @@ export async function syncOwnedLists(userId: string, rosters: readonly Roster[])
 export interface PublicBattle {
   id: string
   playedOn: string
-  /** Pass the last game's as `before` to get the next page. */
+  /** Pass the `createdAt` of the last game as `before` to get the next page. */
   createdAt: string
   source: string
   pointsLimit?: number
@@ -116,7 +116,7 @@ function readList(value: unknown): ArchivedList | undefined {
     id,
     edition: edition ?? UNNAMED_EDITION,
     faction: faction ?? '',
-    // The stored name comes from whoever published the list first.
+    // Prefer the app's own name: the stored one comes from whoever published the list first.
     factionName: Factions[faction ?? '']?.name ?? factionName ?? '',
     detachments: asTexts(detachments) ?? [],
     disposition: asText(disposition),
@@ -152,7 +152,7 @@ export interface ArchiveOptions {
   points?: number
 }
 
-/** The newest first. */
+/** Returns the newest games first. */
 export const browseBattles = (options: ArchiveOptions = {}): Promise<EventServiceResult<PublicBattle[]>> =>
   attempt(async () => {
     const rows = await dataOf<Record<string, unknown>[] | null>(

@@ -8,10 +8,10 @@ import type { BattleStore } from '../store/battleStore'
 import { acceptClaimPatch, canBeDisputed, type GameClaim, pendingClaims } from './claims'
 import { gameKeyFor } from './publicGame'
 
-/** How long an answer counts as current, if no battle has changed since. */
+/** How long the service's latest answer counts as current if no battle changes. */
 const FRESH_MS = 15_000
 
-/** When to ask again: the other phone may take its time to end the battle, or to follow a correction. */
+/** When to ask the service again: the other phone may take its time to end the battle, or to follow a correction. */
 const ASK_AGAIN_MS = [5000, 30_000, 120_000]
 
 /** How long accepting a tally waits for the service's latest answer. */
@@ -27,10 +27,10 @@ const tallyOf = ({ myScore, opponentScore, result }: GameClaim): string =>
 /** Linked games for which the other phone has reported a different score or result. */
 export function createClaimStore(battles: BattleStore) {
   const data = createStore<{ pending: readonly GameClaim[] }>(() => ({ pending: [] }))
-  /** Null while the account last used here is signed out. */
+  /** Null while the account last used on this device is signed out. */
   let player: string | null = null
   let askedAt = 0
-  /** The games of the latest request. */
+  /** Keys of the games in the latest request. */
   let asked: ReadonlySet<string> = new Set()
   const linkedGames = () => battles.data.getState().battles.filter((battle) => canBeDisputed(battle))
 
@@ -49,8 +49,8 @@ export function createClaimStore(battles: BattleStore) {
   }
 
   /**
-   * Drops the claims on records that have changed. The other phone may have changed too, which only the next answer
-   * tells.
+   * Drops the claims about records that have changed, and asks the service again: the other phone may have changed its
+   * result too.
    */
   function followLog(before: readonly BattleRecord[]): void {
     const known = new Map(before.map((battle) => [battle.id, battle]))
@@ -61,7 +61,8 @@ export function createClaimStore(battles: BattleStore) {
     askAgain()
   }
 
-  // Games from other devices, and disputes settled there, arrive later than this device's own.
+  // Follow the log: games from the player's other devices, and disputes settled there, arrive later than this device's
+  // own.
   battles.data.subscribe((state, before) => {
     if (!state.loaded) return
     if (state.battles !== before.battles) followLog(before.battles)
@@ -82,8 +83,8 @@ export function createClaimStore(battles: BattleStore) {
     refresh,
     /**
      * Copies the other phone's tally into the record, which tells the service that both agree. Returns whether the
-     * other player has accepted this phone's tally in the meantime: then the record stays as it is, or both would have
-     * swapped theirs.
+     * other player has accepted this phone's tally in the meantime: then the record stays as it is, or the players
+     * would only swap their tallies.
      */
     async accept(battleId: string): Promise<boolean> {
       const shown = data.getState().pending.find((one) => one.battleId === battleId)
@@ -91,7 +92,8 @@ export function createClaimStore(battles: BattleStore) {
       if (!shown || !battle) return false
       const rows = await withTimeout(fetchGameClaims([gameKeyFor(battle)]), LATEST_MS, [])
       const now = battles.getBattle(battleId)
-      // If the record has changed by now, only the next answer tells whether the phones still disagree.
+      // Leave the record alone if it has changed in the meantime: only the service's next answer tells whether the
+      // phones still disagree.
       if (!now || !saysTheSame(now, battle)) return false
       const claim = rows.length ? pendingClaims([now], rows)[0] : shown
       if (claim && tallyOf(claim) === tallyOf(shown))

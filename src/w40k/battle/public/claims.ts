@@ -9,14 +9,14 @@ import { isFreeSecondary } from '../rules/cards/secondaryEvents'
 import { isKotcGame } from '../rules/formats/gameTypes'
 import { gameKeyFor } from './publicGame'
 
-/** The other phone's result of a linked battle, if it differs from this phone's. Sides are as seen from here. */
+/** The other phone's result of a linked battle, if it differs from this phone's. Sides are as seen from this phone. */
 export interface GameClaim {
   battleId: string
   myScore: number
   opponentScore: number
   result?: BattleResult
   conceded?: Side
-  /** How the points were scored, if their phone has sent that. */
+  /** How the points were scored, if the other phone has sent this. */
   breakdown?: Required<Pick<BattleRecord, 'primaryByRound' | 'secondaryEvents'>>
 }
 
@@ -43,7 +43,7 @@ const isRounds = isListOf(isNumber)
 const isSecondaries = isListOf(rowOf({ name: isText, round: isNumber, points: isNumber }))
 
 /**
- * Merges a tally's cards into the record's. It only has scored cards: draws, and held or discarded cards, stay as
+ * Merges a tally's cards into the record's. A tally has only scored cards: draws, and held or discarded cards, stay as
  * recorded.
  */
 function mergeCards(own: readonly SecondaryEvent[], told: BySide<ScoredSecondary[]>): SecondaryEvent[] {
@@ -76,7 +76,7 @@ function mergeCards(own: readonly SecondaryEvent[], told: BySide<ScoredSecondary
 
 function readBreakdown(claim: Fields, own: readonly SecondaryEvent[] = []): GameClaim['breakdown'] {
   const rounds = [claim.primary_rounds_b, claim.primary_rounds_a]
-  // A player without cards sends none.
+  // If this phone has no cards either, missing cards count as an empty list.
   const none = own.length ? undefined : []
   const cards = [claim.secondaries_b ?? none, claim.secondaries_a ?? none]
   if (!rounds.every(isRounds) || !cards.every(isSecondaries)) return undefined
@@ -89,8 +89,8 @@ function readBreakdown(claim: Fields, own: readonly SecondaryEvent[] = []): Game
 }
 
 /**
- * The opponent's claim, if it differs from the record. If both play the same faction, it can't be told from the
- * player's own.
+ * The opponent's claim, if it differs from the record. Undefined if both play the same faction: then it can't be told
+ * from the player's own claim.
  */
 export function pendingClaimFor(battle: BattleRecord, row: GameClaims | undefined): GameClaim | undefined {
   const { myFactionId, opponentFactionId } = battle

@@ -93,7 +93,7 @@ test.each(['player', 'organizer'])(
       )
     else await asPlayer(host, () => recordLeagueGame(eventId, 1, [player, opponent], [60, 50]))
     await asPlayer(ann, tellAgain)
-    // The other one is still to be reported.
+    // The second game, which nobody has entered by hand, is still reported.
     expect(await games()).toEqual(['60:50', '70:50'])
   },
 )

@@ -10,7 +10,7 @@ const week = (more: Partial<MetaFactionRow> = {}): MetaFactionRow => ({
   ...more,
 })
 
-test('a week without a single win yet is left out, together with its dispositions', () => {
+test('a week in which no faction has won yet is left out, together with its results by disposition', () => {
   const open = [week({ games: 40, wins: 0 }), week({ disposition: 'Hold', games: 40, wins: 3 })]
   const before = week({ periodStart: '2026-11-30' })
   expect(completeWeeks([...open, before])).toEqual([before])

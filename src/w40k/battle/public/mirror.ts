@@ -22,7 +22,10 @@ export const TOURNEY_ATTRIBUTION_URL = process.env.EXPO_PUBLIC_TOURNEY_SOURCE ??
 
 let enabled = false
 
-/** Whether there are any results. Ask before reading or showing them. Without an answer, the last known one counts. */
+/**
+ * Whether there are tournament results. Call this before reading or showing any. If the service doesn't answer, the
+ * last known value is returned.
+ */
 export async function fetchTournamentsEnabled(): Promise<boolean> {
   const { data, error } = await attempt(() =>
     dataOf<{ value: unknown } | null>(
@@ -37,7 +40,7 @@ export async function fetchTournamentsEnabled(): Promise<boolean> {
 
 /** A faction's results in one week: all its games, or those with one force disposition. */
 export interface MetaFactionRow {
-  /** The first day. */
+  /** First day of the week. */
   periodStart: string
   /** Undefined for a faction that wasn't recognised. */
   factionId?: string
@@ -74,7 +77,7 @@ export function completeWeeks(rows: readonly MetaFactionRow[]): readonly MetaFac
 
 const MOST_WEEKS = 20_000
 
-/** The newest week first; empty if they can't be read. */
+/** Returns the newest week first; empty if the results can't be read. */
 export async function fetchMetaFactionStats(): Promise<readonly MetaFactionRow[]> {
   // The same direction for all columns, to match the database index.
   const newestFirst = { ascending: false }
@@ -95,7 +98,7 @@ export async function fetchMetaFactionStats(): Promise<readonly MetaFactionRow[]
   )
 }
 
-/** Each game is counted in the rows of both its players. */
+/** Halves the sum, since each game is counted in the rows of both its players. */
 export const metaGamesPlayed = (rows: readonly MetaFactionRow[]): number =>
   Math.round(total(rows.filter(isOverall)).games / 2)
 
@@ -207,7 +210,7 @@ export async function fetchMatchupWeekends(): Promise<string[]> {
 
 const byGames = (a: { games: number }, b: { games: number }) => b.games - a.games
 
-/** The most played opponents first. */
+/** The faction's matchups, the most played first. */
 export const matchupSpread = (rows: readonly FactionMatchup[], factionId: string): FactionMatchup[] =>
   rows
     .filter((row) => row.factionId === factionId)
@@ -215,7 +218,7 @@ export const matchupSpread = (rows: readonly FactionMatchup[], factionId: string
 
 const gamesIn = (rows: readonly { games: number }[]) => rows.reduce((sum, { games }) => sum + games, 0)
 
-/** The most played first. */
+/** Ids of the factions, the most played first. */
 export const matchupFactions = (rows: readonly FactionMatchup[]): string[] =>
   [...groupBy(rows, ({ factionId }) => factionId)]
     .map(([factionId, its]) => ({ factionId, games: gamesIn(its) }))
@@ -224,7 +227,7 @@ export const matchupFactions = (rows: readonly FactionMatchup[]): string[] =>
 
 export const matchupGameCount = (rows: readonly FactionMatchup[]): number => gamesIn(rows) / 2
 
-/** "+2.3 VP"; empty where no margin is known. */
+/** Such as "+2.3 VP"; empty if no margin is known. */
 export function marginLabel(value: number | undefined): string {
   if (value === undefined || !Number.isFinite(value)) return ''
   const margin = Math.round(value * 10) / 10
@@ -273,7 +276,7 @@ function toPlacing(row: Row): TourneyPlacing {
 
 const DAY_MS = 86_400_000
 
-/** The newest first. */
+/** Tournaments of the last `days` days, the newest first. */
 export const recentEvents = (days = 30): Promise<EventServiceResult<TourneyEvent[]>> =>
   attempt(async () => {
     const since = new Date(Date.now() - days * DAY_MS).toISOString().slice(0, 10)

@@ -61,7 +61,7 @@ export function createOutbox(
   }
 
   let running: Promise<ReadonlySet<string>> | undefined
-  /** Sends every battle that the service hasn't received yet. Returns the ids of those that it still hasn't. */
+  /** Sends every battle that the service hasn't received yet. Returns the ids of those that still have to be sent. */
   function tellAgain(): Promise<ReadonlySet<string>> {
     running ??= tellOfEach().finally(() => {
       running = undefined

@@ -116,7 +116,7 @@ async function newPhone(signedIn = true) {
 const counted = async () =>
   (await fetchGameStats()).data?.map(({ factionA, scoreA, scoreB }) => `${factionA} ${scoreA}:${scoreB}`)
 
-test('two linked phones count as one game, and as none while they disagree', async () => {
+test('a linked game counts once, and not at all while its two phones disagree', async () => {
   const [ann, bob, eve] = [await newPhone(), await newPhone(), await newPhone()]
   const roomCode = 'ABCDEF'
   await ann.end({ ...GAME, roomCode, myList: armyOf('orks') })
@@ -156,7 +156,7 @@ test('two linked phones count as one game, and as none while they disagree', asy
   expect(data![0]).not.toHaveProperty('playerA')
 })
 
-test('if both players accept the other’s tally, the first one’s choice stands', async () => {
+test('if both players accept each other’s tally, only the first acceptance counts', async () => {
   const [ann, bob] = [await newPhone(), await newPhone()]
   const roomCode = 'GHJKLM'
   const ids = [
@@ -187,7 +187,7 @@ test('equal scores with different results are a dispute, and a player who keeps 
   expect(await ann.asked()).toEqual([])
 })
 
-test('two phones hear of each other’s result in the 10th edition, too', async () => {
+test('linked phones also learn of each other’s result in the 10th edition', async () => {
   const [ann, bob] = [await newPhone(), await newPhone()]
   const old = (factionId: string) => ({ ...armyOf(factionId), edition: '10e' as const })
   await ann.end({ ...GAME, roomCode: 'HJKLMN', myList: old('orks') })
@@ -199,7 +199,7 @@ test('two phones hear of each other’s result in the 10th edition, too', async 
 test.each([
   ['signed in', true],
   ['signed out', false],
-])('an unlinked game counts with its corrected scores, %s', async (_, signedIn) => {
+])('an unlinked game counts with its corrected scores if the player is %s', async (_, signedIn) => {
   const ann = await newPhone(signedIn)
   const id = await ann.end({ ...GAME, myList: armyOf('orks') })
   await ann.change(id, { myScore: 45, result: 'loss' })
@@ -328,7 +328,7 @@ test('500 older games are sent once, even signed out, and don’t change existin
   const storage = createMemoryStore()
   await phone.by(() => sendOlderGames(storage, 'anon', battles))
   const { data } = await fetchGameStats()
-  // One is rejected for its impossible score, and one is known already.
+  // Of the 500 games, one is rejected for its impossible score and one is known already. Ann's two games count too.
   expect(data).toHaveLength(500)
   expect(data!.filter(({ scoreA }) => scoreA === 60)).toHaveLength(2)
   const times = await server.db.query('select distinct created_at from public.game_stats')
@@ -338,7 +338,7 @@ test('500 older games are sent once, even signed out, and don’t change existin
   expect(await counted()).toEqual([])
 })
 
-test('the statistics get all rows that they ask for, even over several pages', async () => {
+test('all requested rows of the statistics are read, even over several pages', async () => {
   await server.db.exec(`
     insert into public.game_stats
         (created_at, source, edition, faction_a, score_a, score_b, result, played_on, game_key)

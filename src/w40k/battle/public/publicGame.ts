@@ -8,12 +8,12 @@ import type { BattleRecord } from '../records'
 import { isFreeSecondary } from '../rules/cards/secondaryEvents'
 import { editionOfRecord, isKotcGame, isPatrolGame } from '../rules/formats/gameTypes'
 
-// A battle of the log as a row of the public statistics: its player is side A.
+// Converts a logged battle to a row of the public statistics, in which its player is side A.
 
 const isEventKind = (kind: string | undefined): kind is EventKind =>
   kind !== undefined && Object.hasOwn(EVENT_KIND_LABEL, kind)
 
-/** King of the Colosseum is a game of its own, and isn't counted. */
+/** Whether the public statistics count the battle. King of the Colosseum is a game of its own, and isn't counted. */
 export const entersPublicStats = (battle: BattleRecord): boolean =>
   battle.myFactionId !== '' && !isKotcGame(battle)
 
@@ -71,6 +71,6 @@ export const toStatsRow = (battle: BattleRecord): GameStatsRow =>
     }),
   })
 
-/** The opponent's list, unless a friend has shared it: that one isn't the player's to publish. */
+/** The opponent's list, unless a friend has shared it: then it isn't the player's to publish. */
 export const opponentListToPublish = (battle: BattleRecord): ArchivedList | undefined =>
   battle.opponentListPrivate ? undefined : battle.opponentList

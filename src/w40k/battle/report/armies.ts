@@ -17,7 +17,9 @@ export interface PlayedArmy {
   loadoutFor?: (uid: string) => string[] | undefined
 }
 
-/** The battle's copy of a list, in the format of the game: units of a Combat Patrol box have no points. */
+/**
+ * Turns the battle's copy of a list into a roster of the same game type: units of a Combat Patrol box have no points.
+ */
 function copyOf(
   list: ArchivedList,
   name: string,
@@ -58,7 +60,10 @@ export const canAddListAfterGame = ({ opponentList, doubles }: BattleRecord): bo
 export const listAddedAfterGame = ({ opponentList, opponentListAdded }: BattleRecord): boolean =>
   Boolean(opponentList && opponentListAdded)
 
-/** The changes that add the list to the record. It fills in only what the record doesn't say itself. */
+/**
+ * The changes that add the opponent's list to the record. Its faction and detachments are used only if the record has
+ * none.
+ */
 export function withListAfterGame(battle: BattleRecord, army: SharedArmy): Partial<BattleRecord> {
   const { opponentFactionId: factionId, opponentDetachments: detachments } = battle
   const { battleReady: _, ...list } = army

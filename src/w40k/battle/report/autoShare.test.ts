@@ -23,7 +23,7 @@ beforeEach(() => {
 const battle = (id: string) => ({ id, eventId: 'e', myScore: 84 }) as BattleRecord
 const sharer = (...log: BattleRecord[]) => createAutoSharer(createMemoryStore(), () => log)
 
-test('a finished game is shared with friends, and its summary waits for that', async () => {
+test('a finished game is shared with friends, and its summary can wait until that is done', async () => {
   sharer().shareFinished(battle('g'))
   expect(service.shareGame).not.toHaveBeenCalled()
   await pendingAutoShare('g')
@@ -66,7 +66,7 @@ test.each([
   expect(service.shareGame).toHaveBeenCalledTimes(1)
 })
 
-test('a shared card follows the scores and keeps its audience; a game without a card gets none', async () => {
+test('corrected scores update a shared card, which keeps its audience; a game without a card gets none', async () => {
   const card = { id: 'c', visibility: 'club', clubId: 'k' }
   service.listMyShares.mockResolvedValueOnce({ data: new Map([['h', card]]) })
   const { updateShared } = sharer()

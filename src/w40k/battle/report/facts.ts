@@ -40,7 +40,8 @@ export function outcomeLines(battle: BattleRecord, isDisputed = false): string[]
   const lines: (string | undefined)[] = []
   if (conceded === 'me') lines.push(tr('By concession: you conceded the battle.'))
   if (conceded === 'opponent') lines.push(tr('By concession: {oppName} conceded the battle.', { oppName }))
-  // This comes first: the opponent may have corrected an accepted tally, and the correction been rejected.
+  // Check for a dispute first: the player may have accepted the opponent's tally, and later rejected a correction of
+  // it.
   if (disputeDismissedAt)
     lines.push(tr('Result disputed: {oppName} reported a different final score.', { oppName }))
   else if (reconciledAt && !isDisputed)
@@ -90,7 +91,7 @@ export function gameFacts(battle: BattleRecord): GameFact[] {
   return facts
 }
 
-/** One mission for both sides, or each side's own. */
+/** One row if both sides share the primary mission, otherwise one for each side. */
 export function primaryMissionRows(
   { primaryMission, opponentPrimaryMission }: BattleRecord,
   oppName: string,

@@ -34,7 +34,7 @@ export interface ReportGroup {
 }
 
 export interface FullReport {
-  /** Battles logged by hand have no ledger. */
+  /** False if the battle has no ledger, such as one that was logged by hand. */
   hasLog: boolean
   rounds: { round: number; groups: ReportGroup[] }[]
   moves: number
@@ -72,7 +72,7 @@ const inTime = <T>(items: readonly T[], entryOf: (item: T) => { at?: unknown }):
 
 function movesOf({ cpLog = [], destroyedLog = [], armyChoices = [] }: BattleRecord): ReportMove[] {
   const sources: Source[] = [
-    // An undone entry is struck through, so the undo itself is left out. So are each turn's command points, which go
+    // Leave out the undo itself, since the undone entry is struck through, and each turn's command points, which go
     // without saying.
     ...cpLog
       .filter(({ kind }) => kind !== 'undo' && kind !== 'turn')
@@ -177,5 +177,5 @@ export function moveAmount(move: ReportMove): { vp: number } | { cp: number } | 
   return cp === 0 ? undefined : { cp }
 }
 
-/** "+2", "-1" */
+/** Puts a plus sign before positive numbers: "+2", "-1". */
 export const signed = (amount: number): string => `${amount > 0 ? '+' : ''}${amount}`

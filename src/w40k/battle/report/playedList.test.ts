@@ -55,7 +55,7 @@ test('a deleted list is restored from its battle with weapons and leaders', () =
   expect(rosterPoints(played.roster)).toBe(rosterPoints(roster))
 })
 
-test('a fully restored list names the units that the data no longer has', () => {
+test('a fully restored list comes with the names of units that the game data no longer has', () => {
   const roster = army()
   const gone = entry('gone', { unitId: 'old-gargant', name: 'Old Gargant', points: 100 })
   const played = playedList(logged(listAsPlayed({ ...roster, units: [gone, ...roster.units] })))!
@@ -73,7 +73,7 @@ test('if only the names of the weapons were kept, matching loadouts are found, a
   expect(playedList(logged({ myList: { ...myList!, units } }))?.lost).toEqual(['Nobz'])
 })
 
-test('a Combat Patrol army is restored as its box', () => {
+test('a restored Combat Patrol army still belongs to its box', () => {
   const [box] = patrolsFor('11e', 'orks')
   const units = box!.box.map(({ unitId }, at) => entry(`u${at}`, { unitId, name: unitId, points: 0 }))
   const myList = archiveRoster(list(units, { factionId: 'orks', detachmentNames: [box!.detachment.name] }), 0)

@@ -71,8 +71,8 @@ function loadoutOf(unit: ArchivedUnit, list: ArchivedList): UnitComp | undefined
 const keysOf = ({ weaponGroups }: CompModel) => weaponGroups.flatMap(({ options }) => options.map(optKey))
 
 /**
- * A loadout with just these options. How many models had each isn't known: a weapon other than the usual one goes to
- * one model, or to all if the usual one isn't named.
+ * Builds a loadout from the names of its options. How many models had each option isn't known: a weapon other than the
+ * usual one goes to one model, or to all if the usual one isn't named.
  */
 export function loadoutFromNames(
   composition: Composition,

@@ -84,7 +84,7 @@ export const scoresByRound = memoize((battle: BattleRecord): ScoreBreakdown => {
 
 export type SecondaryStatus = 'scored' | 'discarded' | 'unscored' | 'held'
 
-/** The side's cards, in the order in which they came. */
+/** The side's cards, in the order in which they were recorded. */
 export const secondariesOf = (battle: BattleRecord, side: Side): SecondaryEvent[] =>
   (battle.secondaryEvents ?? [])
     .filter((event) => event.side === side)

@@ -56,7 +56,7 @@ test('a card contains only data about the game itself', () => {
   expect(gamePayloadFor({ ...patrol, doubles: true })).toMatchObject({ pointsLimit: 2000, doubles: true })
 })
 
-test('the full record completes the card, within limits', () => {
+test('valid fields of the full record replace those of the shared card, and long logs are cut', () => {
   expect(readSharedRecord([], card, item)).toMatchObject({ id: 'b1', myScore: 84, result: 'win' })
   const ledger = { id: 'x', side: 'me', delta: 1, reason: '', kind: 'command', round: 1 }
   const full = readSharedRecord(

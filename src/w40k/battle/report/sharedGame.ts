@@ -27,8 +27,8 @@ import { isDestroyedRow, isLedgerRow, isPickRow } from '../store/readers'
 // Logged battles in the community's feed: what leaves the phone, and how others read it.
 
 /**
- * Everything that a card says about a battle. It leaves out the name of a known venue, which may be a private home: the
- * service has that.
+ * Everything that a shared card says about a battle. The name of a known venue is left out, since it may be a private
+ * home; the service has it.
  */
 export const gamePayloadFor = (battle: BattleRecord): Partial<SharedGamePayload> =>
   withFields<Partial<SharedGamePayload>>({
@@ -163,9 +163,9 @@ export function readSharedRecord(full: unknown, card: SharedGamePayload, item: F
 // ---- Texts ----
 
 export interface SharedWords {
-  /** Whether the reader shared it. */
+  /** Whether the reader has shared the game. */
   own: boolean
-  /** Who shared it. In a doubles game `left` names their side. */
+  /** Who shared the game. In doubles, `left` names their side. */
   author: string
   left: string
   right: string

@@ -25,7 +25,7 @@ import { RESULT_META } from '../rules/results'
 import { battlePointsLine, factionName, myFactionName, playerNames, primaryMissionRows } from './facts'
 import { bonusLabel, type SideRoundScore, type SideTotals, scoresByRound } from './scores'
 
-// Lays out the picture of a battle that a player can share. It is dark in every mode.
+// Lays out the picture of a battle that a player can share. It uses the dark colours even if the app is in light mode.
 
 const SIDES: readonly Side[] = ['me', 'opponent']
 const COLUMNS: BySide<number> = { me: 104, opponent: 424 }
@@ -94,7 +94,7 @@ interface ScoreLine {
   value: string | number
   /** Drawn in a muted colour, so that the scored cards stand out. */
   quiet?: true
-  /** The final score. */
+  /** Set for the final score, which is drawn larger. */
   strong?: true
 }
 
@@ -134,7 +134,9 @@ function drawLines(draft: Draft, lines: BySide<ScoreLine[]>, first: number): num
   return first + (Math.max(lines.me.length, lines.opponent.length) - 1) * SCORE_LINE
 }
 
-/** Takes the height at which the section begins and returns that of the next one, as all sections do. */
+/**
+ * `top` is the height at which the section begins. Like all sections, returns the height at which the next one begins.
+ */
 function drawScores(draft: Draft, top: number): number {
   const { battle, names, accents, rules, withSecondaries } = draft
   const { rounds, totals } = scoresByRound(battle)

@@ -35,7 +35,7 @@ import {
   secStatus,
 } from './scores'
 
-/** The whole report as a text to send. Whoever gets it may read it anywhere, so its layout is fixed. */
+/** The whole report as plain text. It can be sent to anybody and read in any app, so its layout is fixed. */
 export const reportTranscript = (battle: BattleRecord): string =>
   [
     ...headline(battle),
@@ -154,7 +154,10 @@ function secondaries(battle: BattleRecord): string[] {
   ]
 }
 
-/** Entered by hand: a tracked battle has `roundsPlayed`, and a very old one doesn't even have `startedOn`. */
+/**
+ * Whether the battle was entered by hand: a tracked one has `roundsPlayed`, and a very old one doesn't even have
+ * `startedOn`.
+ */
 const isEntered = ({ startedOn, roundsPlayed }: BattleRecord): boolean =>
   startedOn !== undefined && roundsPlayed === undefined
 

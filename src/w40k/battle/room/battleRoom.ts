@@ -24,10 +24,11 @@ import { createTwoPhoneHandshake } from './twoPhoneHandshake'
 // Links the phones at one table during the battle setup. Nothing is stored: a phone that joins is told everything
 // again.
 
-/** After this long without a message, the next one makes this phone send its army at once. */
+/** If no phone was heard for this long, the next message makes this phone send its army at once. */
 const SILENCE_MS = 5000
 /**
- * How often to resend an army that hasn't been acknowledged: while others are heard, in the first minute, and later.
+ * How often to resend an army that hasn't been acknowledged: while other phones are heard, otherwise in the first
+ * minute, and later.
  */
 const RESEND_MS = { heard: 1000, early: 3000, late: 10_000 }
 const EARLY_MS = 60_000
@@ -40,9 +41,9 @@ export interface RoomEvents {
   /** Another phone has joined or rejoined. */
   onHello(): void
   onBeginRequest(proposal: IncomingProposal): void
-  /** `disposition`: what their side plays. `id`: of the proposal. */
+  /** `disposition` is what the other side plays, `id` identifies the answered proposal. */
   onBeginAnswer(approved: boolean, disposition?: string, id?: string): void
-  /** A teammate tracks the battle now. */
+  /** A teammate has begun to track the battle. */
   onTeamBegan(code: string): void
 }
 
@@ -59,7 +60,7 @@ export interface RoomState {
   /** Who goes first, as the other side sees it. */
   theirFirstTurn?: Side
   theirTable?: TableChoices
-  /** Moves before the battle that are ticked on other phones. */
+  /** Ids of the pre-battle moves that are ticked on other phones. */
   peerDone: ReadonlySet<string>
   /** When another phone last had this phone's proposal on its screen; 0 for never. */
   prepSeenAt: number
@@ -89,7 +90,7 @@ export function createBattleRoom(client: ChannelClient, events: RoomEvents) {
     ...NOTHING_HEARD,
   }))
   let own: OwnSide = { doubles: false, solo: false }
-  /** The format of the current connection. It stays the same once armies have been exchanged. */
+  /** Whether the current connection is for doubles. This stays the same once armies have been exchanged. */
   let isDoubles = false
 
   let channel: RealtimeChannel | undefined
@@ -121,8 +122,8 @@ export function createBattleRoom(client: ChannelClient, events: RoomEvents) {
 
   function send(event: string, payload: object): void {
     if (channel?.state !== 'joined') return
-    // A lost message does no harm: armies are resent until they are acknowledged, everything else to every phone that
-    // says hello.
+    // A lost message does no harm: armies are resent until they are acknowledged, and everything else is repeated for
+    // every phone that says hello.
     void channel.send({ type: 'broadcast', event, payload }).catch(() => {})
   }
 
@@ -164,7 +165,7 @@ export function createBattleRoom(client: ChannelClient, events: RoomEvents) {
   }
 
   function checkDone(): void {
-    // Without a channel, the retry has to go on, even if all armies were exchanged.
+    // Without a channel, keep retrying, even if all armies have been exchanged.
     if (!handshake?.isDone() || channel?.state !== 'joined') return
     clearTimeout(resending)
     clearTimeout(retry)
@@ -179,7 +180,10 @@ export function createBattleRoom(client: ChannelClient, events: RoomEvents) {
     data.setState({ formatsClash: true })
   }
 
-  /** Call when a phone has left or rejoined, perhaps with the right format. Others that clash are heard again soon. */
+  /**
+   * Call when a phone has left or rejoined, perhaps with the right format. Phones that still clash are heard again
+   * soon.
+   */
   function forgetClash(from: string): void {
     clashing.delete(from)
     clashing.delete('')
@@ -218,7 +222,7 @@ export function createBattleRoom(client: ChannelClient, events: RoomEvents) {
       forgetClash(from)
       forget(from)
     },
-    // Only armies from phones set to the other format arrive here.
+    // Armies arrive here only from phones set to the other format: the handshake handles all others.
     army: hearClash,
     army4: hearClash,
     size(payload) {
@@ -365,7 +369,7 @@ export function createBattleRoom(client: ChannelClient, events: RoomEvents) {
   return {
     data,
     clientId,
-    /** Updates this phone's army and player, and tells the others if it concerns them. */
+    /** Updates this phone's army and player, and tells the other phones if their copy is out of date. */
     bring(next: OwnSide): void {
       const before = own
       own = next
@@ -392,9 +396,9 @@ export function createBattleRoom(client: ChannelClient, events: RoomEvents) {
       data.setState({ phase: 'idle', code: '', failing: false })
     },
     /**
-     * Two windows of one player would take each other for opponents, so only the one that joined last stays in the
-     * room. This one leaves silently, and rejoins when its player is back; a different room of its own is given up.
-     * Returns the function that ends it.
+     * Keeps only one of the player's windows in the room, the one that joined last: two would take each other for
+     * opponents. This window leaves silently, and rejoins when the player returns to it; if it was in a different room,
+     * it doesn't return there. Returns a function that stops this.
      */
     shareWithWindows(): () => void {
       const ends = [
@@ -435,7 +439,7 @@ export function createBattleRoom(client: ChannelClient, events: RoomEvents) {
       prepared = ids
       sendPrep()
     },
-    /** In doubles: this phone tracks the battle for its pair. */
+    /** In doubles, announces that this phone tracks the battle for its pair. */
     announceBegan(): void {
       if (!isDoubles || hasBegun) return
       hasBegun = true

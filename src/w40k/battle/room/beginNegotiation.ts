@@ -34,7 +34,7 @@ export interface BeginState {
   trackedIn?: string
 }
 
-/** Delay before offering the others' battle, in case a teammate's phone says that it tracks it. */
+/** Delay before offering to join the other side's battle, in case a teammate's phone turns out to track it. */
 const LATE_OFFER_MS = 6000
 /** Proposals that follow each other faster than this may have crossed. */
 const CROSSING_MS = 5000
@@ -44,7 +44,7 @@ export type BeginNegotiation = ReturnType<typeof createBeginNegotiation>
 export function createBeginNegotiation(setup: SetupStore, room: BattleRoom, beginBattle: () => void) {
   const data = createStore<BeginState>(() => ({ declined: false }))
   let proposal: BeginProposal | undefined
-  /** All of this phone's proposals, by id: older apps answer without one. */
+  /** All of this phone's proposals by id, since an answer can be to an earlier one. Older apps answer without an id. */
   const proposed = new Map<string, BeginProposal>()
   /** When the last proposal was sent; 0 once it is answered. */
   let sentAt = 0
@@ -61,7 +61,7 @@ export function createBeginNegotiation(setup: SetupStore, room: BattleRoom, begi
     beginBattle()
   }
 
-  /** Begins the game as proposed, whatever was changed since: that is what the other player knows. */
+  /** Begins the game as proposed, even if the setup has changed since: the other player knows only the proposal. */
   function beginAsProposed(disposition?: string, terms = proposal): void {
     if (hasBegun || !terms || isRunning()) return
     setup.change(({ choices, list }) => ({
@@ -90,7 +90,7 @@ export function createBeginNegotiation(setup: SetupStore, room: BattleRoom, begi
   return {
     data,
     propose(): void {
-      // Their proposal is still unanswered, so show it again first.
+      // The other player's proposal is still unanswered, so show it again first.
       if (data.getState().incoming) {
         takeUp()
         return
@@ -111,7 +111,7 @@ export function createBeginNegotiation(setup: SetupStore, room: BattleRoom, begi
     askAgain(): void {
       if (proposal && data.getState().askedAt !== undefined) room.sendBeginRequest(proposal)
     },
-    /** The proposal isn't taken back: a later answer still counts. */
+    /** Stops waiting for the answer, but doesn't withdraw the proposal: a later answer still counts. */
     stopWaiting,
     beginAnyway(): void {
       stopWaiting()
@@ -131,13 +131,13 @@ export function createBeginNegotiation(setup: SetupStore, room: BattleRoom, begi
       const { trackedIn, askedAt, incoming: shown } = data.getState()
       const isShown = incoming.id !== undefined && incoming.id === shown?.id
       if (trackedIn || isShown || isRunning()) return
-      // If both players have proposed, only one proposal stands, even if its player has stopped waiting: confirming
-      // both would begin two different games.
+      // If both players have proposed, only one proposal stays valid, even if its player has stopped waiting:
+      // confirming both would begin two different games.
       const stands = askedAt !== undefined || isWithin(sentAt, CROSSING_MS)
       if (proposal && stands && room.clientId < incoming.from) room.sendBeginRequest(proposal)
       else show(incoming)
     },
-    /** Keeps telling the sender that their proposal is on this phone's screen. Returns the function that ends it. */
+    /** Keeps telling the sender that their proposal is on this phone's screen. Returns a function that stops this. */
     holdIncoming(): () => void {
       const { incoming } = data.getState()
       if (!incoming || incoming.late) return () => {}
@@ -172,7 +172,7 @@ export function createBeginNegotiation(setup: SetupStore, room: BattleRoom, begi
       show(undefined)
       stopWaiting()
     },
-    /** Forgets a teammate's battle in another room: that is a different game. */
+    /** Forgets that a teammate tracks a battle in another room: that is a different game. */
     forgetTrackerOutside(code: string): void {
       const { trackedIn } = data.getState()
       if (!trackedIn || trackedIn === code) return
@@ -180,8 +180,8 @@ export function createBeginNegotiation(setup: SetupStore, room: BattleRoom, begi
       data.setState({ trackedIn: undefined })
     },
     /**
-     * Call when somebody already plays in this setup's room. Heartbeats come without a state, which is enough only from
-     * a teammate.
+     * Call when a phone that tracks a battle is heard in this setup's room. Its heartbeats come without a state, which
+     * is enough only from a teammate.
      */
     hearTracker(
       state: LiveState | undefined,
@@ -201,7 +201,7 @@ export function createBeginNegotiation(setup: SetupStore, room: BattleRoom, begi
       if (isTeammate || (tracker.team && isKnown)) {
         if (data.getState().incoming?.late) show(undefined)
         teammateTracks(code)
-        // Stored even if this phone joined later, so that it returns there after a restart.
+        // Store the room even if this phone joined it later, so that it returns there after a restart.
         setup.change({ doubles: true, linkedCode: code })
         return
       }

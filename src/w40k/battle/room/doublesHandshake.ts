@@ -6,7 +6,10 @@ import { type Handshake, REPLY_INTERVAL_MS, type RoomServices } from './handshak
 import type { RoomSeat } from './messages'
 import { readSeat } from './readers'
 
-/** How long a team may have a seat too many. After that, the silent one counts as the newcomer's old seat. */
+/**
+ * How long a team may have one seat too many. After that, a silent seat counts as the old one of the phone that has
+ * just joined.
+ */
 const SEAT_CHECK_MS = 4000
 
 /** How many other phones each team should have. */
@@ -106,7 +109,8 @@ export function createDoublesHandshake(room: RoomServices, publish: (seats: Room
     armyChanged() {
       for (const seat of all()) seats.set(seat.id, { ...seat, ackedMine: false })
       tell()
-      // This player may have just switched to playing alone, after the teammate's phone vanished silently.
+      // Check this player's own team: they may have just switched to playing alone, after the teammate's phone vanished
+      // silently.
       checkSeats({ id: room.clientId, team: room.myTeam() }, performance.now())
     },
     greeted(from) {

@@ -2,7 +2,8 @@ import type { Fields } from '@/basics/readers'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import type { RoomTeam } from '../link/messages'
 
-// Armies are exchanged in one way between two phones, and in another in doubles. This is what a room offers to both.
+// Two phones exchange their armies in one way, the phones of a doubles battle in another. Both ways use the same
+// services of the room.
 
 export interface OwnSide {
   army?: SharedArmy
@@ -27,10 +28,10 @@ export interface RoomServices {
   isAmongOthers(): boolean
   /** Tells a newcomer what this phone has announced. */
   welcome(): void
-  /** Calls `run` once after that time, unless the room is left before. */
+  /** Calls `run` after `ms`, unless this phone leaves the room first. */
   later(ms: number, run: () => void): void
   forget(from: string): void
-  /** Call when an army has arrived, here or on another phone. */
+  /** Checks whether all armies have been exchanged. Call this when one has arrived on this phone or another. */
   look(): void
 }
 
@@ -42,10 +43,10 @@ export interface Handshake {
   isDone(): boolean
   /** Call when this phone's army has changed, so that nobody has it yet. */
   armyChanged(): void
-  /** Another phone has come into the room. */
+  /** Call when another phone has entered the room. */
   greeted(from: string): void
   forget(from: string): void
 }
 
-/** Least time between two replies that contain a whole army. */
+/** Minimum time between two replies that contain a whole army. */
 export const REPLY_INTERVAL_MS = 1500

@@ -119,7 +119,7 @@ const changesConnection = byOne(({ phone }, chance) => {
   return isOnline ? 'has a connection' : 'has no connection'
 })
 
-/** The edit may come from another device, and may happen during the battle. */
+/** Edits the player's list, even during the battle. An edit on another device arrives the same way. */
 const editsList = byOne((phone, chance) => {
   const list = phone.setup.list!
   const units = chance.oneIn(2)
@@ -142,7 +142,7 @@ const scores = byOne(({ phone, session }, chance) => {
   return `scores ${points}`
 })
 
-/** Stays within the turn with which the battle has begun. */
+/** Goes to the next phase, but not beyond the turn with which the battle has begun. */
 const playsFirstTurn: CourseMove<Table> = (table, chance) =>
   table.phones.some(({ session }) => session?.phase === 'end') ? undefined : playsOn(table, chance)
 
@@ -166,7 +166,7 @@ async function letBegin({ channels, phones }: Table, waiting: () => SetupPhone[]
   await wait(30_000)
 }
 
-/** The facts on which the phones of both sides must agree, as one of them sees them. */
+/** The parts of the game on which the phones of both sides must agree. `isOther` swaps the sides. */
 function gameOf(session: BattleSession, isOther = false) {
   const { pointsLimit, twist, terrainLayout, firstTurn, defender = 'me', ...fields } = session
   const {
@@ -210,7 +210,7 @@ const MOVES = [
   [8, changesConnection],
 ] as const
 
-/** Makes messages get lost from now on, and gives each phone its own idea of the time. */
+/** Makes messages get lost from now on, and sets each phone's clock to a random time. */
 function tableOf(channels: Table['channels'], phones: SetupPhone[], chance: Chance): Table {
   channels.weather = unreliableDelivery(chance)
   for (const phone of phones) phone.setClock(`2026-03-01T10:${10 + chance.below(50)}:00.000Z`)
@@ -272,7 +272,7 @@ playRandomCourses('of four phones at a doubles game one tracks for each pair, an
   length: 40,
   async begin(chance) {
     const { channels, ana, ash, bo, bea, code } = await createFourPhones(wait)
-    // Imotekh gives a command point in each of their turns.
+    // With Imotekh, a player gains an extra command point in each of their own turns.
     const { units } = myList('necrons', [{ name: 'Imotekh the Stormlord' }])
     ana.setList(listOf('Ana', 'necrons', { units }))
     ash.setList(listOf('Ash', 'necrons', { units }))
@@ -309,7 +309,7 @@ const joins = ({ phones, code }: Late, at: number) =>
 const comesOrLeaves: CourseMove<Late> = async (table, chance) => {
   const at = 1 + chance.below(3)
   const { linked, room, setup } = table.phones[at]!
-  // Without a connection, nobody would hear of it.
+  // Do nothing without a connection: the other phones wouldn't hear that this one comes or leaves.
   if (room.failing) return undefined
   const isHere = room.phase !== 'idle'
   if (isHere) linked.room.reset()
@@ -323,7 +323,7 @@ const clocksAreSet: CourseMove<Late> = (_, chance) => {
   return 'the clocks are set'
 }
 
-/** Possible only while the room's sheet is open. */
+/** Changes whether Ana is alone on her team, which is possible only while the room's sheet is open. */
 const ticksSolo: CourseMove<Late> = async ({ phones: [ana] }, chance) => {
   if (ana!.room.phase !== 'waiting') return undefined
   const soloTeam = ana!.choices.soloTeam ? undefined : true
@@ -342,7 +342,7 @@ const comesBack: CourseMove<Late> = async (table, chance) => {
   await wait(4000)
   phone.restart()
   await wait(10)
-  // Only a complete link is stored.
+  // Only a complete link is stored; otherwise the player joins again.
   if (phone.room.phase === 'idle') joins(table, at)
   await wait(chance.below(10_000))
   return `${phone.setup.myName} opens the app anew`
@@ -379,7 +379,7 @@ playRandomCourses('a teammate comes late or has no phone, and all phones know wh
     const [ana, ash, bo, bea] = phones as [SetupPhone, SetupPhone, SetupPhone, SetupPhone]
     for (const at of [0, 2, 3]) if (phones[at]!.room.phase === 'idle') joins(table, at)
     await wait(30_000)
-    // The sheet says what the table is waiting for, so the player corrects it.
+    // The room's sheet shows what it is still waiting for, so the players correct their choice.
     if (bo.room.phase === 'waiting') bo.choose({ soloTeam: undefined })
     await wait(10_000)
     if (ana.room.phase === 'waiting') {

@@ -91,14 +91,14 @@ test('two phones get each other’s army in the first exchange, and store the ro
   expect(bo.choices).toMatchObject({ linkedCode: code, opponentArmy: { name: 'Ana’s list' } })
   expect(bo.choices.opponentArmy?.accent).toBe(Factions.necrons?.accent)
 
-  // Linked phones send nothing more, whatever is typed.
+  // Once linked, the phones send nothing more, even if a player types another name.
   const before = channels.sent.length
   ana.choose({ opponentName: 'Bo B' })
   await wait(60_000)
   expect(channels.sent.length).toBe(before)
 })
 
-test('an opponent without a name is shown by the name typed here, or else by their list’s name', async () => {
+test('an opponent without a name is shown by the name typed on this phone, or else by their list’s name', async () => {
   const channels = createChannels()
   const ana = await sit(channels, 'Ana', listOf('Ana'))
   const bo = await sit(channels, '', listOf('Bo', 'adeptus-custodes'))
@@ -208,7 +208,8 @@ test('once the other player confirms, both play the game exactly as it was propo
   letGo()
   expect(Date.now() - ana.room.prepSeenAt).toBeLessThan(SEEN_FRESH_MS)
 
-  // Ana withdraws it and proposes a different game, but Bo confirms before that arrives: both play what Bo has read.
+  // Ana withdraws her proposal and makes a different one, but Bo confirms before that arrives: both play what Bo has
+  // read.
   ana.linked.beginnings.stopWaiting()
   ana.choose({ pointsLimit: 3000, defender: 'opponent' })
   channels.weather = () => []
@@ -288,7 +289,7 @@ test('a twist that was chosen before the game became a Combat Patrol is not prop
   )
 })
 
-test('a refusal is shown, and changes nothing', async () => {
+test('a refused proposal is shown as declined, and changes nothing on either phone', async () => {
   const { ana, bo } = await pair()
   ana.choose({ ...ready, firstTurn: 'me' })
   ana.linked.beginnings.propose()
@@ -437,7 +438,7 @@ test('a phone that is restarted while a proposal is open gets it again', async (
   await wait(500)
   expect(bo.beginning.incoming).toMatchObject({ name: 'Ana', firstTurn: 'me' })
   bo.linked.beginnings.putAside('muster')
-  // This time only the connection is new, not the app.
+  // This time only the connection is restarted, not the app.
   bo.linked.room.join(bo.room.code)
   await wait(500)
   expect(bo.beginning.aside).toBe('muster')
@@ -473,7 +474,7 @@ test('in a room of doubles, phones still set to 1v1 don’t take each other for 
   expect(seen()).toEqual(all.map(() => ['waiting', true]))
   expect([bo, bea].map(({ choices }) => choices.opponentArmy?.name)).toEqual([undefined, undefined])
 
-  // The clash is shown as long as any phone is set wrong.
+  // The clash is shown as long as any phone is set to the wrong format.
   bo.choose({ doubles: true })
   await wait(5000)
   expect(seen()).toEqual(all.map(() => ['waiting', true]))
@@ -504,7 +505,7 @@ test('a phone that is restarted is back in its room with the opponent’s army',
   expect([ana.room.phase, bo.room.phase]).toEqual(['connected', 'connected'])
 })
 
-test('a phone that rejoins gets the other’s army, even if the first one sent is lost', async () => {
+test('a phone that rejoins gets the opponent’s army, even if the first message with it is lost', async () => {
   const { channels, ana, bo } = await pair()
   const isFromAna = (last = channels.sent.at(-1)) =>
     last?.event === 'army' && JSON.stringify(last.payload).includes('Ana’s list')
@@ -549,7 +550,7 @@ test('of two browser windows, the one that was opened or looked at last is in th
   second.hear()
   await wait(5000)
   expect(phases()).toEqual(['connected', 'idle', 'connected'])
-  // Once the battle has begun in that window, it no longer waits in the room for another one.
+  // Once the battle has begun in a window, that window no longer joins the room of the setup.
   second.play(code)
   second.comeBack()
   await wait(5000)
@@ -571,7 +572,7 @@ test('a link is restored even if it is read from the device only after the setup
   ])
 })
 
-test('a setup behind another window takes over what is chosen there, and joins the room once it is in front', async () => {
+test('a setup in a background window takes over the choices made in the other window, and joins the room once it is in front', async () => {
   const channels = createChannels()
   const bo = await sit(channels, 'Bo', listOf('Bo', 'adeptus-custodes'))
   const linkedCode = bo.linked.room.create()
@@ -651,7 +652,7 @@ test('garbled messages from other phones change nothing', async () => {
   expect([ana.choices, ana.beginning, ana.room]).toEqual(before)
 })
 
-test('a message whose handler throws leaves the room open', async () => {
+test('an error in the handler of a room’s message is caught and logged', async () => {
   const channels = createChannels()
   const fail = () => {
     throw new Error('No')
@@ -688,7 +689,7 @@ async function four() {
   return table
 }
 
-test('four phones know each other’s armies, even after one restarts, and a fifth one isn’t thrown out', async () => {
+test('four phones know each other’s armies, even after one restarts, and a fifth phone isn’t removed', async () => {
   const { channels, ana, ash, bo, bea, code } = await four()
   ash.linked.room.join(code, 'host')
   bo.linked.room.join(code, 'away')
@@ -716,7 +717,7 @@ test('four phones know each other’s armies, even after one restarts, and a fif
   expect(ana.room.seats.filter(({ team }) => team === 'host').length).toBe(2)
 })
 
-test('a phone that loses the room right after another came back finds its way there, too', async () => {
+test('a phone that loses its connection right after another phone has rejoined can rejoin as well', async () => {
   const { ana, ash, bo, bea, code } = await four()
   ash.linked.room.join(code, 'host')
   bo.linked.room.join(code, 'away')
@@ -751,7 +752,7 @@ test('a phone that rejoins a doubles table gets the others’ armies, even if on
   expect(ash.room.phase).toBe('connected')
 })
 
-test('if one opponent leaves and the other’s phone restarts, that one takes its own old seat', async () => {
+test('if one opponent leaves and the other’s phone restarts, the restarted phone takes its own old seat', async () => {
   const { ana, ash, bo, bea, code } = await four()
   ash.linked.room.join(code, 'host')
   bo.linked.room.join(code, 'away')
@@ -898,7 +899,7 @@ test('if one player is alone on a team, three phones are enough, and the teammat
   expect([ash.beginning.trackedIn, ash.beginning.incoming, ash.session]).toEqual([code, undefined, null])
 })
 
-test('a teammate who joins after the table was complete without them is known to all', async () => {
+test('a teammate who joins after the other three phones were linked appears on all of them', async () => {
   const { ana, ash, bo, bea, code } = await four()
   ana.choose({ soloTeam: true })
   for (const phone of [bo, bea]) phone.linked.room.join(code, 'away')
@@ -943,7 +944,7 @@ test('if a teammate’s phone dies at the complete table, “Just me on this tea
   expect(partners.map((army) => army?.displayName)).toEqual(Array(3).fill('Ash'))
 })
 
-test('what was entered for a teammate without a phone reaches all phones', async () => {
+test('the army entered for a teammate without a phone reaches all phones', async () => {
   const { ana, bo, bea, code } = await four()
   const typed = armyFromManualEntry(
     { playerName: 'Ash', armyName: '', faction: 'space-marines', detachments: [], disposition: '' },
@@ -979,7 +980,7 @@ test('an opponent who first joined the wrong team doesn’t stay this player’s
   expect([ana.room.phase, ana.choices.myPartnerArmy]).toEqual(['connected', undefined])
 })
 
-/** Ana tracks for Ash and herself; Bo is alone. */
+/** A doubles battle on three phones: Ana tracks for Ash and herself, and Bo is alone on the other team. */
 async function threePlay(before: (table: Awaited<ReturnType<typeof four>>) => void = () => {}) {
   const table = await four()
   const { ana, ash, bo, code } = table
@@ -1027,7 +1028,7 @@ test.each([
   expect([linkedCode, doubles, opponentArmy, myPartnerArmy].filter(Boolean)).toEqual([])
 })
 
-test('a phone that watches a battle keeps the army that plays there, even if its list is deleted', async () => {
+test('a phone that watches a battle keeps its player’s army in that battle, even if the list is deleted', async () => {
   const { channels, ash, code } = await threePlay()
   await wait(5000)
   ash.setList(listOf('Next'))
@@ -1140,8 +1141,8 @@ test('if a teammate’s phone is restarted while the tracker’s is offline, it 
   expect(bo.session?.opponent.primary).toBe(7)
 })
 
-test('if a teammate joined while the tracker’s phone was away, and has entered nothing, the tracker goes on', async () => {
-  // Imotekh gives a command point in each of their turns.
+test('if a teammate joined while the tracker’s phone was away, and has entered nothing, the tracker’s phone goes on tracking', async () => {
+  // With Imotekh, a player gains an extra command point in each of their own turns.
   const units = myList('necrons', [{ name: 'Imotekh the Stormlord' }]).units
   const { ana, ash, code } = await threePlay(({ ana, ash }) => {
     ana.setList(listOf('Ana', 'necrons', { units }))

@@ -30,8 +30,8 @@ import { createTrackedBattle } from './trackedBattle'
 export type LinkedSetup = ReturnType<typeof createLinkedSetup>
 
 /**
- * Takes over an army from the room, with its player's name. A player without one keeps the name typed here, or goes by
- * the army's.
+ * Takes over an army from the room, with its player's name. If the player has none, keeps the name typed on this phone,
+ * or else uses the army's.
  */
 export function withArmyFromRoom(choices: SetupChoices, army: SharedArmy): SetupChoices {
   const { opponentName, opponentArmy: before } = choices
@@ -61,7 +61,7 @@ const linkFields = ({ linkedCode, doubles, soloTeam, myRoomTeam, ...draft }: Set
 export const ownArmy = ({ list, myName, themePref }: Setup): SharedArmy | undefined =>
   list && rosterToShared(list, myName, myShareAccent(themePref, list.colour))
 
-/** Stays the same value until the list or its player changes, so that nothing is sent for other choices. */
+/** Caches the player's army until the list or its player changes, so that other choices don't send it again. */
 function createOwnArmy() {
   let of: unknown[] = []
   let army: SharedArmy | undefined
@@ -91,7 +91,7 @@ export function createLinkedSetup(setup: SetupStore, client: ChannelClient, begi
     onTeamBegan: (code) => beginnings.receiveTeamBegan(code),
   })
   const beginnings = createBeginNegotiation(setup, room, () => {
-    // The battle itself uses that channel from now on.
+    // Leave the channel to the battle itself, which uses it from now on.
     tracked.leave()
     beginBattle()
   })
@@ -135,7 +135,7 @@ export function createLinkedSetup(setup: SetupStore, client: ChannelClient, begi
   function keepLink(): void {
     const { phase, code, myTeam } = room.data.getState()
     const { choices, battle } = now()
-    // A running battle takes armies from a room, but is not linked by it.
+    // A running battle can take armies from a room, but joining the room doesn't link it.
     if (phase === 'idle' || battle) return
     const { linkedCode, myRoomTeam } = choices
     const link = { linkedCode: phase === 'connected' ? code : linkedCode, myRoomTeam: myTeam }
@@ -144,7 +144,10 @@ export function createLinkedSetup(setup: SetupStore, client: ChannelClient, begi
 
   // ---- From the setup into the room ----
 
-  /** The player's current army or, if a teammate tracks the battle in that room, the one that plays there. */
+  /**
+   * The player's current army or, if a teammate tracks a battle in that room, the army that this player has in the
+   * battle.
+   */
   function armyForRoom(): SharedArmy | undefined {
     const { watched, linkedCode } = now().choices
     return watched && watched.room === linkedCode ? watched.army : myArmy()
@@ -217,7 +220,7 @@ export function createLinkedSetup(setup: SetupStore, client: ChannelClient, begi
     beginnings.forget()
   }
 
-  /** Each step compares first, and changes only what differs. */
+  /** Brings setup and room in line with each other. Each step compares first, and changes only what differs. */
   function settle(): void {
     bringOwn()
     rejoinOnceReady()
@@ -238,7 +241,7 @@ export function createLinkedSetup(setup: SetupStore, client: ChannelClient, begi
       setup.change({ linkedCode: undefined })
     },
     setInFront: tracked.setInFront,
-    /** Returns the function that ends it. */
+    /** Starts the link. Returns a function that stops it. */
     start(): () => void {
       const ends = [
         setup.data.subscribe((after, before) => {
@@ -258,7 +261,7 @@ export function createLinkedSetup(setup: SetupStore, client: ChannelClient, begi
         }),
         beginnings.data.subscribe(({ askedAt }, before) => {
           tracked.follow()
-          // The others may already be playing, and then nobody sees the proposal.
+          // Ask whether the others are already playing, since then nobody would see the proposal.
           if (askedAt !== undefined && askedAt !== before.askedAt) tracked.askForState()
         }),
         room.shareWithWindows(),

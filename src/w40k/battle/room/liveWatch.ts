@@ -156,7 +156,7 @@ export function createLiveWatch(client: ChannelClient, events: LiveWatchEvents) 
 
   return {
     data,
-    /** Follows the battle in that room, or stops if there is none. */
+    /** Follows the battle in the room `next`, or stops if it is undefined. */
     follow(next: string | undefined): void {
       if (next === code) return
       code = next

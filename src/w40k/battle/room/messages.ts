@@ -4,17 +4,20 @@ import type { LiveSetup, RoomTeam } from '../link/messages'
 
 // Messages between the phones at one table before the battle. "me" is always the player of the phone that sends.
 
-/** Another phone of a doubles battle. Its `team` is the creator's pair or the other one. */
+/**
+ * Another phone of a doubles battle. Its `team` is either the pair of the player who created the room, or the other
+ * one.
+ */
 export interface RoomSeat {
   id: string
   team: RoomTeam
   name?: string
   army?: SharedArmy
-  /** It has this phone's army. */
+  /** Whether that phone has acknowledged this phone's army. */
   ackedMine: boolean
-  /** Its player has no teammate with a phone. */
+  /** Set if the phone's player has no teammate with a phone. */
   solo?: true
-  /** The army entered there for a teammate without a phone. */
+  /** The army that was entered on that phone for a teammate without a phone. */
   partner?: SharedArmy
 }
 

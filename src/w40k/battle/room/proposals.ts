@@ -101,7 +101,7 @@ export const needBeforeConfirming = (setup: Setup, theirs: LiveSetup): BeginNeed
     room: { ...setup.room, theirFirstTurn: undefined },
   })
 
-/** Whether the battle that the other phone plays is the one that this one proposed. */
+/** Whether the battle that the other phone plays is the one that this phone proposed. */
 export function setupAnswersProposal(setup: LiveSetup | undefined, proposal: LiveSetup | undefined): boolean {
   if (!setup || !proposal) return false
   const theirs = fromHere(setup)

@@ -42,9 +42,9 @@ export function readTablePayload(payload: unknown): WithSender<TableChoices> | u
 }
 
 interface Prepared {
-  /** Ids of the moves before the battle that are ticked there. */
+  /** Ids of the pre-battle moves that are ticked on the sender's phone. */
   done: string[]
-  /** Id of the phone whose proposal is on the screen there. */
+  /** Id of the phone whose proposal is on the sender's screen. */
   seen?: string
 }
 

@@ -39,7 +39,7 @@ export function createSeatedArmies() {
   }
 
   return {
-    /** The other players' armies, given those that the setup has now. */
+    /** Combines the armies from the room with those that the setup already has. */
     take(seats: readonly RoomSeat[], myTeam: RoomTeam, choices: SetupChoices): TableArmies {
       const { myPartnerArmy, soloTeam = false } = choices
       const { theirs } = teamRoomCaps(seats, myTeam, soloTeam)

@@ -16,7 +16,7 @@ interface Difference {
 const layoutOf = (setup: Setup): string | undefined =>
   playsInArena(setup) ? undefined : layoutShown(layoutsToChoose(setup), setup.choices.terrainLayout)?.v
 
-/** Undefined if there is no choice of layouts on one of the phones. */
+/** How the terrain layouts differ; undefined if they don't, or if one of the phones has no choice of layouts. */
 export function layoutDifference(setup: Setup, choices: SetupChoices): Difference | undefined {
   const [mine, theirs] = [layoutOf(setup), layoutOf({ ...setup, choices })]
   if (!mine || !theirs || mine === theirs) return undefined
@@ -38,7 +38,7 @@ export const tableChoicesOf = (setup: Setup): TableChoices => ({
 export interface TableNote {
   text: string
   isClash: boolean
-  /** The other phone's setting, with the choices that apply it here. */
+  /** The other phone's setting, with the choices that apply it on this phone. */
   take?: { name: string; choices: Partial<SetupChoices> }
 }
 
@@ -83,7 +83,7 @@ export function tableNotes(setup: Setup): TableNote[] {
     })
 
   const mayTwist = playedGameType(setup) !== 'combat-patrol' && setupPlayRules(setup).missionCards
-  // A newer app may know twists that this one doesn't.
+  // Ignore a twist that this app doesn't know: the other phone may run a newer version.
   const isKnown = !twist || twistByName(twist) !== undefined
   const twists = mayTwist && isKnown ? twistDifference(setup, twist) : undefined
   if (twists)

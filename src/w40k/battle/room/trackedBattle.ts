@@ -73,7 +73,8 @@ export function createTrackedBattle(
     const { choices, battle } = now()
     const { code } = room.data.getState()
     if (code) beginnings.forgetTrackerOutside(code)
-    // The page for watching a teammate's battle needs the channel for itself.
+    // Don't follow a teammate's battle while the player watches it on its own page: a client can't have two channels of
+    // the same name.
     const tracked = trackedIn()
     const followed = tracked ? (isInFront ? tracked : undefined) : tableCode()
     watch.bring(tracked ? choices.watched?.army : undefined)

@@ -18,7 +18,8 @@ export function createTwoPhoneHandshake(room: RoomServices, onArmy: (army: Share
     handlers: {
       army(payload) {
         const army = readSharedArmy(payload)
-        // Among phones set to doubles, another one that is still set to 1v1 may be the teammate's.
+        // Ignore the army while phones set to doubles are in the room: it may come from a teammate's phone that is
+        // still set to 1v1.
         if (!army || room.isAmongOthers()) return
         room.hear()
         room.send('ack', {})

@@ -26,7 +26,7 @@ export interface WatchedBattle {
   isSolo?: boolean
 }
 
-/** Ignores a tracker without a team, which belongs to another kind of game. */
+/** Stores the latest state from a tracker. Ignores one without a team, which belongs to another kind of game. */
 export function withReceivedState(
   watched: WatchedBattle,
   state: LiveState,
@@ -43,7 +43,7 @@ export const withEditedArmy = (watched: WatchedBattle, army: SharedArmy): Watche
   armies: [army, ...(watched.armies ?? []).filter(({ listId }) => listId !== army.listId)],
 })
 
-/** An army of the setup with its latest edits. One typed by hand has no id, so it has none. */
+/** An army of the setup with its latest edits. An army entered by hand has no id, and so no edits. */
 export function playedArmy(army: SharedArmy, armies: WatchedBattle['armies']): SharedArmy {
   const edited = armies?.find(({ listId }) => listId !== undefined && listId === army.listId)
   return edited ? editedArmy(army, edited) : army
@@ -62,7 +62,7 @@ export interface UsableRow {
   limit?: UseLimit | 'phase'
 }
 
-/** The rows that the pair can use now: its stratagems, and rules as reminders. */
+/** What the pair can use now: its stratagems, and other rules as reminders. */
 export function usableRowsOf(force: BattleForce, state: LiveState, position: WatchedPosition): UsableRow[] {
   const { round, phase, ourTurn, firstTurnOurs } = position
   const turn: Side = ourTurn ? 'me' : 'opponent'
@@ -97,7 +97,10 @@ export function usableRowsOf(force: BattleForce, state: LiveState, position: Wat
   return [...stratagems, ...reminders]
 }
 
-/** The message that asks the tracker to use something. `count` tells two requests for the same thing apart. */
+/**
+ * The message that asks the tracker to use a stratagem or ability. `count` tells repeated requests for the same one
+ * apart.
+ */
 export function teamActionFor(
   play: UsableRow,
   position: WatchedPosition,

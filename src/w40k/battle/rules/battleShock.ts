@@ -11,7 +11,7 @@ export const BATTLE_SHOCK_ID = 'core:battle-shock'
 
 export interface BattleShockDue {
   name: string
-  /** Models left, out of `of`. */
+  /** Remaining models, out of the unit's Starting Strength (`of`). */
   left: number
   of: number
 }
@@ -19,7 +19,10 @@ export interface BattleShockDue {
 const modelsOf = ({ models }: ForceUnit) => Math.max(1, models ?? 1)
 const sum = (counts: readonly number[]) => counts.reduce((total, count) => total + count, 0)
 
-/** Units (with their leaders) that must take a Battle-shock test. Single models' wounds aren't tracked. */
+/**
+ * Units (with their leaders) that must take a Battle-shock test. Units of one model are left out, as their wounds
+ * aren't tracked.
+ */
 export function battleShockDue(
   units: readonly ForceUnit[],
   losses: ModelLossMap | undefined,

@@ -77,12 +77,17 @@ test.each([
   [{ listId: 'a' }, 'opponentArmy'],
   [{ listId: '', name: 'Two' }, 'opponentPartnerArmy'],
   ['b', 'opponentArmy'],
-])('a changed list replaces the right one of two opposing armies: %j', (replaces, slot) => {
-  const doubles = battle({
-    doubles: true,
-    opponentArmy: armyCalled('One', 'a'),
-    opponentPartnerArmy: armyCalled('Two', 'b'),
-  })
-  expect(opponentSlotFor(doubles, replaces)).toBe(slot)
-  expect(opponentSlotFor({ ...doubles, doubles: undefined } as typeof doubles, replaces)).toBe('opponentArmy')
-})
+])(
+  'a changed list replaces the opposing army with its old id or name, or else the first one: %j',
+  (replaces, slot) => {
+    const doubles = battle({
+      doubles: true,
+      opponentArmy: armyCalled('One', 'a'),
+      opponentPartnerArmy: armyCalled('Two', 'b'),
+    })
+    expect(opponentSlotFor(doubles, replaces)).toBe(slot)
+    expect(opponentSlotFor({ ...doubles, doubles: undefined } as typeof doubles, replaces)).toBe(
+      'opponentArmy',
+    )
+  },
+)

@@ -28,7 +28,7 @@ import { usedTwiceBy } from './rows/activations'
 import { rosterTriggeredCp, sharedArmyTriggeredCp, sheetsByName, type TeamScan } from './rows/cpSources'
 import { enhancementOf, fightsFirstMarks, fightsFirstRules, upgradeOf } from './rows/fightsFirst'
 
-// Builds the force of each side, as the battle's rules read it, from the lists that are played.
+// Converts the army lists that are played into each side's force, which the battle's rules work with.
 
 // ---- One unit ----
 

@@ -51,7 +51,7 @@ test('a redo can’t give a side a second bonus in a round, and a Command phase 
   expect(undoEntry(ledger, undo, 1)).toBeUndefined()
 })
 
-test('lowering a counter undoes manual adjustments before anything else', () => {
+test('lowering the counter of gained or spent command points undoes manual adjustments first', () => {
   const ledger = ledgerOf(['turn', 1], ['manual', 1], ['ability', 1], ['discard', 1], ['stratagem', -1])
   expect([cpTakeBack(ledger, 'me', 1, 1), cpTakeBack(ledger, 'me', 1, -1)]).toEqual([
     idAt(ledger, 1),
@@ -61,7 +61,7 @@ test('lowering a counter undoes manual adjustments before anything else', () => 
   expect(cpInRound(ledger, 'me', 1)).toEqual({ command: 1, gained: 3, spent: 1 })
 })
 
-test('a round has one entry for its primary mission', () => {
+test('changing a round’s primary points updates the ledger entry instead of adding another', () => {
   const primary: NewLedgerEntry = {
     side: 'me',
     kind: 'primary',

@@ -4,8 +4,8 @@ import type { BySide, Side } from '@/battle/sides'
 import type { CpLogEntry } from '../records'
 
 /**
- * The command-point ledger. What a side has is always the sum of its entries; an undone one stays, but counts for
- * nothing.
+ * The command-point ledger. A side's command points are always the sum of its entries. Undone entries stay in the
+ * ledger, but aren't added up.
  */
 export type Ledger = readonly CpLogEntry[]
 
@@ -21,7 +21,7 @@ export const pushCp = (ledger: Ledger, entry: NewLedgerEntry): CpLogEntry[] => [
 
 // ---- Sums ----
 
-/** The entries of one side's round that count, and their sum. */
+/** A side's entries of one round, without the undone ones, and their sum. */
 interface CountedRound {
   entries: CpLogEntry[]
   sum: number
@@ -66,7 +66,9 @@ export function cpInRound(ledger: Ledger, side: Side, round: number) {
 
 const isBonus = ({ kind, delta }: CpLogEntry) => (kind === 'ability' || kind === 'discard') && delta > 0
 
-/** Whether the side has had its bonus in the battle round. It gets only one, whatever the source. */
+/**
+ * Whether the side has already gained a bonus command point in the battle round. It gets only one, whatever the source.
+ */
 export const bonusUsed = (ledger: Ledger, side: Side, round: number): boolean =>
   countedIn(ledger, side, round).some(isBonus)
 

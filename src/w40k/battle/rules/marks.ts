@@ -33,7 +33,7 @@ export interface UnitList {
   list?: string
 }
 
-/** Armies from elsewhere may have units without an id. */
+/** The unit's id, or a substitute made from its index: an army from another phone may have units without an id. */
 export const sharedUnitUid = (unit: { uid?: string }, index: number): string => unit.uid || `opp-${index}`
 
 const armyInstances = (units: readonly ListUnit[] = [], list?: string, army: 0 | 1 = 0): UnitInstance[] =>
@@ -56,7 +56,9 @@ export const everyUnitDead = (marks: readonly UnitMark[], units: readonly UnitIn
 
 const covers = (mark: UnitMark, unit: MarkedUnit) => isMarkedDead([mark], unit)
 
-/** Marks the unit as destroyed, or all of its name if it has no id; if all are marked, revives them. */
+/**
+ * Marks the unit as destroyed, or all units of its name if it has no id. If they are all marked already, revives them.
+ */
 export function toggleMark(
   marks: readonly UnitMark[],
   instances: readonly UnitInstance[],

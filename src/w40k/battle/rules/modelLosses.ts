@@ -89,7 +89,7 @@ export function standing(
 
 // ---- Changing ----
 
-/** The losses without those of the unit, or of one loadout of it. */
+/** Removes the losses of the unit, or only those of one loadout. */
 export function withoutLosses(losses: ModelLossMap, unit: MarkedUnit, loadout?: string): ModelLossMap {
   const gone = new Set(
     lossesOf(losses, unit).flatMap((loss) =>

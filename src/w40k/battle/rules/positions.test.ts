@@ -10,7 +10,7 @@ const at = (round: number, activeTurn: BattlePosition['activeTurn'], phase: Batt
   phase,
 })
 
-test('positions follow one another from the first to the last', () => {
+test('earlier positions go back phase by phase to the start of the battle', () => {
   const last = at(5, 'me', 'end')
   const all = [last, ...earlierPositions(last, 'opponent')]
   expect(all.map((position) => positionIndex(position, 'opponent'))).toEqual(
@@ -20,7 +20,7 @@ test('positions follow one another from the first to the last', () => {
   expect(earlierPositions(last, 'opponent', 3)).toHaveLength(3)
 })
 
-test('a use that was recorded in a later phase says so', () => {
+test('a note says if the use of a rule was recorded in a later phase', () => {
   const entry = {
     id: '',
     at: '',

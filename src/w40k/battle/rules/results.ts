@@ -21,7 +21,9 @@ export function battleTally(records: readonly Pick<BattleRecord, 'result'>[]): R
 
 export const playerTotal = ({ primary, secondary }: SideScore): number => primary + secondary
 
-/** Whether each side is Battle Ready; in doubles, both of its armies must be, on every phone. */
+/**
+ * Whether each side is Battle Ready. In doubles, both of its armies must be, so that all phones add the same points.
+ */
 export function battleReadySides(session: BattleSession): BySide<boolean> {
   const { doubles, myBattleReady, myPartnerArmy, opponentArmy, opponentPartnerArmy } = session
   const isReady = (partner?: SharedArmy) => !doubles || isBattleReady(partner?.battleReady)

@@ -7,7 +7,7 @@ import { flip } from '@/battle/sides'
 export const statedSide = (value: unknown): Side | undefined =>
   value === 'me' || value === 'opponent' ? value : undefined
 
-/** The side whose colour marks the turn. An earlier round, which is nobody's turn, gets the player's own. */
+/** The side whose colour marks the turn. While an earlier round is shown, it is always the player's own side. */
 export const turnColourSide = (turn: Side | undefined, earlierRound: boolean): Side =>
   turn === 'opponent' && !earlierRound ? 'opponent' : 'me'
 

@@ -9,7 +9,7 @@ import { myDisposition } from './missions'
 import { opponentDisposition } from './opponent'
 import { playedGameType, type Setup } from './setup'
 
-// The table that the battle is played on.
+// Finds where the battle is played: in the arena or on a terrain layout.
 
 export const playsInArena = (setup: Setup): boolean =>
   playedGameType(setup) === 'kotc' && kotcTableOf(setup.choices.kotcTable) === 'colosseum'

@@ -85,7 +85,10 @@ function doublesFields({ choices }: Setup): Partial<BattleSession> {
   }
 }
 
-/** The battle as it is set up, with the first Command phase's points; undefined while it can't begin. */
+/**
+ * Creates the battle from the setup, with the command points of the first Command phase. Undefined while the list, the
+ * first turn or the defender is missing.
+ */
 export function battleFromSetup(setup: Setup, startedAt: string): BattleSession | undefined {
   const { choices, list } = setup
   const { firstTurn, defender, linkedCode } = choices

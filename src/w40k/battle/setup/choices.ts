@@ -42,7 +42,7 @@ const NOTHING_CHOSEN: SetupChoices = {
   terrainLayout: 'A',
 }
 
-/** The initial choices. If the draft has a size, its game type counts too, even if that is none. */
+/** The choices when the setup opens. If the draft has a size, its game type is used too, even if it is undefined. */
 export function initialChoices(draft: SetupDraft | null, active: Roster | null): SetupChoices {
   const { pointsLimit, gameType, ...others } = draft ?? {}
   const blank = { ...NOTHING_CHOSEN, doubles: others.doubles }
@@ -75,7 +75,7 @@ export const withOpponentArmy = (choices: SetupChoices, army: SharedArmy): Setup
   opponentBattleReady: isBattleReady(army.battleReady),
 })
 
-/** Chooses an army that a friend shares. Changes to their list are followed until the battle begins. */
+/** Chooses an army that a friend shares. Until the battle begins, it is updated when the friend changes the list. */
 export const withFriendList = (
   choices: SetupChoices,
   army: SharedArmy,
@@ -89,7 +89,7 @@ export const withOpponentFaction = (choices: SetupChoices, factionId: string): S
   opponentDisposition: '',
 })
 
-/** Removes the opponent and their army, with the link and the event that they came with. */
+/** Removes the opponent: their name and army, the link to their phone, and the event that the game belongs to. */
 export const withoutOpponent = (choices: SetupChoices): SetupChoices => ({
   ...withOpponentFaction(choices, ''),
   opponentArmy: undefined,

@@ -29,7 +29,10 @@ export function withListThatExists(
   return choices.army ? { ...choices, army: undefined } : choices
 }
 
-/** A Crusade army gets agendas to pick, and blessings depending on how far the opponent is ahead. */
+/**
+ * Adds, updates or removes the Crusade choices: the player picks agendas, and blessings depending on how many Crusade
+ * points the opponent is ahead.
+ */
 export function withCrusade(
   choices: SetupChoices,
   crusade: CrusadeSetup | undefined,
@@ -41,11 +44,13 @@ export function withCrusade(
   if (game?.forceId !== crusade?.force.id)
     return { ...choices, crusadeGame: crusade && newBattleCrusade(crusade, told) }
   if (!game || !crusade) return choices
-  // Points that the player has set since the army was chosen stay, even when the setup is opened again.
+  // Keep the opponent's Crusade points if the player has entered them, even when the setup opens again. Only a newly
+  // chosen army that states its own points replaces them.
   const isNew = before && opponentArmy !== before.opponentArmy
   const isSet = game.theirPoints !== theirCrusadePoints(before?.opponentArmy)
   const theirPoints = isNew && (told !== undefined || !isSet) ? told : game.theirPoints
-  // Another list of the same force has points of its own.
+  // Until the battle begins, use the Crusade points of the chosen list: another list of the same force can have
+  // different ones.
   const points = battle ? game.points : crusade.points
   if (points === game.points && theirPoints === game.theirPoints) return choices
   return { ...choices, crusadeGame: withCrusadePoints(game, { points, theirPoints }) }
@@ -65,13 +70,13 @@ export function consistentChoices(setup: Setup): SetupChoices {
   if (choices.noTwist && game !== 'kotc') stale.noTwist = undefined
   if (choices.layoutRoll && game !== 'combat-patrol') stale.layoutRoll = undefined
 
-  // An army that was received or imported has the detachments of its list.
+  // Check only detachments that were picked by hand: a received or imported army keeps those of its list.
   if (!choices.opponentArmy && !battle) {
     const known = detachmentsOfEdition(setup)
     if (known.length < choices.opponentDetachments.length) stale.opponentDetachments = known
   }
 
-  // Both formats are played one against one, with Tactical secondaries if any.
+  // King of the Colosseum and Combat Patrol are played one against one, and never with Fixed missions.
   if (game && !battle) {
     if (choices.doubles) stale.doubles = undefined
     if (choices.mode === 'fixed') stale.mode = 'tactical'

@@ -24,7 +24,7 @@ const other: Roster = { ...mine, id: 'other', name: 'Other', units: [entry('c', 
 const typedPartner = (disposition: string, faction = 'orks') =>
   armyFromManualEntry({ playerName: 'Bo', armyName: '', faction, detachments: [], disposition }, '11e')
 
-/** The setup as it opens during the battle that was begun with it. */
+/** The setup as it opens during a battle that was begun with these choices. */
 function running(choices: Partial<SetupChoices> = {}, more: Partial<BattleSession> = {}): Setup {
   const before: Setup = {
     choices: {
@@ -88,7 +88,7 @@ test('in round 3 the layout can be corrected, but not the turn order', () => {
   expect(correctionOf({ ...setup, battle: at.session })).toBeUndefined()
 })
 
-test('the ticks of a replaced mission are cleared, and the app doesn’t ask about that window again', () => {
+test('replacing a mission clears its ticks, but questions about scoring that were already answered aren’t asked again', () => {
   const ticks = { '1|me': { '0-0': 1 }, '1|me|se-1': { '0-1': 1 } }
   const setup = edited(running({}, { ticks }), { opponentDisposition: 'Take and Hold' })
   const at = table(setup.battle!, mine)
@@ -96,7 +96,7 @@ test('the ticks of a replaced mission are cleared, and the app doesn’t ask abo
   expect(at.session.ticks).toEqual({ '1|me': {}, '1|me|turn': {}, '1|me|se-1': { '0-1': 1 } })
 })
 
-test('a correction to a typed partner is still there when the setup opens again', () => {
+test('a correction to a partner’s army entered by hand is still there when the setup opens again', () => {
   const setup = running({ doubles: true, myPartnerArmy: typedPartner('Disruption') })
   const corrected = {
     myPartnerArmy: typedPartner('Reconnaissance', 'necrons'),
@@ -112,7 +112,7 @@ test('a correction to a typed partner is still there when the setup opens again'
 test.each<[string, Partial<SetupChoices>]>([
   ['typed before', {}],
   ['known before', { opponentArmy: rosterToShared(other) }],
-])('correcting the opponent’s faction also changes the army whose rules are used: %s', (_, choices) => {
+])('correcting the opponent’s faction also changes the faction of their army, which was %s', (_, choices) => {
   const setup = running(choices)
   const typed = { ...withoutOpponent(setup.choices), opponentName: 'Ana', opponentFactionId: 'drukhari' }
   const at = table(setup.battle!, mine)
@@ -147,7 +147,7 @@ test('before anything is played, the other side can still go first, and is then 
   expect(session.oppSecondaries).toHaveLength(2)
 })
 
-test('destroyed units stay destroyed when another list replaces theirs, and in the log', () => {
+test('destroyed units stay destroyed when another list replaces theirs, and the log names the new list’s units instead', () => {
   const two = { ...other, units: ['c', 'd'].map((uid) => entry(uid, { name: 'Nobz' })) }
   const setup = edited(running({}, { round: 2 }), {}, two)
   const lost = { name: 'Nobz', uid: 'b', list: 'mine' }

@@ -92,7 +92,7 @@ function ownDisposition({ setup, session }: Both): Part | undefined {
   )
 }
 
-// ---- The opponent's side. A linked opponent's phone says itself what they play. ----
+// ---- The opponent's side. If the opponent's phone is linked, it sends their army itself. ----
 
 function opponentNamed({ setup: { choices }, session }: Both): Part | undefined {
   const oppName = choices.opponentName.trim()
@@ -127,7 +127,7 @@ function opponentArmy({ setup, session }: Both): Part | undefined {
   const isOther = isNew || (!session.roomCode && army && old && army.faction !== old.faction)
   const base = isOther ? army : (old ?? army)
   if (!base) return undefined
-  // A Combat Patrol has a detachment of its own.
+  // Prefer the army's detachments: the detachment of a Combat Patrol isn't among the choices.
   const { detachments } = army ?? { detachments: opponentDetachments(setup.choices) }
   const disposition = opponentDisposition(setup.choices)
   const wasReady = isBattleReady(old?.battleReady)
@@ -149,7 +149,7 @@ function opponentArmy({ setup, session }: Both): Part | undefined {
   return part({ opponentArmy: { ...base, detachments, disposition, battleReady } }, ...lines)
 }
 
-/** For a partner entered by hand, any difference counts. */
+/** Whether the partner's army has been replaced. For one entered by hand, any difference counts. */
 const replacesPartner = (session: BattleSession, army: SharedArmy, old: SharedArmy | undefined) =>
   replaces(session, army, old) ||
   (!session.roomCode && !army.units.length && !old?.units.length && !isSameJson(army, old))
@@ -294,7 +294,7 @@ const PARTS = [
   realCards,
 ]
 
-/** The Combat Patrols change together with the armies. */
+/** The Combat Patrol boxes of both sides, which are corrected together with the armies. */
 const patrolsOf = (setup: Setup, list: Roster): SessionPatch =>
   playedGameType(setup) === 'combat-patrol'
     ? {

@@ -12,7 +12,7 @@ import { clearSetupDraft } from '../store/setupDraft'
 import { army } from '../testing'
 import { createSetupStore, type SetupInputs } from './setupStore'
 
-/** Two forces, an army mustered from the first one, and a list without a Crusade. */
+/** The Crusade force that each list belongs to. "mob" is an army mustered from "orks", and "plain" belongs to none. */
 const FORCE_OF: Record<string, string | undefined> = { orks: 'orks', mob: 'orks', swarm: 'swarm' }
 const LISTS = ['orks', 'mob', 'swarm', 'plain']
 
@@ -28,7 +28,7 @@ interface Table {
   /** Number of honours in each list. */
   honours: Record<string, number>
   picked: string
-  /** The opponent's Crusade points: as their army has them, and as the player has set them since. */
+  /** The opponent's Crusade points as their army has them. `set` has those that the player has entered since. */
   told?: number
   set?: number
 }

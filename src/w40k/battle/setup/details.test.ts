@@ -18,7 +18,7 @@ const setup = (choices: Partial<SetupChoices> = {}, more: Partial<Setup> = {}): 
   ...more,
 })
 
-test('doubles have twice the game size, unless the size was set by hand', () => {
+test('switching to doubles doubles the game size, unless it was set by hand', () => {
   const pairs = withDoubles(setup(), true)
   expect(pairs).toMatchObject({ doubles: true, pointsLimit: 2000 })
   expect(withDoubles(setup(pairs), false)).toMatchObject({ doubles: undefined, pointsLimit: 1000 })

@@ -5,7 +5,7 @@ import { gameSizeOnSwitch } from '../rules/formats/doubles'
 import type { SetupChoices } from './choices'
 import type { Setup } from './setup'
 
-// The game's format and the missions that are fixed for a whole battle.
+// Changes two details of the setup: whether it is a doubles game, and the Fixed missions.
 
 export function withDoubles({ choices, list }: Setup, doubles: boolean): SetupChoices {
   if (doubles === (choices.doubles === true)) return choices

@@ -10,7 +10,7 @@ import { kotcTableOf } from '../rules/formats/kotcBattle'
 import { sameArmyList } from '../rules/marks'
 import type { SetupChoices } from './choices'
 
-// While a battle runs, the setup shows it and keeps following it.
+// While a battle runs, the setup shows the battle's choices and updates them when they change.
 
 /** The battle's setup as choices. Other players' armies and the first turn are handled separately. */
 function setupFromSession(battle: BattleSession) {
@@ -50,7 +50,7 @@ function setupFromSession(battle: BattleSession) {
   } satisfies Partial<SetupChoices>
 }
 
-/** The battle's army, unless it is the list that the form has already, or has no units. */
+/** The battle's army. The form keeps its own army if both are the same list, or if the battle's army has no units. */
 export const formListAfterBattleChange = (
   form: SharedArmy | undefined,
   battles: SharedArmy | undefined,

@@ -62,7 +62,7 @@ test('another player’s Crusade army may have Enhancements from any detachment,
   expect([foreign({}), foreign({ crusadeArmyOf: 'force' })]).toEqual([true, false])
 })
 
-test('a Combat Patrol is legal only in Combat Patrol games, and any other list only outside them', () => {
+test('a Combat Patrol is legal only in Combat Patrol games, and other lists only in other games', () => {
   const box = boyz(0, { gameType: 'combat-patrol' })
   expect(messages(armyLegality(setup(box), 'me'))).toEqual([
     'This list is a Combat Patrol and plays only Combat Patrol games.',

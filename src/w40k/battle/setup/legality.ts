@@ -109,7 +109,10 @@ const asIfAttached = memoize((legality: Legality): Legality => {
   return { ...legality, errors: others(legality.errors), warnings: others(legality.warnings) }
 })
 
-/** An army from a Crusade may have Enhancements of any detachment, as on its own player's phone. */
+/**
+ * Converts a shared army into a list that can be checked. An army from a Crusade may have Enhancements of any
+ * detachment, as on its own player's phone.
+ */
 const listOf = memoByRecord((army: SharedArmy): Roster => {
   const list = sharedArmyToRoster(army)
   return army.crusade ? { ...list, crusadeArmyOf: list.id } : list
@@ -125,7 +128,7 @@ function sharedLegality(army: SharedArmy, limit: number, game?: GameType): Legal
 
 const copiesOf = memoByRecord((_: SharedArmy) => new Map<string, SharedArmy>())
 
-/** The opponent's army with the detachments and disposition picked here; cached until those change. */
+/** The opponent's army with the detachments and disposition picked in the setup; cached until those change. */
 function opponentArmyPlayed({ choices }: Setup): SharedArmy | undefined {
   const { opponentArmy } = choices
   if (!opponentArmy) return undefined

@@ -17,14 +17,14 @@ export function myDispositionChoices({ choices, list }: Pick<Setup, 'choices' | 
   return [...new Set([list?.disposition, partners])].flatMap((name) => name || [])
 }
 
-/** The disposition that the player's side plays: in doubles, one of its two. */
+/** The disposition that the player's side plays. In doubles, this is the disposition of one of the two armies. */
 export function myDisposition(setup: Setup): string | undefined {
   const offered = myDispositionChoices(setup)
   const { teamDisposition } = setup.choices
   return teamDisposition && offered.includes(teamDisposition) ? teamDisposition : offered[0]
 }
 
-/** A side's mission is empty until it is settled. */
+/** The primary mission of each side; an empty text while it isn't known yet. */
 export function primaryMissions(setup: Setup): BySide<string> {
   const { choices, list } = setup
   if (playedGameType(setup) === 'combat-patrol')
@@ -42,7 +42,7 @@ export function primaryMissions(setup: Setup): BySide<string> {
   return { me: myMission, opponent: oppMission }
 }
 
-/** Whether the twist gives both players the same mission, which hasn't been picked yet. */
+/** Whether the twist gives both players the same mission, and that mission still has to be picked. */
 export const needsSharedMission = (setup: Setup): boolean =>
   twistByName(playedTwist(setup))?.affectsPrimary === 'mirror' && !setup.choices.twistMission
 

@@ -48,7 +48,7 @@ test('every text that allows a move before the battle is found', async () => {
 const GIVEN = 'gives an ability to a unit that joins another; the ability makes the move'
 const EXCHANGE = 'exchanges a model of the list for another one'
 
-/** Rules that mention the step or the ability but don't allow a move, with the reason. */
+/** Rules that mention battle formations, a redeploy or Infiltrators but don't allow a move, with the reason. */
 const WITHOUT_MOVE: Record<string, string> = {
   'Noospheric Recon': 'names a unit called Infiltrators',
   "Archon's Retinue": GIVEN,
@@ -59,7 +59,7 @@ const WITHOUT_MOVE: Record<string, string> = {
   'Shadow Assignment': EXCHANGE,
 }
 
-test('every text that only mentions such a move has a known reason for not allowing one', () => {
+test('every rule that mentions a move before the battle without allowing one is a known exception', () => {
   const mentions = RULES.filter(
     ({ text }) => /declare battle formations|redeploy|infiltrators/i.test(text) && !kindsOf(text).length,
   )

@@ -31,7 +31,7 @@ export function redeployTiming(text: string): 'before-first-turn' | 'after-first
 
 export const givesInfiltrators = (text: string): boolean => GIVES_INFILTRATORS.test(text)
 
-/** The Scouts ability that a rule of one member gives to the whole unit. */
+/** The Scouts ability that a model's rule gives to its whole unit, such as `Scouts 6"`. */
 export const unitScoutsAbility = (text: string): string | undefined => UNIT_SCOUTS.exec(text)?.[1]
 export const unitInfiltratorsAbility = (text: string): string | undefined => UNIT_INFILTRATES.exec(text)?.[1]
 

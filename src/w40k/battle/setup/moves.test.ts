@@ -30,7 +30,7 @@ test.each([
   ],
   ['Infiltrators on the leader alone', ['captain-in-phobos-armour', 'incursor-squad'], 'scouts'],
   ['whoever goes with the leader', ['lieutenant-in-phobos-armour', 'captain', 'intercessor-squad'], 'scouts'],
-])('a squad moves together: %s', (_, units, kinds) => {
+])('a squad and its leaders move together before the battle: %s', (_, units, kinds) => {
   const moves = armyMoves(led(units)).filter(({ riders }) => riders.length)
   expect(moves.map(({ kind }) => kind).join(' ')).toBe(kinds)
   const names = units.map((_, at) => `Unit ${at}`)
@@ -43,14 +43,14 @@ test('a leader with Infiltrators among other abilities infiltrates with the squa
   expect(kinds).toEqual(['scouts', 'infiltrators'])
 })
 
-test('a model that gives Scouts to the unit it leads has no such move on its own', () => {
+test('a model that gives Scouts to the unit it leads has no Scouts move when it isn’t leading', () => {
   const wolves = (at?: string) => [entry('cyberwolf', { attachedToUid: at }), entry('fenrisian-wolves')]
   const movesOf = (units: RosterUnit[]) => armyMoves(list(units, { factionId: 'space-wolves' }))
   expect(movesOf(wolves())).toEqual([])
   expect(movesOf(wolves('fenrisian-wolves')).map(({ ability }) => ability)).toEqual(['Scouts 6"'])
 })
 
-test('Scouts earned in a Crusade replace the printed ones, but other phones still recognise the move', () => {
+test('a Scouts ability earned in a Crusade replaces the printed one, but other phones still recognise the move', () => {
   const crusade = crusadeCard({ honours: [{ name: 'Vanguard Espionage' }] })
   const scouting = (more: Partial<RosterUnit>) =>
     armyMoves(marines([entry('scout-squad', more)])).find(({ kind }) => kind === 'scouts')!
@@ -58,7 +58,7 @@ test('Scouts earned in a Crusade replace the printed ones, but other phones stil
   expect(scouting({ crusade }).key).toBe(scouting({}).key)
 })
 
-/** A redeploy and Infiltrators on each side. */
+/** An army with a redeploy and Infiltrators. The opponent plays a copy of it. */
 const mine = marines([
   entry('wardens-of-ultramar'),
   entry('captain-in-phobos-armour'),
@@ -89,7 +89,7 @@ test('every move has to be ticked off, even if both players have the same list',
   expect(preBattleMoves({ ...now, battle: battle() })).toEqual([])
 })
 
-test('a linked phone waits for the moves of its own list, and of a teammate without a phone', () => {
+test('on a linked phone, only the moves of its own list and of a teammate without a phone have to be ticked off', () => {
   const boyz = list([entry('boyz')], { id: 'mine' })
   expect(hasMovesLeft(setup(boyz, { opponentArmy: theirs }))).toBe(true)
   expect(hasMovesLeft(setup(boyz, { opponentArmy: theirs, linkedCode: 'R' }))).toBe(false)

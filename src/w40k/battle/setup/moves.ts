@@ -14,9 +14,9 @@ export interface PreBattleMove extends Omit<ArmyMove, 'key'> {
   /** The same on every phone at the table. */
   id: string
   side: Side
-  /** The id of the list that it comes from. */
+  /** Id of the army list whose rules allow the move. */
   list: string
-  /** The player in a doubles battle; absent for the player of this phone. */
+  /** The name of the player who makes the move in a doubles battle; absent for the player of this phone. */
   owner?: string
 }
 
@@ -32,7 +32,9 @@ function movesOfShared(army: SharedArmy | undefined, side: Side, doubles: boolea
   })
 }
 
-/** If two players have the same list, their teams are added to the ids, since all phones know those. */
+/**
+ * If both sides have the same list, adds the team to each move's id, so that the ids differ. All phones know the teams.
+ */
 function separateSides(moves: PreBattleMove[], team: SetupChoices['myRoomTeam'] = 'host'): PreBattleMove[] {
   const mine = new Set(moves.filter(({ side }) => side === 'me').map(({ id }) => id))
   if (!moves.some(({ side, id }) => side === 'opponent' && mine.has(id))) return moves
@@ -60,7 +62,10 @@ export function preBattleMoves({ choices, list, battle }: Setup): PreBattleMove[
 const sideBySide = (moves: readonly PreBattleMove[], first: Side = 'me'): PreBattleMove[] =>
   [first, flip(first)].flatMap((side) => moves.filter((move) => move.side === side))
 
-/** The players take turns, beginning with `first`; without it, the player's own come first. */
+/**
+ * Lets the players take turns, beginning with `first`. If that is undefined, all moves of the player's own side come
+ * first.
+ */
 function alternate(moves: readonly PreBattleMove[], first: Side | undefined): PreBattleMove[] {
   if (!first) return sideBySide(moves)
   const of = (side: Side) => moves.filter((move) => move.side === side)

@@ -17,7 +17,7 @@ import { playedGameType, type Setup, setupPlayRules } from './setup'
 
 type ListAndChoices = Pick<Setup, 'choices' | 'list'>
 
-// The opponent as the battle will know them, from an army that was received or from what was entered by hand.
+// Works out the opponent's army for the battle, from an army that was received or from details entered by hand.
 
 export const opponentDetachments = ({ opponentDetachments: chosen, opponentArmy }: SetupChoices): string[] =>
   chosen.length ? chosen : (opponentArmy?.detachments ?? [])
@@ -91,16 +91,16 @@ export function armyOfOtherEdition({ choices, list }: ListAndChoices): SharedArm
   return others.find((army) => list && army?.units.length && rosterEdition(army) !== rosterEdition(list))
 }
 
-// ---- Choosing their detachments ----
+// ---- Choosing the opponent's detachments ----
 
 export interface DetachmentOffer {
   detachment: Detachment
   chosen: boolean
-  /** It costs more than the Detachment Points that are left. */
+  /** Can't be chosen, because it costs more than the Detachment Points that are left. */
   locked: boolean
 }
 
-/** The faction's detachments in the edition of the player's list. */
+/** The detachments of the opponent's faction, in the edition of the player's list. */
 const detachmentsOf = ({ choices: { opponentFactionId }, list }: ListAndChoices): Detachment[] =>
   opponentFactionId ? offeredDetachments(getFactionData(rosterEdition(list), opponentFactionId), {}) : []
 

@@ -48,13 +48,13 @@ export const teamWarlord = (pair: readonly SharedArmy[], chosen: UnitRef | undef
 export const isSameUnit = (a: UnitRef | null | undefined, b: UnitRef | null | undefined): boolean =>
   a?.uid === b?.uid && a?.list === b?.list
 
-/** Includes the nickname if it is one of the player's own units. */
+/** The Warlord's name, with the nickname if it is one of the player's own units. */
 export function warlordName(list: Setup['list'], option: WarlordOption): string {
   const own = option.list === list?.id ? list?.units.find(({ uid }) => uid === option.uid) : undefined
   return withNickname(tg(option.name), own ?? option)
 }
 
-/** The name under which the unit's army or its player is shown. */
+/** Whose unit it is: "Your army", or the name of the player or of their army. */
 export function warlordOwner(pair: readonly SharedArmy[], side: Side, { list }: UnitRef): string {
   const [own] = pair
   if (side === 'me' && list === own?.listId) return tr('Your army')
@@ -62,7 +62,7 @@ export function warlordOwner(pair: readonly SharedArmy[], side: Side, { list }: 
   return army?.displayName ?? (army && tg(army.name)) ?? (side === 'me' ? tr('Your partner') : tr('Opponent'))
 }
 
-/** The issues that keep the player's pair from being one legal force. */
+/** The problems that keep the two armies of the player's team from being one legal force. */
 export function musterIssues(
   pair: readonly SharedArmy[],
   { teamDisposition, teamWarlord: chosen }: Pick<SetupChoices, 'teamDisposition' | 'teamWarlord'>,

@@ -79,7 +79,7 @@ const OPPONENT_LACKS = [
 export interface BeginNeed {
   label: string
   step: StepKey
-  /** It is a text field, which gets the focus when the player is taken there. */
+  /** What is missing is a text field, which gets the focus when the player is taken to the step. */
   isTyped?: boolean
 }
 
@@ -109,7 +109,7 @@ const NEEDS: readonly (BeginNeed & { missing: Test })[] = [
   { label: trk('Tick off the moves before the first turn'), step: 'first-turn', missing: hasMovesLeft },
 ]
 
-/** Undefined once the battle can begin. */
+/** The first thing that is still missing; undefined once the battle can begin. */
 export const beginNeed = (setup: Setup): BeginNeed | undefined => NEEDS.find(({ missing }) => missing(setup))
 
 export const beginNeedExceptMoves = (setup: Setup): BeginNeed | undefined =>
@@ -147,5 +147,8 @@ const DONE: Record<StepKey, Test> = {
   'first-turn': (setup) => setup.choices.firstTurn !== undefined && !clashes(setup),
 }
 
-/** Whether the step is done. Only shown as a mark; the player can go on without it. */
+/**
+ * Whether the step is complete. This only decides whether a tick is shown: the player can go on to the next step
+ * anyway.
+ */
 export const stepDone = (setup: Setup, step: StepKey): boolean => DONE[step](setup)

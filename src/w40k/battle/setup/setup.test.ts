@@ -24,7 +24,7 @@ const mine = list([entry('boyz')], {
 
 const [theirs] = getFactionData('11e', 'necrons')!.detachments!
 
-/** Choices in which both sides and the turn order are settled. */
+/** Complete choices, with which a battle can begin. */
 const whole: Partial<SetupChoices> = {
   opponentName: 'Ana',
   opponentFactionId: 'necrons',
@@ -69,7 +69,7 @@ test.each([
   },
 )
 
-test('each side’s choice to draw physical cards is stored, even if only the player does', () => {
+test('the battle stores for each side whether it draws physical cards, even if only the player does', () => {
   expect(begun({ manualDraws: true, oppManualDraws: false })).toMatchObject({
     manualDraws: true,
     oppManualDraws: false,
@@ -80,7 +80,7 @@ test('each side’s choice to draw physical cards is stored, even if only the pl
   expect('manualDraws' in byHand).toBe(false)
 })
 
-test('fixed missions are the chosen ones, and the opponent may play the other mode', () => {
+test('a battle begins with the chosen Fixed missions, and the opponent may play Tactical ones instead', () => {
   const session = begun({ mode: 'fixed', fixed: ['Assassination'], oppMode: 'tactical' })
   expect(session).toMatchObject({
     secondaryMode: 'fixed',
@@ -115,13 +115,16 @@ test.each<[string, Partial<SetupChoices>, Partial<Setup>, string, string]>([
   ['a shared mission owed', { twist: 'Mirrored World' }, {}, 'Pick the shared mission', 'mission'],
   ['a twist owed', { gameType: 'kotc' }, {}, 'Choose the Twist', 'mission'],
   ['the opponent’s cards', { oppMode: 'fixed' }, {}, 'Pick a secondary', 'secondaries'],
-])('the first thing missing: %s', (title, choices, more, label, step) => {
-  const room = title.includes('clash') ? { phase: 'connected', theirFirstTurn: 'me' } : IDLE_ROOM
-  const now = setup({ ...whole, ...choices }, { room: room as Setup['room'], ...more })
-  expect(beginNeed(now)).toMatchObject({ label, step })
-})
+])(
+  'the setup names the first thing that keeps the battle from beginning: %s',
+  (title, choices, more, label, step) => {
+    const room = title.includes('clash') ? { phase: 'connected', theirFirstTurn: 'me' } : IDLE_ROOM
+    const now = setup({ ...whole, ...choices }, { room: room as Setup['room'], ...more })
+    expect(beginNeed(now)).toMatchObject({ label, step })
+  },
+)
 
-test('nothing is missing once all is settled, and a running battle needs no twist', () => {
+test('nothing is missing once everything is chosen, and a running battle needs no twist', () => {
   expect(beginNeed(setup())).toBeUndefined()
   expect(beginNeed(setup({ ...whole, gameType: 'kotc' }, { battle: battle() }))).toBeUndefined()
   expect(stepsFor(undefined).every(({ key }) => stepDone(setup(), key))).toBe(true)
@@ -171,7 +174,7 @@ test('the first detachment may cost anything, the budget counts from the second 
   expect(toggledOpponentDetachments(setup(colosseum), costing(3))).toEqual([costing(3)])
 })
 
-test('a name typed before the army was chosen is kept, and the disposition picked here is played', () => {
+test('choosing the opponent’s army keeps a name typed before, and a disposition picked in the setup is played', () => {
   const theirs = { ...army('orks', [{ name: 'Boyz' }]), detachments: ['War Horde'], battleReady: false }
   const taken = withOpponentArmy(initialChoices({ opponentName: 'Ana' }, mine), theirs)
   expect(taken).toMatchObject({ opponentName: 'Ana', opponentFactionId: 'orks', opponentBattleReady: false })
@@ -186,7 +189,7 @@ test('a name typed before the army was chosen is kept, and the disposition picke
   expect(opponentArmyAtBegin(linked)?.displayName).toBeUndefined()
 })
 
-test('a twist swaps the missions', () => {
+test('the twist Scrambled Communications swaps the primary missions', () => {
   const plain = primaryMissions(setup())
   expect(primaryMissions(setup({ ...whole, twist: 'Scrambled Communications' }))).toEqual({
     me: plain.opponent,
@@ -194,9 +197,9 @@ test('a twist swaps the missions', () => {
   })
 })
 
-// ---- Opening, and what no longer fits ----
+// ---- Initial choices, and choices that no longer fit ----
 
-test('a draft with a size has its own game type; without one, size and type come from the list', () => {
+test('a draft with a size also decides the game type; otherwise the list decides both', () => {
   const kotc: Roster = { ...mine, gameType: 'kotc', pointsLimit: 600 }
   expect(initialChoices({ pointsLimit: 1234 }, kotc)).toMatchObject({
     pointsLimit: 1235,
@@ -245,7 +248,7 @@ test('an edit is kept until the battle changes the same field', () => {
   expect(takeBattleSetup(other, now, { ...now, opponentName: 'Cy' }).opponentName).toBe('Cy')
 })
 
-test('the battle’s list replaces a different one, but not a copy of itself', () => {
+test('the battle’s army replaces a different one in the setup, but not a copy of the same list', () => {
   const form = rosterToShared(mine)
   expect(formListAfterBattleChange(form, { ...form })).toBe(form)
   expect(formListAfterBattleChange(form, { ...form, listId: 'x' })?.listId).toBe('x')

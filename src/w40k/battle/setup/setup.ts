@@ -30,7 +30,7 @@ export interface BattleRoom {
   /** Who goes first, from the other phone's point of view. */
   theirFirstTurn?: Side
   theirTable?: TableChoices
-  /** Moves before the battle that are ticked on other phones. */
+  /** Ids of the moves before the battle that are ticked on other phones. */
   peerDone?: ReadonlySet<string>
 }
 
@@ -43,7 +43,7 @@ export interface Setup {
   list?: Roster
   /** The campaign that the list belongs to. */
   crusade?: CrusadeSetup
-  /** The battle that runs already. Its setup is corrected here. */
+  /** The running battle, if there is one. The setup then corrects it. */
   battle: BattleSession | null
   usual: UsualChoices
   room: BattleRoom
@@ -57,11 +57,13 @@ export interface Setup {
 export const playedGameType = ({ choices, list }: Setup): GameType | undefined =>
   playRulesOf({ edition: list?.edition, gameType: choices.gameType }).format && choices.gameType
 
-/** The rules of the chosen list's edition, with those of the game's format laid over them. */
+/** The rules of the chosen list's edition, adapted to the game's format. */
 export const setupPlayRules = (setup: Setup): PlayRules =>
   playRulesOf({ edition: rosterEdition(setup.list), gameType: playedGameType(setup) })
 
-/** The lists to choose from. During a battle, only those of its edition, which decides its missions. */
+/**
+ * The lists that can be chosen. During a battle, only lists of the battle's edition, since that decides the missions.
+ */
 export const playableLists = (lists: readonly Roster[], battle: BattleSession | null): readonly Roster[] =>
   battle ? listsOf(lists, rosterEdition(battle)) : lists
 
@@ -71,14 +73,14 @@ export const playedTwist = (setup: Setup): string | undefined =>
     ? undefined
     : setup.choices.twist || undefined
 
-/** The terrain layout in play. Layouts belong to the mission cards. */
+/** The terrain layout in play. Layouts belong to the mission cards, so it is undefined in games without them. */
 export const playedLayout = (setup: Setup) =>
   setupPlayRules(setup).missionCards ? setup.choices.terrainLayout : undefined
 
 export const playedFirstTurn = ({ choices, room }: Setup) =>
   firstTurnLines(choices.firstTurn, room.phase === 'connected' ? room.theirFirstTurn : undefined)
 
-/** The event or tournament whose game was to be set up while another battle is still running. */
+/** Name of the event or tournament whose game can't be set up until the running battle is over. */
 export function waitingEventName({ choices, battle }: Setup): string | undefined {
   const { eventId, eventPairingId, eventName, tournament } = choices
   if (!battle) return undefined
@@ -98,11 +100,14 @@ export const trackingOf = ({ choices, usual }: Setup): TrackingMode =>
 export const usesBattlePoints = ({ choices, usual }: Setup): boolean =>
   choices.battlePoints ?? usual.battlePoints
 
-/** The opponent's mode is the player's own until it is chosen; a linked opponent chooses on their phone. */
+/**
+ * A side's secondary mode. The opponent has the same one as the player unless another is chosen; a linked opponent
+ * chooses on their own phone.
+ */
 export const secondaryModeOf = ({ choices }: Setup, side: Side): SecondaryMode =>
   side === 'opponent' && !choices.linkedCode ? (choices.oppMode ?? choices.mode) : choices.mode
 
-/** The setting for physical cards, whatever the mode. */
+/** Whether the side prefers physical cards, even if its secondary mode doesn't draw any. */
 export const realCardsSetting = ({ choices, usual }: Setup, side: Side): boolean =>
   side === 'me'
     ? (choices.manualDraws ?? usual.manualDraws)

@@ -37,27 +37,27 @@ test('the active list is chosen once the lists are read, and typing keeps the sa
   expect(heard).toHaveBeenCalledExactlyOnceWith(true)
 })
 
-test('a running battle is shown and followed', () => {
+test('the setup shows the running battle and follows its changes, even those made in another window', () => {
   const running = battle({ rosterId: 'b', rosterName: 'B', myFactionId: 'orks', opponentName: 'Ana' })
   const store = createSetupStore(around({ battle: running }))
   expect(store.data.getState()).toMatchObject({ list: { id: 'b' }, choices: { opponentName: 'Ana' } })
   store.change({ defender: 'me' })
   store.surround(around({ battle: { ...running, opponentName: 'Ben' } }))
   expect(store.data.getState().choices).toMatchObject({ opponentName: 'Ben', defender: 'me' })
-  // Another window corrects it, and this one goes on from there.
+  // Another window corrects the setup, and this window continues with the corrected version.
   setSetupDraft({ ...getSetupDraft(), opponentName: 'Benno' })
   store.takeDraft()
   store.change({ terrainLayout: 'B' })
   expect(getSetupDraft()).toMatchObject({ opponentName: 'Benno', defender: 'me', terrainLayout: 'B' })
 
-  // Another window takes up a battle that waited, which clears the draft first.
+  // Another window continues a battle that was waiting, which clears the draft first.
   const taken = battle({ ...running, rosterId: 'a', rosterName: 'A', opponentName: 'Ben' })
   clearSetupDraft()
   store.takeDraft()
   store.surround(around({ battle: taken }))
   expect(store.data.getState()).toMatchObject({ list: { id: 'a' }, choices: { opponentName: 'Ben' } })
 
-  // It ends in another window, which clears the draft.
+  // The battle ends in another window, which clears the draft.
   clearSetupDraft()
   store.surround(around())
   const { opponentName, defender } = store.data.getState().choices
@@ -99,11 +99,11 @@ test('a Crusade army picks agendas and blessings, and loses its blessings if eit
   store.change({ crusadeGame: { ...record()!, blessings: ['High Strategy'] } })
   store.surround(withForce({ ...force, units: [entry('u', { crusade: crusadeCard({ honours: [{}] }) })] }))
   expect(record()).toMatchObject({ points: 1, theirPoints: 20, blessings: [] })
-  // Their next army is in no Crusade.
+  // The opponent's next army doesn't belong to a Crusade.
   store.change({ opponentArmy: army('orks', []) })
   expect(record()?.theirPoints).toBeUndefined()
 
-  // Like all choices, these are kept if the player leaves the screen or the app is closed.
+  // Crusade choices, too, are kept if the player leaves the screen or the app is closed.
   store.change({
     crusadeGame: { ...record()!, theirPoints: 9, blessings: ['High Strategy'], agendas: ['a'] },
   })

@@ -33,7 +33,7 @@ export function createSetupStore(first: SetupInputs) {
   function followed(choices: SetupChoices, before: SetupInputs | null): SetupChoices {
     const [battle, was = null] = [surroundings.battle, before?.battle]
     if (battle === was) return choices
-    // The battle has ended in another window, so what was chosen for it is gone too.
+    // If the battle has ended in another window, drop its choices and start again from the stored draft.
     return battle ? takeBattleSetup(choices, was, battle) : stored()
   }
 
@@ -68,7 +68,7 @@ export function createSetupStore(first: SetupInputs) {
       surroundings = next
       show(followed(data.getState().choices, before))
     },
-    /** Updates what the other phones at the table have told this one. */
+    /** Call when the other phones at the table have sent new data. */
     hearRoom(next: BattleRoom): void {
       room = next
       show(data.getState().choices)

@@ -104,7 +104,7 @@ const WITHOUT_CARDS: Blurbs = {
   mission: trk('The app has no mission cards of this edition.'),
 }
 
-/** The steps with other descriptions, and without the given steps and panels. */
+/** A copy of the steps with other descriptions, without the steps and panels whose keys are in `without`. */
 const variant = (blurbs: Blurbs, without: readonly string[] = []): readonly SetupStep[] =>
   SETUP_STEPS.filter(({ key }) => !without.includes(key)).map((step) => ({
     ...step,
@@ -123,7 +123,7 @@ export function stepsFor(game: GameType | undefined, missionCards = true): reado
   return game ? FORMAT_STEPS[game] : SETUP_STEPS
 }
 
-/** The step itself, or the next one that the game has. */
+/** The step with this key or, if the game doesn't have that step, the next one. */
 export function stepOrNext(steps: readonly SetupStep[], key: StepKey): SetupStep {
   const from = SETUP_STEPS.findIndex((step) => step.key === key)
   const following = SETUP_STEPS.slice(from).map((step) => step.key)

@@ -55,7 +55,7 @@ test('a stored record is repaired field by field', () => {
   const record = migrateBattleRecord(stored)
   expect(record).toMatchObject({ result: 'win', opponentScore: 0, roundsPlayed: 5, extra: 1 })
   expect([record?.clock, record?.id.length]).toEqual([undefined, expect.any(Number)])
-  // Otherwise every start would rewrite the whole log.
+  // A repaired record must be returned as it is: otherwise every start would rewrite the whole log.
   const mended = JSON.parse(JSON.stringify(record))
   expect(migrateBattleRecord(mended)).toBe(mended)
   expect(migrateBattleRecord(7)).toBeUndefined()

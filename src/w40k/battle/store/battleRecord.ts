@@ -63,7 +63,10 @@ function formatFields(session: BattleSession): Partial<BattleRecord> {
 const archived = (army: SharedArmy | undefined) =>
   army?.units.length ? archiveShared({ ...army, detachments: names(army.detachments) }) : undefined
 
-/** Lists missing fields as undefined, so that they are cleared in an earlier record of the battle. */
+/**
+ * Creates the record of a battle. Missing fields are set to undefined, to clear them if the battle already has a
+ * record.
+ */
 export function recordFromSession(session: BattleSession): NewRecord {
   const { doubles, opponentArmy } = session
   const scores = finalScores(session)
@@ -153,8 +156,8 @@ export function listAsPlayed(
 }
 
 /**
- * The fields that stay in the record of a battle that was resumed and has ended again: its date, the list as it was
- * played (it may have been changed for the next battle since), and what was changed in the log.
+ * The fields that stay in a record when its battle is resumed and ends again: the date, the list as it was played (it
+ * may have been changed for the next battle since), and what was changed in the log.
  */
 export function keptFromLog(record: BattleRecord, next: NewRecord): Partial<BattleRecord> {
   const { date, tournament, clock, opponentListAdded } = record
@@ -178,8 +181,9 @@ export function keptFromLog(record: BattleRecord, next: NewRecord): Partial<Batt
 }
 
 /**
- * Keeps scores that were corrected in the log, for each side that has the same points in the battle as at its previous
- * end, together with the rounds and cards that add up to them. Cards drawn since that gave no points are added.
+ * Keeps a side's score that was corrected in the log, unless the side's points in the battle have changed since the
+ * battle last ended. The rounds and cards that add up to that score are kept with it; cards that were drawn since then
+ * and gave no points are added.
  */
 export function correctedScores(
   record: BattleRecord,

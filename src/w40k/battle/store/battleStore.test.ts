@@ -80,7 +80,7 @@ test('a battle that was killed in round 4 is restored with its undo history', as
   expect(again.data.getState().session).toMatchObject({ round: 1, phase: 'command', cpLog: [] })
 })
 
-test('the first Undo after an update undoes something visible, even if the earlier version kept more steps', async () => {
+test('the first Undo after an app update undoes something visible, even if the earlier version kept more steps', async () => {
   const begun = battle()
   const now = { ...begun, round: 2, ticks: { '2|me|turn': {} } }
   const text = sessionText(now)
@@ -198,7 +198,7 @@ test('undoing the end of a battle and ending it again corrects its record, even 
   expect([battles[0]?.conceded, told.mock.calls.length]).toEqual([undefined, 1])
 })
 
-test('scores corrected in the log survive another end of the battle, unless its points have changed by then', async () => {
+test('scores corrected in the log are kept when the battle is resumed and ends again, unless its points have changed', async () => {
   const store = await start(createMemoryStore())
   const scored = (primary: number) => ({ primary, secondary: 0, cp: 0 })
   const rounds = { me: [30], opponent: [30] }
@@ -206,7 +206,7 @@ test('scores corrected in the log survive another end of the battle, unless its 
     battle({ me: scored(30), opponent: scored(30), primaryByRound: rounds, myBattleReady: true }),
   )
   const id = store.endSession()!
-  // For example by the other phone's scores, which include the rounds.
+  // A correction such as the other phone's scores, which include the points of each round.
   store.updateBattle(id, { myScore: 35, result: 'loss', primaryByRound: { ...rounds, me: [25] } })
   const endAgain = (change: SessionPatch) => {
     store.reopenBattle(id)
@@ -231,7 +231,7 @@ test('scores corrected in the log survive another end of the battle, unless its 
   expect(recorded()).toEqual({ me: [31], opponent: [20] })
 })
 
-test('a resumed battle stays the same game, with the list that was played', async () => {
+test('a resumed battle keeps its record and the list that was played', async () => {
   const device = createMemoryStore()
   const before = await start(device)
   const list = myList('orks', [{ name: 'Boyz' }])
@@ -245,7 +245,7 @@ test('a resumed battle stays the same game, with the list that was played', asyn
   await event()
 
   const store = await start(device)
-  // The list may have been deleted in the meantime.
+  // The battle has a copy of its list, which may have been deleted in the meantime.
   expect(store.data.getState().session?.keptList).toMatchObject({ id: list.id, units: [{ name: 'Boyz' }] })
   store.updateSession({ gameType: undefined, twist: undefined })
   store.endSession({}, { ...list, units: [] })
@@ -302,7 +302,7 @@ test('a resumed battle is recorded even if a phone whose clock is ahead has dele
   expect(store.getBattle(id)).toMatchObject({ myScore: 20, notes: 'Close!' })
 })
 
-test('signing in takes the battle and the log along, and leaves nothing for the next person', async () => {
+test('signing in moves the battle and the log to the account, and leaves nothing for the next person on the phone', async () => {
   const store = await start(createMemoryStore())
   store.startSession(battle({ opponentName: 'first' }))
   const first = store.endSession()!
@@ -320,7 +320,7 @@ test('signing in takes the battle and the log along, and leaves nothing for the 
   expect(store.data.getState()).toMatchObject({ session: null, canUndo: false, battles: [] })
 })
 
-test('an account with its own battle and games keeps them, and is asked about those played signed out', async () => {
+test('an account keeps its own battle and games, and the player is asked whether to add those played signed out', async () => {
   const store = await start(createMemoryStore(), 'user')
   const play = async (name: string) => {
     store.startSession(battle({ opponentName: `${name} log` }))
@@ -367,7 +367,7 @@ test('a battle begun before signing in waits beside the account’s, and either 
   await event()
   expect(shown(await start(device, 'user'))).toEqual(['account', 'signed out'])
 
-  // Of two battles begun signed out, the next sign-in takes one along and still offers the other.
+  // If two battles were begun signed out, the next account that signs in opens one, and the other waits beside it.
   signedOut.startSession({ ...started('12'), opponentName: 'later' })
   await event()
   const earlier = sessionText({ ...started('10'), opponentName: 'earlier' })
@@ -393,12 +393,12 @@ test('choices for the next battle are back once a battle that had been waiting i
   store.updateSession({ round: 2 })
   store.undoSession()
   store.endSession()
-  // The app may be closed at once.
+  // Load the draft again, as if the app had been closed right after the battle.
   await loadSetupDraft('')
   expect(getSetupDraft()).toEqual(next)
 })
 
-test('an unreadable battle is set aside, and one from an earlier version is taken over', async () => {
+test('an unreadable battle is set aside, and one stored by an earlier version of the app is opened', async () => {
   const device = createMemoryStore({
     [SESSION]: '{"startedAt":',
     'quorvel.battleSession.v1': JSON.stringify(battle({ opponentName: 'early' })),

@@ -52,7 +52,7 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
     keepRecord(session, recordOf(session)),
   )
   const ended = createEndedBattle(log.queue, () => show())
-  /** The records that another device has just changed or deleted, as they were here before. */
+  /** Records that another device has just changed or deleted, as they were before. */
   let overtaken: readonly BattleRecord[] = []
 
   const recordOf = (session: BattleSession, roster?: Roster): NewRecord => ({
@@ -61,11 +61,11 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
     ...listAsPlayed(roster),
   })
 
-  /** `former` is the id of a record of the same battle that is gone from this log. */
+  /** Adds a record. `former` is the id of an earlier record of the same battle that is no longer in the log. */
   function addBattle(fields: NewRecord, former?: string, id = former ?? genBattleId()): string {
     const now = new Date().toISOString()
-    // A deletion wins a tie, and may come from a device whose clock is ahead: use a later time. Devices that still have
-    // the record see by `scoredAt` that these scores are later.
+    // Use a later time than the deletion's: a deletion wins a tie, and may come from a device whose clock is ahead.
+    // Devices that still have the record see by `scoredAt` that these scores are later.
     const { items, pending, seen } = log.data.getState()
     const gone = pending.find((deletion) => deletion.id === former)?.at
     const updatedAt = former ? editTimeAfter(editTimeAfter(gone ?? seen.get(former)?.version)) : now
@@ -77,8 +77,9 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
   }
 
   /**
-   * A battle whose end was undone already has a record. If that is gone, or still among those made signed out, the new
-   * one reuses its id: others know the game by it, and would count a second one.
+   * Records the battle. If its end was undone, it already has a record, which is updated. If that was deleted, or is
+   * still among the games logged while signed out, a new record reuses its id: others know the game by that id, and
+   * would count a second game.
    */
   function keepRecord({ endedAs, recordId }: BattleSession, fields: NewRecord): string {
     const id = endedAs ?? recordId
@@ -93,7 +94,9 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
     return known.id
   }
 
-  /** Restores a record that another device has deleted while it was being edited here: the edit is later. */
+  /**
+   * Restores a record that another device has deleted while the player was editing it on this one: the edit is later.
+   */
   function bringBack(id: string): void {
     const deleted = overtaken.find((record) => record.id === id)
     if (!deleted) return
@@ -125,7 +128,7 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
       stopClock(session)
       const steps = running.steps()
       close()
-      // Keep the list with it: it may be deleted after the battle.
+      // Keep a copy of the list with the battle: the list itself may be deleted later.
       const played = roster ? { ...session, keptList: roster } : session
       // A linked battle can't be resumed: the other phone has heard of its end.
       ended.keep(session.roomCode === undefined ? { id, session: played, steps } : undefined)
@@ -138,7 +141,7 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
 
   const operations = {
     getBattle: log.get,
-    /** Answers whether the games logged while signed out are added to the account. */
+    /** Answers the question whether to add the games logged while signed out to the account. */
     answerOffer: log.answerOffer,
     addBattle,
     updateBattle(id: string, patch: Partial<BattleRecord>): void {
@@ -195,7 +198,8 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
       running.takeUp(next, (waited) => ({ ...waited, prepared }))
     },
     /**
-     * Closes the battle because a teammate tracks it. This phone returns to its setup, from which it can follow theirs.
+     * Closes the battle because a teammate tracks it. This phone returns to the setup, from which the player can follow
+     * the teammate's battle.
      */
     giveWay: running.close,
   }
@@ -222,7 +226,7 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
     ended.stop,
     log.data.subscribe(show),
     running.data.subscribe(show),
-    // Switch users only after the log has, so that no battle ends in another user's log.
+    // Switch to another user only after the log has done so, so that no battle ends in another user's log.
     log.on((event) => {
       overtaken = event.type === 'overtaken' ? event.items : []
       const { identity } = log.data.getState()

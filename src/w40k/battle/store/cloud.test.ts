@@ -31,7 +31,7 @@ afterEach(() => {
   for (const stop of stops.splice(0)) stop()
 })
 
-/** Pushes wait a little, and the server may be slow. */
+/** Waits up to 15 seconds: changes are pushed after a short delay, and the server may be slow. */
 const eventually = <T>(read: () => T) => expect.poll(read, { timeout: 15_000 })
 
 const played = (opponentName: string) => recordFromSession(battle({ opponentName }))
@@ -44,7 +44,7 @@ function phone(user: string) {
   return { ...store, log, signIn: () => store.follow(user, user), signOut: () => store.follow(user, null) }
 }
 
-test('a phone that was away adds its own battle, and undoes nothing that the other one has changed', async () => {
+test('a phone that reconnects adds its own battle, and undoes none of the other phone’s changes', async () => {
   session.client = connect(server)
   const user = await signUp(server, session.client, 'player@example.com')
   const stored = async () => {
@@ -73,7 +73,7 @@ test('a phone that was away adds its own battle, and undoes nothing that the oth
   await eventually(stored).toEqual(['Y', 'new'])
 })
 
-test('a game named and corrected on one phone and given notes on the other keeps everything', async () => {
+test('if a game is named and corrected on one phone and gets notes on the other, all changes are kept', async () => {
   session.client = connect(server)
   const user = await signUp(server, session.client, 'writer@example.com')
   const stored = async () => (await session.client.from('battles').select('data')).data?.[0]?.data.notes
@@ -108,7 +108,7 @@ test('a game named and corrected on one phone and given notes on the other keeps
   b.signIn()
   await eventually(b.log).toEqual({ X: 'a draw in the end' })
 
-  // Nor does a phone that had read the notes while they were still being typed.
+  // A phone that received the notes while they were still being typed doesn't bring them back either.
   b.signOut()
   b.updateBattle(id, { title: 'The Last' })
   for (const notes of ['a draw in the end, or so', 'a draw']) a.updateBattle(id, { notes })
@@ -117,7 +117,7 @@ test('a game named and corrected on one phone and given notes on the other keeps
   await eventually(b.log).toEqual({ X: 'a draw' })
 })
 
-test('a resumed battle is back in the log, even if its record was deleted in the meantime', async () => {
+test('a resumed battle is logged when it ends again, even if its record was deleted in the meantime', async () => {
   session.client = connect(server)
   const user = await signUp(server, session.client, 'again@example.com')
   const stored = async () => {
@@ -140,7 +140,7 @@ test('a resumed battle is back in the log, even if its record was deleted in the
   await eventually(b.log).toEqual({ X: undefined })
 })
 
-test('notes that were being typed while another phone deleted the game bring it back', async () => {
+test('typing notes for a game that another phone has just deleted restores the game', async () => {
   session.client = connect(server)
   const user = await signUp(server, session.client, 'typing@example.com')
   const [a, b] = [phone(user), phone(user)]
@@ -161,7 +161,7 @@ test('notes that were being typed while another phone deleted the game bring it 
   b.signIn()
   await eventually(b.log).toEqual({})
   b.updateBattle(id, { notes: 'close' })
-  // Other changes don't count as later than the deletion.
+  // Other changes don't restore a deleted game.
   b.updateBattle(other, { disputeDismissedAt: undefined })
   expect(b.log()).toEqual({ X: 'close' })
   await eventually(stored).toBe(1)

@@ -17,7 +17,7 @@ vi.spyOn(console, 'warn').mockReturnValue()
 const FORCE = 'list-force'
 const isList = (id: string) => id.startsWith('list-')
 
-/** One cloud table holds lists and battles. This filters one kind. */
+/** The cloud table holds lists and battles. This pulls only one of the two kinds. */
 const tableOf = <T>(cloud: ItemCloud<T>, isOwn: (id: string) => boolean): ItemCloud<T> => ({
   ...cloud,
   pull: async (...args) => (await cloud.pull(...args))?.filter(({ id }) => isOwn(id)) ?? null,
@@ -78,7 +78,7 @@ const now = () => new Date().toISOString()
 
 type Act = Parameters<typeof onSomeDevice<Store, Table>>[0]
 
-/** Does nothing on a device that is signed out, and so lacks the force. */
+/** Performs an action on some device. Does nothing if the device is signed out, and so doesn't have the force. */
 const doing = (act: Act) =>
   onSomeDevice<Store, Table>((app, ...others) => (forceOf(app.store) ? act(app, ...others) : undefined))
 

@@ -10,10 +10,10 @@ import { readBattle, sessionText } from './sessionText'
 // The battle that ended last, in its state before the end, so that the player can undo the end.
 
 interface EndedBattle {
-  /** The id of its record. */
+  /** Id of the battle's record. */
   id: string
   session: BattleSession
-  /** Its undo history. */
+  /** The battle's undo history. */
   steps: readonly BattleSession[]
 }
 
@@ -41,7 +41,7 @@ export function createEndedBattle(queue: TextQueue, onRead: () => void) {
   let unread: string | null | undefined
   let key = ''
 
-  /** Loads the stored battle. Signing in takes it along. */
+  /** Loads the user's last battle. If there is none, takes over the one that ended while signed out. */
   async function read(): Promise<void> {
     const own = key
     ended = undefined
@@ -61,7 +61,7 @@ export function createEndedBattle(queue: TextQueue, onRead: () => void) {
   }
 
   return {
-    /** Another window may have ended a later battle. */
+    /** Stops listening to other windows, which may end later battles. */
     stop: onOtherWindow((message) => {
       if ((message as { store: string }).store === key) void read()
     }),
@@ -78,7 +78,7 @@ export function createEndedBattle(queue: TextQueue, onRead: () => void) {
       queue.put(store, next ? () => endedText(next) : null)
       afterNextPaint(() => void queue.flush().then(() => tellOtherWindows({ store })))
     },
-    /** Switches to the battle of another user. */
+    /** Switches to the last battle of another user. */
     follow(identity: string): Promise<void> {
       key = keyOf(identity)
       return read()

@@ -9,14 +9,17 @@ interface Table extends TestAccount<BattleStore> {
   entries: number
   /** Games by record id. */
   games: Map<string, Game>
-  /** Some devices may not know of the deletion yet: whether their changes count depends on the clocks. */
+  /**
+   * Ids of deleted records. A device that doesn't know of the deletion yet can still change the record: the clocks
+   * decide which change counts.
+   */
   deleted: Set<string>
-  /** The points with which each battle ended last. */
+  /** The points with which each battle last ended, by record id. */
   ends: Map<string, number>
 }
 
 interface Game {
-  /** The latest score, or several if they come from devices that hadn't heard of each other. */
+  /** The latest score, or several if they come from devices that hadn't synced with each other. */
   scores: Set<number>
   notes: string[]
 }

@@ -26,7 +26,7 @@ export const readPrimaryByRound = ({ me, opponent }: Fields): BySide<number[]> =
   opponent: readRounds(opponent),
 })
 
-/** Returns the same object if all of it can be used. */
+/** Drops invalid fields; returns the same object if there are none. */
 function keepFields(stored: Fields, test: (value: unknown) => boolean): Fields {
   const fields = Object.entries(stored)
   const known = fields.filter(([, value]) => test(value))

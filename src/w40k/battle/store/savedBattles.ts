@@ -21,7 +21,10 @@ function bothNotes(kept: Notes, gone: Notes): string {
   return other.includes(one) ? other : `${one}\n\n${other}`
 }
 
-/** The version that stays, but with the game as played taken from the version with the later scores. */
+/**
+ * Returns the version that stays. If the other version has later scores, the game as it was played is taken from that
+ * one.
+ */
 function withLastScores(record: BattleRecord, gone: BattleRecord): BattleRecord {
   if (!gone.scoredAt || (record.scoredAt && record.scoredAt >= gone.scoredAt)) return record
   const { title, notes, noteEdits, crusade, disputeDismissedAt } = record

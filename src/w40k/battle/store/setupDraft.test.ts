@@ -48,7 +48,7 @@ test('a restart keeps all choices, but on another day only the link to a room', 
   expect(heard).toHaveBeenCalledTimes(1)
 })
 
-test('preparing another battle keeps the room, and the army that came through it', () => {
+test('preparing another battle keeps the room, and the army received through it', () => {
   setSetupDraft({ linkedCode: 'R', myRoomTeam: 'host', opponentArmy: received })
   setSetupDraft({ army: { id: 'l', name: 'L', factionId: 'orks' }, opponentArmy: undefined })
   expect(getSetupDraft()).toMatchObject({
@@ -61,7 +61,7 @@ test('preparing another battle keeps the room, and the army that came through it
   expect(getSetupDraft()?.linkedCode).toBeUndefined()
 })
 
-test('a stored link that could not be read survives choices made in the meantime', async () => {
+test('if the stored link to a room can’t be read, new choices don’t overwrite it', async () => {
   setSetupDraft({ linkedCode: 'R', opponentArmy: received })
   await rest()
   storage.fail = true
@@ -78,7 +78,7 @@ test('a stored link that could not be read survives choices made in the meantime
   expect(storage.texts.get(KEY)).toContain('"linkedCode":"R"')
 })
 
-test('signing in keeps the joined room, and leaves none for the next person', async () => {
+test('signing in keeps the joined room, and the next person on the phone doesn’t get it', async () => {
   setSetupDraft({ linkedCode: 'R', opponentArmy: received })
   await rest()
   await loadSetupDraft('user')
@@ -95,7 +95,7 @@ test('a cleared draft doesn’t come back with a delayed write', async () => {
   expect(storage.texts.has(KEY)).toBe(false)
 })
 
-test('another window’s changes to the draft aren’t overwritten here', async () => {
+test('a window doesn’t overwrite another window’s changes to the draft', async () => {
   const other = new BroadcastChannel('quorvel')
   other.postMessage({ setup: KEY, draft: { linkedCode: 'R' }, chosenAt: Date.now() })
   await vi.waitFor(() => expect(getSetupDraft()).toEqual({ linkedCode: 'R' }))

@@ -31,7 +31,7 @@ export interface SetupDraft {
   patrols?: Partial<BySide<string>>
 
   mode?: SecondaryMode
-  /** Absent if the same as the player's own. */
+  /** The opponent's secondary mode; absent if it is the same as the player's. */
   oppMode?: SecondaryMode
   /** Absent, like the next three, if the player's preferences apply. */
   tracking?: TrackingMode
@@ -45,7 +45,7 @@ export interface SetupDraft {
   defender?: Side
   twist?: string
   noTwist?: true
-  /** The mission that both play under a mirror twist. */
+  /** The primary mission that both players share if the twist is Mirrored World. */
   twistMission?: string
   terrainLayout?: LayoutLetter
   layoutRoll?: number
@@ -64,8 +64,8 @@ export interface SetupDraft {
   /** Id of the phone whose proposal begins the battle. */
   proposer?: string
   /**
-   * The army that the player fields in a battle tracked by a teammate in that room. A copy: the list may be deleted in
-   * the meantime.
+   * The player's army in a battle that a teammate tracks, with the code of the battle's room. The army is a copy, since
+   * the list may be deleted in the meantime.
    */
   watched?: { room: string; army: SharedArmy }
 
@@ -91,7 +91,7 @@ let draft: SetupDraft | null = null
 let chosenAt = 0
 let resting: ReturnType<typeof setTimeout> | undefined
 let loads = 0
-/** Until the stored draft has been read, it isn't overwritten: it may hold the link to a room. */
+/** Whether the stored draft has been read. Until then it isn't overwritten, since it may hold the link to a room. */
 let isRead = false
 let isLoaded = false
 const queue = createTextQueue(storage)
@@ -99,10 +99,12 @@ const loaded = createSignal()
 const heard = createSignal()
 const watchedEnd = createSignal<string>()
 
-/** Returns the function that ends it. */
+/**
+ * Subscribes to the moment when the draft has loaded, or loading has failed. Returns the function that unsubscribes.
+ */
 export const onSetupDraftLoaded = loaded.on
 
-/** Subscribes to changes that another window makes to the draft. Returns the function that ends it. */
+/** Subscribes to changes that another window makes to the draft. Returns the function that unsubscribes. */
 export const onSetupDraftChangedElsewhere = heard.on
 
 /** Subscribes to the end of battles that this phone has only watched. Listeners get the room's code. */
@@ -110,7 +112,7 @@ export const onWatchedBattleEnd = watchedEnd.on
 
 export const getSetupDraft = (): SetupDraft | null => draft
 
-/** Whether the stored draft has been read, or can't be. */
+/** Whether loading the stored draft is over, even if it failed. */
 export const isSetupDraftLoaded = (): boolean => isLoaded
 
 const keep = (): void => queue.put(key, draft && JSON.stringify({ ...draft, chosenAt }))
@@ -126,7 +128,7 @@ function save(ms = 0): void {
   else store()
 }
 
-/** The armies that came through the room. */
+/** The armies that belong to the joined room: the opponent's or, in doubles, those of both teams. */
 const armiesOf = ({ doubles, army, opponentArmy, myPartnerArmy, opponentPartnerArmy }: SetupDraft) =>
   doubles ? { army, myPartnerArmy, opponentArmy, opponentPartnerArmy } : { opponentArmy }
 
@@ -135,13 +137,13 @@ const linkPart = (whole: SetupDraft): SetupDraft => {
   return withFields<SetupDraft>({ linkedCode, doubles, myRoomTeam, soloTeam, prepDone, ...armiesOf(whole) })
 }
 
-/** The part of a stored draft that still applies. */
+/** The part of a stored draft that still applies: all of it for 12 hours, then only the link to a room. */
 function stillMeant({ chosenAt: at, ...stored }: SetupDraft & { chosenAt?: number }): SetupDraft | null {
   if (Math.abs(Date.now() - finite(at)) < LASTS_MS) return stored
   return stored.linkedCode ? linkPart(stored) : null
 }
 
-/** The room stays joined, whatever else is chosen. */
+/** Adds the joined room to the new choices, unless they have a room of their own. */
 function keepingLink(next: SetupDraft, before: SetupDraft | null): SetupDraft {
   if (!before?.linkedCode || next.linkedCode) return next
   const { linkedCode, doubles, myRoomTeam, soloTeam } = before
@@ -174,12 +176,12 @@ async function readStored(): Promise<void> {
     const [text, signedOut] = await queue.read([key, ANON_KEY])
     if (own !== loads) return
     isRead = true
-    // A room that was joined signed out stays joined after signing in.
+    // After signing in, take over the draft made while signed out, so that its room stays joined.
     const comesAlong = !text && signedOut && key !== ANON_KEY
     if (comesAlong) queue.put(ANON_KEY, null)
     const stored = asRecord(JSON.parse((comesAlong ? signedOut : text) || 'null'))
     const before = stored ? stillMeant(stored) : null
-    // The player may already have begun to choose.
+    // If the player has already begun to choose, keep those choices and add only the room.
     if (draft) draft = keepingLink(draft, before)
     else {
       draft = before
@@ -201,7 +203,7 @@ export function setSetupDraft(next: SetupDraft): void {
   save(REST_MS)
 }
 
-/** `next`: choices that had been put aside, and now apply again. */
+/** Clears the choices. `next`: choices that were put aside earlier and now apply again. */
 export function clearSetupDraft(next: SetupDraft | null = null): void {
   draft = next
   chosenAt = Date.now()
@@ -209,7 +211,8 @@ export function clearSetupDraft(next: SetupDraft | null = null): void {
   save()
 }
 
-// Each window saves the whole draft, and would otherwise overwrite a room that another one has joined.
+// Take over changes from other windows: each window saves the whole draft, and would otherwise overwrite a room that
+// another one has joined.
 onOtherWindow((message) => {
   const told = message as { setup?: string; draft: SetupDraft | null; chosenAt: number }
   if (told.setup !== key) return
@@ -219,7 +222,7 @@ onOtherWindow((message) => {
   heard.emit()
 })
 
-/** Call when a watched battle is over: the next one begins with neither its room nor its armies. */
+/** Call when a watched battle is over, so that the next battle begins without its room and armies. */
 export function endWatchedBattle(code: string): void {
   if (draft?.linkedCode === code) clearSetupDraft()
   watchedEnd.emit(code)

@@ -8,7 +8,7 @@ import { ABILITY_BANDS, type AbilityBand, type AbilityRow } from './records'
 
 type Innate = Pick<DatasheetAbility, 'name' | 'description' | 'section'>
 
-/** Towering units have it whether or not their card prints it. */
+/** An ability of all Towering units, whether or not their card prints it. */
 export const PLUNGING_FIRE: Innate = {
   name: 'Plunging Fire',
   description:
@@ -16,7 +16,8 @@ export const PLUNGING_FIRE: Innate = {
 }
 
 /**
- * Also matches names with a value: "scouts" matches `Scouts 6"`, and "damaged" matches "Damaged: 1-5 wounds remaining".
+ * Makes a test for these names, with or without a value: "scouts" also matches `Scouts 6"`, and "damaged" matches
+ * "Damaged: 1-5 wounds remaining".
  */
 const matchAny =
   (...names: string[]) =>
@@ -129,5 +130,5 @@ export function orderedAbilityRows({ innate, extras = [], towering = false }: Ga
 export const byAbilityBand = <Row extends { band?: AbilityBand }>(rows: readonly Row[]): Row[] =>
   ABILITY_BANDS.flatMap((band) => rows.filter((row) => (row.band ?? 'own') === band))
 
-/** Whether the row is a rule of the datasheet that no other datasheet shares. */
+/** Whether the row is a special rule of the datasheet itself, not a core ability or a save. */
 export const isOwnRuleRow = (row: Pick<AbilityRow, 'key'>): boolean => row.key.startsWith('u-')

@@ -30,7 +30,10 @@ export function armyRuleRows(
 ): ExtraRow[] {
   const details = rules.filter((rule) => rule.detail)
   const ownText = (name: string) => datasheet.abilities.find((ability) => ability.name === name)?.description
-  /** A codex preview's card has newer wording. A boxed force's rule may be described only on its cards. */
+  /**
+   * The text on the card if that is newer (codex previews) or the only one (some boxed forces), otherwise the rule's
+   * own.
+   */
   const textOf = ({ name, description }: ArmyRule): string =>
     (datasheet.codexPreview && ownText(name)) || description || ownText(name) || ''
   const printed = faction !== undefined && cardsPrintThem(faction)

@@ -32,7 +32,7 @@ export function roundEffectsOf({ input }: SheetContext): RoundEffects | undefine
 const OF_UNIT =
   /^(?:• )?(?:(?:(?:the unit's|its|their) )?(?:(ranged|melee) )?(?:weapons of (?:(?:the|this) unit|your [A-Z ]+ units)|attacks)|\[([A-Z ]+)\] weapons) have ((?:\[[^\]]+\](?: and (?=\[))?)+)(?=\.|,? and (?!\[))/i
 
-/** What a choice gives the weapons of the unit: "Ranged weapons of the unit have [HEAVY] and …". */
+/** Keywords that a choice gives the unit's weapons: "Ranged weapons of the unit have [HEAVY] and …". */
 const weaponKeywordsOf = ({ text }: BattleChoice): GivenKeyword[] =>
   sentencesIn(text).flatMap((sentence) => {
     const [, kind, on, keywords = ''] = OF_UNIT.exec(sentence) ?? []
@@ -43,7 +43,7 @@ const weaponKeywordsOf = ({ text }: BattleChoice): GivenKeyword[] =>
     }))
   })
 
-/** Choices that a detachment offers are for the army's own units, and for allies that the detachment brings in. */
+/** Whether the unit can use a choice that a detachment offers: allies only if that detachment brings them in. */
 const isOffered = ({ roster, rosterUnit }: SheetInput, { rule }: BattleChoice): boolean =>
   !roster ||
   !rosterUnit?.alliedFactionId ||

@@ -141,7 +141,7 @@ test('a banner has its effect under whatever name its datasheet gives it', () =>
   expect(figuresOf('imperial-agents', 'Imperialis Fleet', sanctifiers).Ld).toBe('6+')
 })
 
-test('a keyword gained from the Warlord changes characteristics, also for those who lead the squad', () => {
+test('a keyword that a squad gains from the Warlord improves its characteristics, and those of its leaders', () => {
   const scions = { unitId: 'tempestus-scions' }
   const officer = { unitId: 'militarum-tempestus-command-squad' }
   const figures = [officer, { ...officer, warlord: true }].map((leader) =>
@@ -215,7 +215,7 @@ test.each([
   ['adeptus-custodes', ['Auric Champions'], 'witchseeker-squad', 'Duty unto Death', false],
   ['aeldari', ['Warhost'], 'troupe', 'Feigned Retreat', false],
   ['aeldari', ['Warhost'], 'ynnari-incubi', 'Feigned Retreat', false],
-  // The Guardians gain the keyword of those guests.
+  // The Guardians can still use this stratagem after gaining the Ynnari keyword.
   ['aeldari', ['Warhost', 'Devoted of Ynnead'], 'guardian-defenders', 'Feigned Retreat', true],
   ['aeldari', ['Devoted of Ynnead'], 'troupe', 'Emissaries of Ynnead', false],
   ['world-eaters', ['Berzerker Warband'], 'bloodletters', 'Hack and Slash', false],

@@ -12,7 +12,7 @@ export interface CpGrant {
 /** Finds the claimable abilities of a datasheet by its faction and name. */
 export type TriggeredCp = (factionId: string, unitName: string) => readonly CpGrant[]
 
-/** The living member whose ability of this name can be claimed. */
+/** The claimable ability of this name, with the living member that has it. */
 export function claimableCpGrant(
   view: Pick<UnitView, 'members'>,
   ability: string,

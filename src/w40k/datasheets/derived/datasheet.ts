@@ -77,7 +77,7 @@ const profileOf = (gathered: Gathered): SheetProfile => {
 /** Derives only what list rows show of a datasheet, since they need it for a whole army at once. */
 export const deriveProfile = (input: SheetInput): SheetProfile => profileOf(gather(input))
 
-/** Everything that one datasheet shows in its place: browsed, in a list, or in a battle. */
+/** Everything that one datasheet shows, whether it is browsed, in a list or in a battle. */
 export function deriveDatasheet(input: SheetInput): DerivedSheet {
   const { unit, roster, rosterUnit, family } = input
   const gathered = gather(input)
@@ -165,7 +165,7 @@ function extraKeywords(place: SheetContext, twist: Twist | undefined): string[] 
   return withoutKeywords(gained, withoutKeywords(place.input.unit.keywords, place.lost))
 }
 
-/** Weapon keywords that the unit is granted, each with the name of the unit that their source belongs to. */
+/** Keywords granted to the unit's weapons, each with the name of the unit that grants it. */
 function ownGrants({ input, asked }: SheetContext): WeaponKeywordGrant[] {
   const { unit, rosterUnit, family } = input
   const own = [rosterUnit?.enhancementName, rosterUnit?.upgradeName]

@@ -9,7 +9,7 @@ export interface GrantNotes {
   under: Map<UnitViewMember, WeaponKeywordGrant[]>
 }
 
-/** Decides where the notes are shown: with the members that have the grant, or once for everyone. */
+/** Decides where notes on granted keywords are shown: with the members that have the keyword, or once for everyone. */
 export function grantNotePlacement(
   grants: readonly WeaponKeywordGrant[],
   members: readonly UnitViewMember[],

@@ -39,15 +39,15 @@ export interface AbilityRow {
   band: AbilityBand
 }
 
-/** A row of the whole attached unit. */
+/** An ability row of the whole unit, with the members that have the ability. */
 export interface UnitAbilityRow extends AbilityRow {
-  /** Index of the first member that has it. */
+  /** Index of the first member that has the ability. */
   memberIdx: number
   /** The unit that the character leads or supports. */
   attachedTo?: string
-  /** In an attached unit: the member that has it, if only one does. */
+  /** In an attached unit: the member that has the ability, if only one does. */
   memberName?: string
-  /** In an attached unit: the members that have it, if several do. */
+  /** In an attached unit: the members that have the ability, if several do. */
   memberNames?: string[]
   /** Only repeats the invulnerable save shown in the characteristics. */
   repeatsStat?: true
@@ -72,7 +72,7 @@ export interface BattleChoice {
   rule: string
   option: string
   text: string
-  /** Holds for all units of `scope`, not only for those that carry the rule. */
+  /** Applies to all units in `scope`, not only to those whose card has the rule. */
   scoped?: boolean
   scope?: UnitScope
   statDelta?: StatMod['statDelta']
@@ -80,7 +80,7 @@ export interface BattleChoice {
   weaponScope?: StatMod['weaponScope']
   /** Affects all models of an attached unit if one of its members is in `scope`. */
   ofUnits?: boolean
-  /** A further change to the weapons of these units and of everyone attached to them. */
+  /** A further change to the weapons of units in `appliesTo`, and of everyone attached to them. */
   besides?: { appliesTo: UnitScope; weaponDelta: StatMod['weaponDelta'] }
 }
 
@@ -95,10 +95,10 @@ export interface BattleInputs {
 
 export interface SheetInput extends BattleInputs {
   edition: EditionId
-  /** The member's faction; for an allied unit that of the ally. */
+  /** The unit's faction; for an ally, the ally's own. */
   factionId: string
   unit: Datasheet
-  /** Both are absent while the datasheet is browsed. */
+  /** `roster` and `rosterUnit` are absent while the datasheet is browsed. */
   roster?: Roster
   rosterUnit?: RosterUnit
   family?: FamilyInputs
@@ -114,7 +114,7 @@ export interface DerivedSheet extends SheetProfile {
   size: number
   ranged: WeaponProfile[]
   melee: WeaponProfile[]
-  /** The names of the rows that show how many models carry them. */
+  /** Names of the weapon rows that show how many models carry the weapon. */
   rangedCount: ReadonlySet<string>
   meleeCount: ReadonlySet<string>
   /** How many models carry the weapon of a row; undefined if that goes without saying. */
@@ -127,7 +127,7 @@ export interface DerivedSheet extends SheetProfile {
   lostKeywords: string[]
   grantedKeywords: WeaponKeywordGrant[]
   canLead: LeadTargets
-  /** The unit that this character is attached to, and what it carries. */
+  /** The unit that this character is attached to; `led` is what that unit carries. */
   bodyguard?: RosterUnit
   led?: { weapons: string[]; upgrade?: string }
   coreStratagems: Stratagem[]
@@ -141,12 +141,15 @@ export interface UnitViewInput extends BattleInputs {
   roster?: Roster
   rosterUnit?: RosterUnit
   /**
-   * `destroyed`: the marks of the side's destroyed units. `destroyedList`: the id under which they name this army's
-   * list.
+   * `destroyed`: marks of the units that this side has lost. `destroyedList`: the id that these marks use for this
+   * army's list.
    */
   destroyed?: readonly string[]
   destroyedList?: string
-  /** The unit is on the battlefield: in a running battle, as the opponent's, or because a rule put it there. */
+  /**
+   * The unit is on the battlefield: its sheet was opened in a battle or from the opponent's army, or a rule has put it
+   * there.
+   */
   settled?: boolean
 }
 
@@ -168,10 +171,10 @@ export interface UnitView {
   abilityRows: UnitAbilityRow[]
   /** What the card says about leading, for a character that leads nobody yet. */
   canLeadNote?: string
-  /** Printed keywords that no member lost, and those gained on top. */
+  /** Printed keywords that the unit still has; `extraKeywords` are those that it gained. */
   keywords: string[]
   extraKeywords: string[]
-  /** The same without the faction keywords. */
+  /** `keywords` and `extraKeywords` without the faction keywords. */
   shownKeywords: string[]
   shownExtraKeywords: string[]
   factionKeywords: string[]

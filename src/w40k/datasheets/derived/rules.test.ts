@@ -12,7 +12,7 @@ const extra = (name: string, kind: ExtraRow['kind'], description = ''): ExtraRow
   kind,
 })
 
-test('rows are grouped by band, and saves are listed best first', () => {
+test('rows begin with the unit’s own rules and end with core abilities, and saves are listed best first', () => {
   const rows = orderedAbilityRows({
     innate: [
       ability('Leader'),
@@ -79,7 +79,7 @@ test('an aura grows with the rounds', () => {
   expect(told({ factionId: 'death-guard', hasAbility: () => false })).toEqual([])
 })
 
-test('weapons gain a keyword in certain rounds, and one earlier with an Enhancement', () => {
+test('weapons gain a keyword in certain battle rounds, and a round earlier with an Enhancement', () => {
   const subject = "Your T'au Empire models' ranged weapons have"
   for (const name of ["Mont'Ka", "Mont'ka"])
     expect(told({ round: 2, detachmentNames: ['Kauyon', name] })).toEqual([

@@ -24,7 +24,7 @@ export interface SheetContext {
   lost: string[]
   /** The datasheet with the unit's keywords after all changes. */
   fielded: Datasheet
-  /** The unit in the form in which characteristics and weapons are looked up. */
+  /** The unit in the form that the functions in `lists/stats` take. */
   asked: SheetUnit
 }
 

@@ -303,7 +303,7 @@ test("an ability that an Enhancement gives to the whole unit is not shown as its
   expect(rowsOf(view).filter((row) => row.includes('Deep Strike'))).toEqual([])
 })
 
-test('an attached unit names who has an ability: everyone for what a character gives, one member for an army rule', () => {
+test('an attached unit shows which of its members have an ability: all of them, or only one', () => {
   const roster = army([{ uid: 'Judge', attachedToUid: 'Squad' }, 'Squad'])
   expect(rowsOf(listed(roster, 'Squad')).filter((row) => /First|Feel|Rank/.test(row))).toEqual([
     'Fights First Judge+Squad',
@@ -405,16 +405,19 @@ test.each([
   ['Run.\n• Its melee attacks have [LANCE] and [PRECISION].', '', 'Lance,Precision'],
   ["The unit's melee attacks have [PRECISION] and [LANCE] against PSYKER units.", '', ''],
   ['[PSYCHIC] weapons have [LANCE].', '', ''],
-])('keywords from a choice made in the battle go to the right weapons: %s', (text, ranged, melee) => {
-  const { state } = listed(army(['Squad']), 'Squad', {
-    battleChoices: [{ rule: 'Oath', option: 'Fury', text }],
-  }).members[0]!
-  const [gunRow, bladeRow] = [state.ranged[0]!, state.melee[0]!]
-  expect([gunRow, bladeRow].map((row) => state.buffWeapon(row).weapon.keywords.join())).toEqual([
-    ranged,
-    melee,
-  ])
-})
+])(
+  'a choice made in the battle gives keywords only to the weapons that its text names: %s',
+  (text, ranged, melee) => {
+    const { state } = listed(army(['Squad']), 'Squad', {
+      battleChoices: [{ rule: 'Oath', option: 'Fury', text }],
+    }).members[0]!
+    const [gunRow, bladeRow] = [state.ranged[0]!, state.melee[0]!]
+    expect([gunRow, bladeRow].map((row) => state.buffWeapon(row).weapon.keywords.join())).toEqual([
+      ranged,
+      melee,
+    ])
+  },
+)
 
 test.each([
   ['Sustained Hits 2', '[SUSTAINED HITS 1]', 'Sustained Hits 2'],

@@ -112,7 +112,10 @@ function mergedGear(items: readonly BattlegearItem[]): BattlegearItem[] {
   return [...merged.values()]
 }
 
-/** Rows that apply to everyone don't name members: detachment rules, and army rules if every member has them. */
+/**
+ * Whether a row applies to everyone, so that it names no members: detachment rules, and army rules that every member
+ * has.
+ */
 const holdsForAll = ({ tag, modelsOnly }: UnitAbilityRow, everyone: boolean) =>
   !modelsOnly && (tag === 'Detachment' || (tag === 'Army' && everyone))
 

@@ -30,11 +30,9 @@ import { withTwist, withWeaponChoices } from './weaponChanges'
 /** One weapon row of the sheet. A weapon has several if its copies aren't all alike. */
 interface Row {
   weapon: WeaponProfile
-  /**
-   * Whether these are the copies of the Enhancement's bearer, or those of the others. Absent if they aren't told apart.
-   */
+  /** Whether the Enhancement's bearer carries these copies; absent if that makes no difference. */
   bearer?: boolean
-  /** The one copy that single-weapon changes apply to. */
+  /** Set if the row is one copy that is changed on its own: by an Enhancement or by a Crusade honour. */
   picked?: PickSource
   /** The weapon before the row got a name of its own. */
   base: WeaponProfile
@@ -73,7 +71,7 @@ const named = (weapon: WeaponProfile, tag: string): WeaponProfile => ({
 interface FieldedWeapons {
   place: SheetContext
   carried: ReadonlyMap<string, number> | undefined
-  /** Names of the weapons that the Enhancement grants, as `norm` makes them. */
+  /** Normalised names of the weapons that the Enhancement grants. */
   granted: ReadonlySet<string>
   buffer: WeaponBuffer
 }
@@ -100,7 +98,7 @@ function splitForBearer(rows: readonly Row[], { place, carried, granted, buffer 
   return byBaseName(split)
 }
 
-/** Gives the single copy that an Enhancement or a weapon modification changes a row of its own. */
+/** Adds a separate row for the single copy that an Enhancement or a weapon modification changes. */
 function splitForPicks(rows: readonly Row[], { place, carried }: FieldedWeapons): Row[] {
   const split = (left: readonly Row[], { key, copies: usual, source, by }: PickedWeapon): Row[] => {
     const isMeant = ({ base }: Row) => weaponKey(base.name) === key
@@ -127,7 +125,7 @@ export interface WeaponInputs {
   given: readonly GivenKeyword[]
   /** The twist, if it applies to the unit. */
   twist?: Twist
-  /** The changes of the choices made in the battle. */
+  /** Changes from choices made in the battle. */
   choices: readonly StatMod[]
 }
 

@@ -12,7 +12,7 @@ const build = (...keys: string[]) =>
     picks: Object.fromEntries(keys.map((key) => [key, 1])),
   })!
 
-test('an option that the other choices hide is named, and neither paid for nor saved', () => {
+test('a pick that the other choices hide is reported as dropped, and isn’t saved', () => {
   const mounted = build('smasha-squig', 'saddlegit-weapons', 'choppa')
   const onFoot = build('saddlegit-weapons', 'choppa')
   expect(mounted.dropped).toEqual([])
@@ -20,7 +20,7 @@ test('an option that the other choices hide is named, and neither paid for nor s
   expect(crucibleIdFor('hordeboss', onFoot, 'Rex')).toBe('crucible:hordeboss:choppa:Rex')
 })
 
-test('an archetype that the faction lacks has no build', () => {
+test('a build of an archetype that the faction lacks is rejected', () => {
   expect(evaluateCrucibleBuild('orks', { archetype: 'constructor', picks: {} })).toBeNull()
 })
 
@@ -35,7 +35,7 @@ test('a character’s datasheet stays cached until 400 others have been made', (
   expect(sheetOf('first')).not.toBe(first)
 })
 
-test('a list names the faults of an illegal build, and opens even with absurd counts', () => {
+test('a list names the faults of an illegal character build, even if a count is absurd', () => {
   const id = 'crucible:hordeboss:choppa*999999999+might-is-right+gone:Rex'
   const [issue, ...others] = crucibleIssues(list([entry('rex', { unitId: id, name: 'Rex' })]))
   expect(others).toEqual([])
@@ -56,7 +56,7 @@ test('a weapon for shooting and melee has both profiles on the datasheet', () =>
   ])
 })
 
-test('a Mark of Chaos picked for a character is its keyword, so the list doesn’t ask for one', () => {
+test('a built character has its Mark of Chaos as a keyword, so the list doesn’t ask for one', () => {
   const unitId = 'crucible:exalted-champion:chaos-undivided:'
   const zealots = list([entry('own', { unitId })], {
     factionId: 'chaos-space-marines',

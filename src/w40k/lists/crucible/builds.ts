@@ -9,7 +9,7 @@ import type { CrucibleContext } from './character'
 import { type CrucibleEvaluation, evaluateCrucible } from './evaluate'
 import { crucibleSheet } from './sheet'
 
-// The entry point for the rest of the app to the characters that players build.
+// What most of the app needs of the characters that players build: archetypes, checked builds, ids and datasheets.
 
 const SHEETS_KEPT = 400
 
@@ -56,7 +56,7 @@ export const crucibleIdFor = (archetype: string, { picks }: { picks: PickMap }, 
 
 const sheets = new Map<string, Datasheet | undefined>()
 
-/** The datasheet of a built character. Up to 400 are cached, so that each stays the same record. */
+/** The datasheet of a built character. Up to 400 are cached, so that the same id gives the same record. */
 export function crucibleUnit(faction: Faction, id: string, factions: Faction[]): Datasheet | undefined {
   const key = `${faction.edition}|${faction.id}|${id}`
   if (sheets.has(key)) return sheets.get(key)

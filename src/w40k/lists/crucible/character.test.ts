@@ -28,12 +28,12 @@ test.each([
   ['a pick of 0 takes it away', { guard: 1, axe: 0 }, { axe: 0 }],
   ['nothing is carried by a model that is not there', { axe: 2 }, { axe: 0 }],
   ['a negative pick selects nothing', { horn: -1 }, { horn: 0 }],
-])('the copies of each option are counted: %s', (_, picks, counts) => {
+])('number of copies of each option: %s', (_, picks, counts) => {
   const { count } = asked(squad, picks)
   for (const [key, expected] of Object.entries(counts)) expect(count(key)).toBe(expected)
 })
 
-test('an option adds its keyword to the character, a weapon keeps its own, and dependent keywords are resolved', () => {
+test('an option adds its keyword to the character, a weapon keeps its own, and a keyword can depend on another', () => {
   const blade = { type: 'Melee Weapons', name: 'Blade' } as const
   const root = node('lord', {
     keywords: ['Infantry'],
@@ -84,7 +84,7 @@ test.each([
   expect(asked(root, { shell: 5 }).character.ptsOf(root)).toBe(points)
 })
 
-test('a limit is changed by another option only while that is picked', () => {
+test('an option changes the limit of another only while it is picked', () => {
   const max = { id: 'm', type: 'max', value: 1, scope: 'parent' } as const
   const more: CrucibleModifier = { type: 'increment', field: 'constraint:m', value: 1 }
   const root = node('lord', {

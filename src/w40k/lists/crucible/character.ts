@@ -14,12 +14,12 @@ export interface CrucibleContext {
   detachments?: readonly string[]
 }
 
-/** The scope that holds the whole build. */
+/** The scope that includes the whole build. */
 const ROSTER = 'roster'
 type Target = CrucibleNode | typeof ROSTER | undefined
 
 const ROOT_SCOPES = new Set(['root-entry', 'unit', 'model', 'model-or-unit', 'ancestor'])
-/** Keywords that depend on each other settle after a few passes; some never do. */
+/** Limits the passes, because some keywords that depend on each other never settle. */
 const MAX_KEYWORD_PASSES = 6
 
 const refOf = (node: CrucibleNode): string => node.ref ?? node.key

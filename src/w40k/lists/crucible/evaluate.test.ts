@@ -87,7 +87,7 @@ test('invalid picks are dropped, along with those that depended on them', () => 
   expect(evaluateCrucible(root, { a: 1, b: 1, c: 1, Gifts: 1, constructor: 1 }).picks).toEqual({ c: 1 })
 })
 
-test('an invulnerable save in the name of an ability counts, and isn’t listed as an ability', () => {
+test('an ability named “Invulnerable Save (4+)” sets the character’s save, and isn’t listed as an ability', () => {
   const profiles: CrucibleProfile[] = [
     { type: 'Abilities', name: 'Invulnerable Save (4+)', invuln: '5+' },
     { type: 'Abilities', name: 'Leader', leaderRaw: 'Guards' },

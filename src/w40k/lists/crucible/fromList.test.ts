@@ -54,7 +54,7 @@ test('a weapon with a ranged and a melee option is picked as often as one line n
       ...lines.map((line) => ({ name: 'Spear', line })),
     ])
   expect(spears(1, 1)).toBe('crucible:guard:Melee spear+Ranged spear:')
-  // Some exports list the choices first, and then the weapons that result from them.
+  // A mention on another line isn't a second pick: some exports list the choices first, then the resulting weapons.
   expect(spears(1, 2)).toBe('crucible:guard:Ranged spear:')
 })
 

@@ -70,7 +70,10 @@ const leaderLists = memoize((units: Datasheet[]) =>
   ),
 )
 
-/** Units such as "Squad with Jump Packs", which "Squad" includes if every Leader ability names both. */
+/**
+ * Units that "Squad" includes, such as "Squad with Jump Packs", if every Leader ability that names "Squad" names them
+ * too.
+ */
 function namedTogether(name: string, units: Datasheet[]): string[] {
   const lists = leaderLists(units).filter((list) => list.has(foldName(name)))
   if (!lists.length) return []

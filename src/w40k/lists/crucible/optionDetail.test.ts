@@ -5,7 +5,7 @@ import { node } from './testing'
 
 const tougher: CrucibleModifier = { type: 'increment', field: 'char:Unit:T', value: 1 }
 
-test('an option without a text shows what it always gives', () => {
+test('an option without a text lists the bonuses that it always gives', () => {
   const armour = node('armour', {
     modifiers: [tougher, { ...tougher, field: 'char:Unit:W', when: { all: [] } }],
     profiles: [{ type: 'Abilities', name: 'Invulnerable Save', invuln: '4+' }],

@@ -34,7 +34,7 @@ const book: CrucibleBook = {
 const orks = { id: 'orks', name: 'Orks', units: [] } as unknown as Faction
 const sheet = (id: string) => crucibleSheet(book, orks, id, [orks])
 
-test('a single model has the character’s name and everything that was picked', () => {
+test('the datasheet of a single-model character has its name and everything that was picked', () => {
   expect(sheet('crucible:lord:blade*3:')).toMatchObject({
     name: 'Lord',
     points: 60,
@@ -49,7 +49,7 @@ test('a single model has the character’s name and everything that was picked',
   })
 })
 
-test('several models each carry their own weapons', () => {
+test('in a character’s unit with several models, each has its own weapons', () => {
   const twin = sheet('crucible:twins:one+two+two-blade:Ann')
   expect(twin?.composition?.models.map(({ fixedWeapons }) => fixedWeapons.length)).toEqual([0, 1])
   expect(twin?.pricing).toEqual([{ models: 2, points: 0 }])
@@ -61,7 +61,7 @@ test.each([
   ['Combat Doctrines', ['Oath of Moment', 'Combat Doctrines']],
   ['Oath of Moment', ['Oath of Moment']],
   ['Templar Vows', ['Oath of Moment', 'Templar Vows']],
-])('a Chapter has the army rule of its edition: %s', (expected, names) => {
+])('a character has the army rule of its Chapter: %s', (expected, names) => {
   const marine = node('marine', { rules: [{ name: 'Combat Doctrines' }] })
   const rules = new Map([['Combat Doctrines', '']])
   const chapter = { ...orks, armyRules: names.map((name) => ({ name, description: '' })) }

@@ -20,7 +20,7 @@ const INVULN_TEXTS = new Map([
   ['against psychic attacks only', 'Against psychic attacks, this model has a {X} invulnerable save.'],
 ])
 
-/** A spear that is both thrown and used in melee has two rows with the same name. */
+/** Includes the kind, because a spear that is both thrown and used in melee has two rows with the same name. */
 const rowKey = ({ kind, name }: Pick<WeaponProfile, 'kind' | 'name'>): string => `${kind}|${name}`
 
 function weaponRows(weapons: readonly CrucibleWeapon[]): WeaponProfile[] {
@@ -50,7 +50,7 @@ function saveText({ value, note = '' }: { value: string; note?: string }, ofUnit
     .replace('this model has', 'models in this unit have')
 }
 
-/** Army rules that datasheets of Space Marines name. Each stands for the first of these that the faction has. */
+/** Army rules of Space Marines. If a character names any of these, it gets the first that its faction has. */
 const CHAPTER_RULES = ['Combat Doctrines', 'Templar Vows', 'Oath of Moment']
 
 const ruleOfEdition = (name: string, { armyRules = [] }: Faction): string =>
@@ -116,7 +116,7 @@ function compositionOf(book: CrucibleBook, result: CrucibleEvaluation, name: str
 function partsOf(character: CrucibleCharacter, picks: PickMap): string[] {
   const picked = new Map(Object.entries(picks))
   /**
-   * Whether an unpicked option before it has the same name, and would be taken for it: an axe to throw, an axe to
+   * Whether the node could be mistaken for an earlier, unpicked option of the same name: an axe to throw, an axe to
    * strike with.
    */
   const isSecond = (node: CrucibleNode, at: number) =>

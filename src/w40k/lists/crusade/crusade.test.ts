@@ -93,7 +93,7 @@ test('a tournament list can start a Crusade over the Supply Limit, and raise the
   expect(buyRequisitionTx(bought, 'supply', clock)).toBe(bought)
 })
 
-test('a muster starts with the last army, or with whatever fits if there is none', () => {
+test('a muster starts with the units of the last army that are left, or else with whatever fits', () => {
   const list = force(['Captain', 'Titan', 'Engine', 'Squad', 'Truck'])
   const first = startMuster(list)
   expect([first.uids, musterTotal(list, first.uids)]).toEqual([['Captain', 'Titan', 'Engine', 'Truck'], 995])
@@ -120,7 +120,7 @@ test.each<[string, Units, string | undefined]>([
   expect(musterProblem(list, { size: { name: '', points: 1000 }, uids })).toBe(problem)
 })
 
-test('a mustered army is priced on its own, and a character comes without a bodyguard that stays behind', () => {
+test('a mustered army is priced without the rest of the force, and a character is detached from a bodyguard that stays behind', () => {
   const titans = force(copies('Titan', 2))
   expect([musterTotal(titans, ['Titan1']), musterTotal(titans, ['Titan0', 'Titan1'])]).toEqual([600, 1300])
 
@@ -204,7 +204,7 @@ test('a failed test costs a unit with three scars an honour, and removes the uni
   expect(logOf(after).slice(1)).toEqual(['Veterans left the force for good', 'Battle won. +1 RP'])
 })
 
-test('a battle counts once, and never takes a force above 10 RP', () => {
+test('a battle is settled only once, and never takes a force above 10 RP', () => {
   const list = force(['Squad'], { rp: 9 })
   const once = settle(list, [outcome('Squad')], 'b', 3)
   expect([once.crusade, once.units[0]?.crusade]).toMatchObject([{ rp: 10, wins: 1 }, { xp: 1 }])
@@ -224,7 +224,7 @@ test('units that fought in a copy of a mustered army gain experience in the forc
   expect(settled.units[0]?.crusade?.xp).toBe(1)
 })
 
-test('a destroyed unit needs an answer until its test is entered, and a failed test until its cost is chosen', () => {
+test('a destroyed unit counts as unanswered until its roll is entered and, if it failed, the cost is chosen', () => {
   const list = force([
     { uid: 'Squad', crusade: crusadeCard({ scars: ['Battle-weary'] }) },
     'Captain',
@@ -244,7 +244,7 @@ test('a destroyed unit needs an answer until its test is entered, and a failed t
     draft = setDraftUnit(draft, list, uid, fields)
     return unansweredUnitCount(draft)
   }
-  // A unit that has left the force since needs no test.
+  // A unit that has left the force since the battle needs no test.
   expect([unansweredUnitCount(draft), change('Squad', { roll: 2 })]).toEqual([1, 1])
   expect(draft.units[0]).toMatchObject({ failed: true, honours: [] })
   expect([change('Squad', { choice: 'scar' }), change('Squad', { scar: 'Fatigued' })]).toEqual([1, 0])
@@ -258,7 +258,7 @@ test('a destroyed unit needs an answer until its test is entered, and a failed t
   expect(draft.units[0]).toMatchObject({ failed: false, roll: undefined, scar: undefined })
 })
 
-test('an interrupted settlement continues with what was entered, unless its unit has taken that scar or lost that honour since', () => {
+test('an interrupted settlement keeps its entries, except a scar that the unit has taken since or an honour that it has lost', () => {
   const before = force([{ uid: 'Squad', crusade: crusadeCard() }, 'Captain'])
   const fielded = before.units.map(({ uid, name }) => ({ uid, name, destroyed: uid === 'Squad' }))
   const fought = { id: 'b', result: 'win' } as const
@@ -320,7 +320,7 @@ test('the honours, relics and requisitions open to a unit depend on its datashee
   expect(offers(2).slice(0, 2)).toEqual(['Only a CHARACTER can take an Enhancement.', undefined])
   expect(offers(1).slice(0, 2)).toEqual([undefined, 'A CHARACTER already climbs past Battle-hardened.'])
   expect(offers(3)[0]).toBe('This unit cannot take an Enhancement.')
-  // If the datasheet has a composition, it shows whether there is anything to change.
+  // Rider and Mob have a composition, which shows whether they can choose other wargear.
   expect([offers(0), offers(4), offers(5)].map((reasons) => [reasons[2], reasons[4]])).toEqual([
     [undefined, 'The unit is at its largest size.'],
     ['The unit has no other wargear.', 'The unit is at its largest size.'],
@@ -342,7 +342,7 @@ test('correcting the result of a settled battle corrects the tally', () => {
   expect(correctResultsTx(lost, () => undefined)).toBe(lost)
 })
 
-test('numbers set by hand become whole and not negative, and dice that always fall alike still give two modifications', () => {
+test('numbers set by hand become whole and never negative; dice that always roll the same still give two different modifications', () => {
   const numbers = { xp: 12.7, battles: -4, survived: Number.NaN }
   const patched = patchCardTx(
     force([{ uid: 'Squad', crusade: crusadeCard({ survived: 2 }) }]),

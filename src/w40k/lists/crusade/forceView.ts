@@ -41,10 +41,10 @@ export const forceSummary = memoByRecord((roster: CrusadeList): ForceSummary => 
 // ---- Requisitions ----
 
 export interface RequisitionOffer extends Requisition {
-  /** Its current cost, in Requisition points. */
+  /** The requisition's current cost, in Requisition points. */
   rp: number
   affordable: boolean
-  /** Why it can't be bought. */
+  /** Why the requisition can't be bought. */
   blocked?: string
 }
 

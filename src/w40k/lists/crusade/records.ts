@@ -6,8 +6,8 @@ import type { RelicTierId, RequisitionId } from '@/w40k/data/crusadeTables'
 import type { Roster, RosterUnit } from '../records'
 import type { CustomEffect } from '../stats/customEffect'
 
-// A Crusade lives on its list: the force on the list, a card on each of its units. The list's points limit is the
-// Supply Limit. For a battle, an army is mustered: a locked list of its own that names the force.
+// A Crusade is stored in its list: the force in the list itself, a card in each of its units. The list's points limit
+// is the Supply Limit. For a battle, an army is mustered: a separate, locked list that refers to the force.
 
 export interface CrusadeForce {
   v: 1

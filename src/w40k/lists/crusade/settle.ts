@@ -42,7 +42,7 @@ function withExperience(card: CrusadeCard, result: UnitSettlement, character: bo
   return addXp({ ...card, destroyed }, xp, character)
 }
 
-/** The card after a failed test; undefined if the unit leaves the force. */
+/** The unit's card after a failed Out of Action test; undefined if the unit leaves the force. */
 function afterOutOfAction(
   card: CrusadeCard,
   { choice, honourId, scar }: NonNullable<UnitSettlement['outOfAction']>,

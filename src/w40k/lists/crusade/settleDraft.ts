@@ -48,7 +48,7 @@ export interface SettleDraftUnit extends OutOfActionAnswer {
   /** Whether the unit failed its Out of Action test. */
   failed: boolean
   honours: Pick<BattleHonour, 'id' | 'name' | 'weapon'>[]
-  /** Honours that it could still claim before the battle is settled. */
+  /** Battle Honours that the unit can still claim before the battle is settled. */
   honoursDue: number
   scarsHeld: string[]
   canBeMarked: boolean
@@ -149,7 +149,7 @@ function isOpen(unit: SettleDraftUnit): boolean {
   return !scar || scarsHeld.includes(scar)
 }
 
-/** How many units still lack an answer. */
+/** How many destroyed units still need a roll, or a choice of what a failed one costs. */
 export const unansweredUnitCount = ({ units }: SettleDraft): number => units.filter(isOpen).length
 
 function unitSettlement(draft: SettleDraft, unit: SettleDraftUnit): UnitSettlement {

@@ -68,7 +68,7 @@ export interface UnitCard extends CrusadeUnitFacts {
   honourCap: number
   canAddScar: boolean
   canBeMarked: boolean
-  /** The trait tables, those that fit first. */
+  /** The Battle Trait tables; those that fit the unit come first. */
   tables: { id: string; fits: boolean }[]
   relicTiers: RelicTierOffer[]
   /** Crusade points of a new honour that isn't a relic. */
@@ -77,7 +77,7 @@ export interface UnitCard extends CrusadeUnitFacts {
   edition: EditionId
 }
 
-/** The datasheet's keywords, plus Character if an upgrade or one of its models makes the unit one. */
+/** The datasheet's keywords, plus Character if an upgrade or one of the models makes the unit a Character. */
 export function unitKeywords(roster: Roster, unit: RosterUnit): readonly string[] {
   const data = unitData(roster, unit)
   const { keywords = [], modelKeywords = [] } = data ?? {}
@@ -86,7 +86,7 @@ export function unitKeywords(roster: Roster, unit: RosterUnit): readonly string[
   return (isLed || isMade) && !isCharacterKeywords(keywords) ? [...keywords, 'Character'] : keywords
 }
 
-/** The facts that decide how a unit gains experience and honours. */
+/** Whether a unit is a Character or Titanic, and whether it never gains XP, honours or scars. */
 export const unitFacts =
   (roster: Roster) =>
   (unit: RosterUnit): CrusadeUnitFacts => {

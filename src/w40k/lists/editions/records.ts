@@ -17,7 +17,7 @@ export interface BattleSize {
   agentRet: number
   agentChar: number
   agentReq: number
-  /** Index of the size in the points caps of allies. */
+  /** Index of this size in the lists of points caps for allies. */
   allyCap: 0 | 1 | 2 | 3
   /** How many Titanic Characters a list may hold; absent for no limit. */
   titanicCharacters?: number
@@ -33,7 +33,7 @@ export interface DetachmentPicking {
 /** The least and the greatest value that a characteristic can be changed to. */
 export type CharacteristicBounds = ReadonlyMap<string, { least?: number; greatest?: number }>
 
-/** The most victory points that missions give a side over a battle. */
+/** The most victory points that a side can score from missions in a battle. */
 export interface MissionLimits {
   primary: number
   secondary: number
@@ -61,23 +61,25 @@ export interface PlayRules {
    */
   missionCards: boolean
   missionLimits: MissionLimits
-  /** The battle round from which primary missions that players bring along score. */
+  /** The first battle round in which primary missions from the players' own cards score. */
   primaryFrom: number
-  /** Priced units are built by the player, fixed ones come as their box holds them. */
+  /** `priced`: the player builds the units. `fixed`: they come as in their box. */
   units: 'priced' | 'fixed'
   bounds: CharacteristicBounds
-  /** Whether every unit of an attached unit can have an Enhancement, instead of only one of them. */
+  /** Whether all units that are attached to each other can have an Enhancement, instead of only one of them. */
   enhancementEach: boolean
-  /** The rules that let armies include allies, by faction and then by the detachment or army rule that holds them. */
+  /** Rules that let armies include allies, by faction and then by detachment or army rule. */
   allies: {
     detachments: AllyTable
     armyRules: AllyTable
-    /** Whether allies included by such a rule are exempt from the caps of their faction. */
+    /**
+     * Whether allies included by the rule of a detachment or army are exempt from the usual limits for their faction.
+     */
     ruleAlone: boolean
   }
-  /** Faction keywords of units that an army rule lets in, but never as the Warlord, with the name of that rule. */
+  /** Faction keywords of units that an army rule allows, but never as the Warlord, with the name of that rule. */
   noWarlordFactions: ReadonlyMap<string, string>
-  /** Detachments of `WARLORD_LIFT_DETACHMENTS` that don't lift a ban in this edition. */
+  /** Detachments in `WARLORD_LIFT_DETACHMENTS` that don't lift a Warlord ban in this edition. */
   withoutWarlordLift: ReadonlySet<string>
   /** Rules of keywords that differ from the glossary in this edition; null if the app doesn't have the rule. */
   keywords?: ReadonlyMap<string, string | null>
@@ -87,7 +89,7 @@ export interface PlayRules {
   arrivalDistance: string
   /** Whether the players alternate their moves before the first turn, instead of one making all of theirs first. */
   scoutsInTurns: boolean
-  /** Whether rules that let a player choose something have their earlier wording. */
+  /** Whether rules that offer the player a choice have their 10th edition wording. */
   earlierChoices: boolean
   /** `own` if this edition uses the changes in modTable.ts, else the changes of its own detachments. */
   modTable: 'own' | DetachmentMods

@@ -8,7 +8,10 @@ export const CRUCIBLE_MAX_PER_ARMY = 3
 export const MAX_PICK_COUNT = 99
 
 let order: Intl.Collator | undefined
-/** The same order in every language, so that a build has the same id on every phone. Created only when needed. */
+/**
+ * Sorts alike in every language, so that a build has the same id on every phone. The collator is created only when
+ * needed.
+ */
 const compare = (a: string, b: string): number => {
   order ??= new Intl.Collator('en')
   return order.compare(a, b)
@@ -39,7 +42,7 @@ export function encodeCrucibleId({ archetype, picks, name }: CrucibleBuild): str
     .filter(([, count]) => count > 0)
     .sort(([a], [b]) => compare(a, b))
     .map(([key, count]) => (count > 1 ? `${key}*${count}` : key))
-  // Half an emoji can't be encoded.
+  // Replace half emojis, which can't be encoded.
   const wholeName = name.trim().replace(HALF_EMOJI, '\uFFFD')
   return `${CRUCIBLE_ID_PREFIX}${archetype}:${picked.join('+')}:${encodeURIComponent(wholeName)}`
 }

@@ -80,7 +80,7 @@ test('a unit that its leader raises above the Toughness limit is reported', () =
   ])
 })
 
-test('the details name all selected detachments, and say that allies count too', () => {
+test('the details of errors name all selected detachments, and say that allies count too', () => {
   const list = kotc([...legal, 'Walker', { uid: 'Transport', alliedFactionId: 'space-marines' }], {
     detachmentNames: ['A', 'B', 'C'],
   })

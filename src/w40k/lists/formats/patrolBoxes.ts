@@ -17,7 +17,7 @@ export interface CombatPatrol {
   /** The contents in order: `count` units of `models` models each. */
   box: readonly { unitId: string; count: number; models: number }[]
   warlord: string
-  /** `rule` names the faction's army rule that the box plays with, `text` is one that only the box still has. */
+  /** `rule` names an army rule of the faction; `text` is the wording of a rule that only the box still has. */
   factionAbilities: readonly { name: string; rule?: string; text?: string }[]
   /** Units that begin in reserve, and the battle round from which they may arrive. */
   reserves?: readonly { unitId: string; fromRound: number }[]
@@ -53,7 +53,10 @@ export function patrolBoxes(factionId?: string): CombatPatrol[] {
   })
 }
 
-/** Discontinued boxes and their replacements. Lists saved with an old box open, and are rebuilt from the new one. */
+/**
+ * Discontinued boxes and their replacements. Lists saved with a discontinued box still open, and can be rebuilt from
+ * its replacement.
+ */
 const REPLACED = new Map([
   ['silent-vigil', 'amonhotekhs-guard'],
   ['dusk-wardens', 'amonhotekhs-guard'],

@@ -63,7 +63,7 @@ export function patrolIssues(roster: Roster): ValidationIssue[] {
   return issues
 }
 
-/** Finds Enhancements of the box on units that the Enhancement's card doesn't name. */
+/** Finds units that have one of the box's Enhancements, although the Enhancement's card doesn't name them. */
 export function patrolCarrierIssues(roster: Roster): ValidationIssue[] {
   const box = rosterPatrol(roster)
   if (!box) return []

@@ -9,7 +9,7 @@ export const PATROL = {
   edition: PATROL_EDITION,
   name: trk('Combat Patrol'),
   points: 500,
-  /** How many of the box's Enhancements a list carries. */
+  /** How many of the box's Enhancements a list can have. */
   enhancements: 1,
   barredCoreStratagems: ['Crushing Impact', 'Explosives', 'Rapid Ingress'] as readonly string[],
   /** The terrain layout for a D6 roll. */
@@ -57,7 +57,9 @@ function patrolBoxUnits(box: CombatPatrol, newUid: () => string): RosterUnit[] {
   return units.map((unit) => (unit === warlord ? { ...unit, warlord: true } : unit))
 }
 
-/** Rebuilds the list from the box. If it was the same box before, the player's own choices are kept. */
+/**
+ * Rebuilds the list from the box. If the list already had this box, its Enhancements, attachments and Warlord are kept.
+ */
 export function patrolRosterTx(roster: Roster, box: CombatPatrol, newUid: () => string): Roster {
   const sameBox = roster.gameType === PATROL_TYPE && roster.patrolId === box.id
   const unmatched = sameBox ? [...roster.units] : []

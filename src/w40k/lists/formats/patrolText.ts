@@ -5,7 +5,7 @@ import { type CombatPatrol, patrolsFor, patrolUnits } from './patrols'
 /** Matches "Combat Patrol: name" or "Combat Patrol (name)". A number in brackets is a points limit, not a box. */
 const PATROL_LINE_RE = /^\s*combat patrol\s*(?::\s*(\S.*?)\s*$|\(\s*([^\d\s)](?:[^)]*[^\s)])?)\s*\)\s*$)/i
 
-/** The name of the box in a line, whether the app knows the box or not. */
+/** The name of the Combat Patrol box in a line, even if the app doesn't know that box. */
 export function patrolNameFromLine(line: string): string | undefined {
   const match = PATROL_LINE_RE.exec(line)
   return match?.[1] ?? match?.[2]

@@ -29,7 +29,7 @@ const change = (list: Roster, uid: string, fields: object): Roster => ({
   units: list.units.map((unit) => (unit.uid === uid ? { ...unit, ...fields } : unit)),
 })
 
-test('a box is found before its faction has been read, and is added to its detachments only once', () => {
+test('a Combat Patrol box is found before its faction is loaded, and adds its detachment to the faction only once', () => {
   expect(patrolById('11e', 'frenzied-reavers')?.name).toBe('Frenzied Reavers')
   const faction = getFactionData('11e', 'drukhari')!
   const own = faction.detachments!.filter((detachment) => !detachment.combatPatrol).length
@@ -43,14 +43,14 @@ test('a box is found before its faction has been read, and is added to its detac
   expect(patrolInSelection('11e', 'drukhari', ['x', ' COVEN of agonies'])).toBe(box)
 })
 
-test('box units are found under their own faction and edition', () => {
+test('units of a Combat Patrol box are found only under their own faction and edition', () => {
   expect(getUnit('11e', 'drukhari', nuul)?.combatPatrol).toBe(box.id)
   expect(getUnit('11e', 'orks', nuul)).toBeUndefined()
   expect(patrolUnit('10e', nuul)).toBeUndefined()
   expect(patrolUnit('11e', nuul.replace('patrol11', 'patrol10'))).toBeUndefined()
 })
 
-test('every box has the datasheets of its units, a Warlord and no errors as a list', () => {
+test('every Combat Patrol box has datasheets for its units and a Warlord, and makes a list without errors', () => {
   for (const each of patrolsFor('11e')) {
     const sheets = new Map(patrolUnits(each).map((sheet) => [sheet.id, sheet]))
     const names = [...sheets.values()].map((sheet) => sheet.name)
@@ -69,7 +69,7 @@ test('every box has the datasheets of its units, a Warlord and no errors as a li
   }
 })
 
-test('a box has its army rule, with the details if that is the faction’s only main rule', () => {
+test('a Combat Patrol box has its army rule, and the rule’s details if it is the faction’s only main rule', () => {
   const rule = (name: string, more = {}) => ({ name, description: name, ...more })
   const faction = {
     ...getFactionData('11e', 'drukhari')!,
@@ -86,7 +86,7 @@ test('a box has its army rule, with the details if that is the faction’s only 
   expect(names([{ name: 'Own' }, { name: 'Gone', rule: 'Gone' }])).toEqual(['Own', 'Gone'])
 })
 
-test('a rebuilt box keeps what a player may choose, and nothing else', () => {
+test('rebuilding a Combat Patrol list keeps its Enhancements, attachments and Warlord, and resets everything else about its units', () => {
   const list = boxed()
   expect(list.units.map((unit) => unit.unitId)).toEqual([cronos, talos, wracks, wracks, nuul])
   const edited = change(
@@ -116,7 +116,7 @@ test('a rebuilt box keeps what a player may choose, and nothing else', () => {
   })
 })
 
-test('a list that becomes a box starts afresh, and a box without a Warlord gets its usual one', () => {
+test('a list that becomes a Combat Patrol keeps none of its old units, and without a Warlord it gets the box’s usual one', () => {
   expect(boxed(army([{ uid: 'old', unitId: nuul, warlord: true }])).units[4]).toMatchObject({
     uid: 'u5',
     warlord: true,

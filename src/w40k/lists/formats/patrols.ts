@@ -11,7 +11,7 @@ export type { CombatPatrol } from './patrolBoxes'
 
 /** The `gameType` of Combat Patrol lists. */
 export const PATROL_TYPE = 'combat-patrol'
-/** The one edition that has boxes. */
+/** The only edition with Combat Patrol boxes. */
 export const PATROL_EDITION: EditionId = '11e'
 
 export const patrolsFor = (edition: EditionId, factionId?: string): CombatPatrol[] =>
@@ -57,7 +57,7 @@ export function offeredDetachments(
 export const detachmentsOfferedTo = (roster: Roster): Detachment[] =>
   offeredDetachments(rosterFaction(roster), roster)
 
-/** Appends the boxes' detachments to the factions' own. Can run any number of times. */
+/** Adds the detachments of Combat Patrol boxes to their factions, but never twice. */
 export function installCombatPatrols(edition: EditionId, factions: readonly Faction[]): void {
   for (const faction of factions) {
     const boxes = patrolsFor(edition, faction.id)

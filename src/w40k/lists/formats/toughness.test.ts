@@ -90,7 +90,7 @@ test.each<[string, string, Partial<RosterUnit>, unknown[]]>([
     ],
   ],
   ['a lower Toughness counts as printed', 'Porter', { enhancementName: 'Rot' }, [[4], [4]]],
-])('Toughness is raised by the right rules: %s', (_, leader, fields, expected) => {
+])('Toughness of a squad and its leader in their list: %s', (_, leader, fields, expected) => {
   expect(readings(leader, fields)).toEqual(expected)
 })
 

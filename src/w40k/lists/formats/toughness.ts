@@ -30,7 +30,10 @@ export const printedToughness = (datasheet: Datasheet | undefined): number =>
 const touchesToughness = ({ statDelta, statSet }: StatMod): boolean =>
   Boolean(statDelta?.T) || statSet?.T !== undefined
 
-/** The effects of the units attached to this one. What a character gives its unit doesn't count while it is alone. */
+/**
+ * The effects of attached units on this one. What a character gives its unit doesn't count while the character is
+ * alone.
+ */
 function familyFor(roster: Roster, unit: RosterUnit): FamilyContext {
   const family = familyContextFor(roster, unit)
   return { ...family, conferred: family?.units?.length ? family.conferred : [] }

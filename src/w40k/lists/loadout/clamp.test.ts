@@ -157,7 +157,7 @@ test.each<[string, Composition, number, UnitComp, UnitComp]>([
   expect(clampComp(composition, size, { ...legal })).toEqual(legal)
 })
 
-test('picks of a type are spread over its models in option order', () => {
+test('the picks of a model type are spread over its models in the order of the options', () => {
   const type = model('T', [group('Gun', ['a', 'b'])])
   expect(distributeToInstances(type, { a: 3, b: 2 }, 5)).toEqual([
     { a: 1 },
@@ -227,13 +227,13 @@ test('picks that clamping removes are reported by option', () => {
   expect(told).toEqual([[{ model: 'Trooper', index: -1, dropped: [{ name: 'plasma gun', n: 2 }] }], []])
 })
 
-describe('the loadout a unit comes with', () => {
+describe('default loadouts', () => {
   const gauntlets = [group('Gauntlets', ['flamestorm gauntlets', 'boltstorm gauntlets'])]
   const aggressors = unit([
     model('Aggressor Sergeant', gauntlets, { min: 1, max: 1 }),
     model('Aggressor', gauntlets, { fill: true, min: 2, max: 5 }),
   ])
-  test('fills the size with first options', () => {
+  test('the unit is filled up to its size, and every model has the first option of its group', () => {
     expect(defaultComp(aggressors, 6)).toEqual(
       comp(
         { 'Aggressor Sergeant': 1, Aggressor: 5 },
@@ -241,7 +241,7 @@ describe('the loadout a unit comes with', () => {
       ),
     )
   })
-  test('arms every model with two of a weapon that the card names once', () => {
+  test('models that need two weapons get two of the one that the datasheet names', () => {
     const arms = group('Arms', ['cannon', 'lance'], { kind: 'multi', min: 2, max: 2, defaults: ['cannon'] })
     expect(defaultComp(unit([model('Walker', [arms], { fill: true })]), 2).weapons).toEqual({
       Walker: { cannon: 4 },

@@ -175,7 +175,7 @@ function clampCounts(composition: Composition, size: number, saved: UnitComp): R
     const max = effectiveMax(model, unit)
     const n = Math.max(min, Math.min(wanted[model.name]!, max, room))
     counts[model.name] = n
-    // Later types are limited by the new count of this one.
+    // Later model types are limited by this type's new count.
     wanted[model.name] = n
     if (!model.beyondSize) total += n
   }

@@ -14,7 +14,7 @@ export interface SharedCaps {
   tally: Map<string, number>
 }
 
-/** Limits on the options of one model that reach beyond a single slot. */
+/** Limits on one model's options that apply beyond a single group. */
 function limitsOf(model: CompModel, { composition, size, tally }: SharedCaps) {
   const carried = new Map<string, number>()
   const sharedRoom = (option: WeaponOption): number => {
@@ -24,7 +24,7 @@ function limitsOf(model: CompModel, { composition, size, tally }: SharedCaps) {
   }
   return {
     sharedRoom,
-    /** Some weapons are limited per model, whichever slot they are in. */
+    /** How many more of the option the model can take. Some weapons are limited per model, across all groups. */
     roomOf(option: WeaponOption): number {
       const most = model.crossMax?.[option.name] ?? UNLIMITED
       return Math.min(sharedRoom(option), Math.max(0, most - (carried.get(option.name) ?? 0)))
@@ -39,7 +39,8 @@ export function clampInstance(model: CompModel, saved: Readonly<PickMap>, caps: 
   const { sharedRoom, roomOf, take } = limitsOf(model, caps)
   const held = (option: WeaponOption): boolean => (picks[optKey(option)] ?? 0) > 0
 
-  // Slots that must hold an option come first: what they hold counts against the others, and may close them.
+  // Start with the groups that need exactly one option: their choices count against the limits of other groups, and can
+  // close them.
   const chosen = new Map<WeaponGroup, WeaponOption>()
   const closing: WeaponOption[] = []
   for (const group of model.weaponGroups) {

@@ -29,7 +29,7 @@ export function seedPicks(groups: readonly WeaponGroup[], models: number, size?:
         const key = option ? optKey(option) : name
         picks[key] = (picks[key] ?? 0) + models
       }
-      // Needed if the datasheet names a weapon once that every model has twice.
+      // Reach the group's minimum: some datasheets name a weapon only once, though every model has two.
       if (group.defaults?.length)
         raiseToFloor(group, picks, { models, capacity: maxPicksPerModel(group) * models })
     }
@@ -77,7 +77,7 @@ function seedComp(composition: Composition, size: number): UnitComp {
   return { counts, weapons, inst }
 }
 
-/** The loadout a unit has: its saved one made legal, or the one it comes with. */
+/** The unit's saved loadout made legal, or else the default one. */
 export const unitLoadout = (
   composition: Composition,
   size: number,

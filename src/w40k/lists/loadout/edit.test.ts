@@ -14,22 +14,22 @@ import {
 
 const guns = group('Gun', ['boltgun', option('plasma', { optMax: 1 }), option('melta', { optMax: 1 })])
 
-describe('a model count', () => {
+describe('changing the number of models of a type', () => {
   const squad = unit([
     model('Sergeant', [], { min: 1, max: 1 }),
     model('Heavy', [group('Gun', ['cannon', 'missile'])], { max: 1 }),
     model('Trooper', [guns], { fill: true }),
   ])
-  test.each([1, 5])('of %i heavy gunners ends at their limit, and they come armed', (n) => {
+  test.each([1, 5])('asking for %i heavy gunners adds the one that is allowed, with a weapon', (n) => {
     const comp = setCount({ composition: squad, size: 10, comp: defaultComp(squad, 10) }, 'Heavy', n)
     expect(comp.counts).toEqual({ Sergeant: 1, Heavy: 1, Trooper: 8 })
     expect(comp.weapons.Heavy).toEqual({ cannon: 1 })
   })
-  test('can’t be set for the type that fills up the unit', () => {
+  test('the number of models can’t be set for the type that fills up the unit', () => {
     const comp = defaultComp(squad, 10)
     expect(setCount({ composition: squad, size: 10, comp: comp }, 'Trooper', 3)).toBe(comp)
   })
-  test('of a weapons team is limited by the room for both of its models', () => {
+  test('a weapons team needs room for both of its models', () => {
     const team = unit([
       model('Sergeant', [], { min: 1, max: 1 }),
       model('Gunner'),
@@ -42,7 +42,7 @@ describe('a model count', () => {
     const full = { composition: team, size: 10, comp: { counts, weapons: {} } }
     expect(countRange(full, team.models[2]!).max).toBe(4)
   })
-  test('of a weapons team counts twice against a cap that both share', () => {
+  test('both models of a weapons team count against a cap that they share', () => {
     const models = ['Scout', 'Gunner', 'Loader']
     const squad = unit(
       [
@@ -58,13 +58,13 @@ describe('a model count', () => {
         .max
     expect([offered(1), offered(2)]).toEqual([1, 0])
   })
-  test('going up adds the most common weapon, going down removes the rarer one first', () => {
+  test('added models get the most common weapon, and when models leave, the rarer one is removed first', () => {
     const type = unit([model('A', [group('Gun', ['a', 'b'])]), model('B', [], { fill: true })])
     const comp = { counts: { A: 6, B: 4 }, weapons: { A: { a: 3, b: 3 } } }
     expect(setCount({ composition: type, size: 10, comp: comp }, 'A', 8).weapons.A).toEqual({ a: 5, b: 3 })
     expect(setCount({ composition: type, size: 10, comp: comp }, 'A', 4).weapons.A).toEqual({ a: 3, b: 1 })
   })
-  test('leaves choices made model by model as they are, and arms added models as printed', () => {
+  test('models that were armed one by one keep their weapons, and added ones get the default loadout', () => {
     const type = [
       group('Gun', ['rifle', 'plasma']),
       group('Kit', ['knife'], { kind: 'optional', defaults: ['knife'] }),
@@ -83,7 +83,7 @@ describe('a model count', () => {
   })
 })
 
-test('raising one choice of a group takes another away, lowering it gives models back to the first', () => {
+test('giving a model a special weapon replaces its boltgun, and removing the weapon gives the boltgun back', () => {
   const squad = unit([model('T', [guns], { fill: true })])
   const set = (picks: Record<string, number>, key: string, n: number) =>
     setWeaponCount(
@@ -102,7 +102,7 @@ test('a model whose pick is lowered below the minimum takes another one instead'
   expect(applyModelFloors(type, { a: 2 }, { a: 1 })).toEqual({ a: 1, b: 1 })
 })
 
-test('a shared cap counts what the other models hold, not what the model itself holds', () => {
+test('a shared cap counts the picks of the other models, not the model’s own', () => {
   const type = model('T', [guns], { perModel: true, fill: true })
   const squad = unit([type], {
     sharedCaps: [{ key: 'p', max: 1, options: [{ model: 'T', option: 'plasma' }] }],

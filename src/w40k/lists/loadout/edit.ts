@@ -131,7 +131,9 @@ export function setCount(unit: EditedUnit, modelName: string, wanted: number): U
   if (mate) counts[mate.name] = count
   const weapons = { ...comp.weapons }
   const inst = { ...comp.inst }
-  /** Models whose choices are made one by one keep them; added models come as printed. */
+  /**
+   * Resizes a type's list of single models, if it has one. They keep their picks; added models get the default ones.
+   */
   const resizeList = (type: CompModel, from: number, to: number): boolean => {
     const list = type.perModel ? comp.inst?.[type.name] : undefined
     if (!list?.length) return false
@@ -239,7 +241,7 @@ export function applyModelFloors(
   return picks
 }
 
-/** How many picks of an option the shared caps leave to one model of a type chosen model by model. */
+/** How many picks of an option the shared caps leave to one model that is armed individually. */
 export function instSharedRoom(
   { composition, size, comp }: ComposedUnit,
   { model, index }: { model: string; index: number },

@@ -26,7 +26,7 @@ export const isRangedOption = (option: WeaponOption): boolean =>
 export const rangedHeld = (group: WeaponGroup, picks: Readonly<PickMap>): number =>
   group.options.reduce((sum, option) => sum + (isRangedOption(option) ? (picks[optKey(option)] ?? 0) : 0), 0)
 
-/** How many more ranged weapons that many models can take from the group. */
+/** How many more ranged weapons the models can take from the group. */
 export const rangedLeft = (group: WeaponGroup, picks: Readonly<PickMap>, models: number): number =>
   group.rangedMax === undefined
     ? Number.POSITIVE_INFINITY
@@ -44,7 +44,7 @@ interface Floor {
   roomOf?: (option: WeaponOption) => number
 }
 
-/** Raises the group's picks, in place, to the minimum for that many models. */
+/** Raises the group's picks, in place, to its minimum for the given number of models. */
 export function raiseToFloor(
   group: WeaponGroup,
   picks: PickMap,
@@ -68,7 +68,7 @@ export function raiseToFloor(
     total++
   }
   const held = group.options.filter((option) => (picks[optKey(option)] ?? 0) > 0)
-  // Start with the models' default options; the others only fill in if those have no room.
+  // Raise default options first, then others that are already picked, then any.
   for (const options of [printedKit(group), held, group.options]) {
     for (let before = -1; total < floor && total !== before; ) {
       before = total
@@ -110,7 +110,7 @@ function withoutLeavers(group: WeaponGroup, saved: Readonly<PickMap>, capacity: 
 }
 
 /**
- * Adds the saved picks of a group to `picks`, as far as its limits allow. A group without any gets its minimum. So does
+ * Adds the saved picks of a group to `picks`, as far as its limits allow. A group left empty gets its minimum. So does
  * a swap pool, which has too few picks after models have joined the unit.
  */
 export function clampGroup(group: WeaponGroup, saved: Readonly<PickMap>, picks: PickMap, slot: Slot): void {

@@ -23,7 +23,7 @@ export interface ModelInstance {
   model: string
   weapons: Map<string, CarriedWeapon>
   abilities: KitRule[]
-  /** Extra wounds from its picks. */
+  /** Extra wounds from the model's wargear. */
   wounds: number
   boost?: string
 }
@@ -72,7 +72,7 @@ export function modelInstances(
 
 interface Card {
   composition: Composition
-  /** The rules that its wargear gives, by the wargear's key. */
+  /** The rules that wargear gives, by the wargear's key. */
   abilities: ReadonlyMap<string, KitRule>
 }
 

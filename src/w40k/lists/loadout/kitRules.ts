@@ -71,7 +71,7 @@ export function grantedAbilityNames(
   return names
 }
 
-/** How many models of the unit bear an ability through their kit. */
+/** How many models of the unit have an ability because of their wargear. */
 export function abilityBearers(
   composition: MaybeComposition,
   saved: SavedLoadout,

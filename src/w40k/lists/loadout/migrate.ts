@@ -65,11 +65,14 @@ interface Draft {
   counts: Record<string, number>
   weapons: Record<string, PickMap>
   inst: Record<string, PickMap[]>
-  /** The names that the datasheet has now. */
+  /** The current names of the datasheet's model types. */
   current: ReadonlySet<string>
 }
 
-/** Old loadouts counted the leader among the others. If no plain model is left, one with a special weapon leads. */
+/**
+ * Old loadouts counted the leader among the plain models. If the unit has none of those, a model with a special weapon
+ * becomes the leader.
+ */
 function withLeader(composition: Composition, comp: UnitComp): UnitComp {
   const { counts } = comp
   if (counts[fillModel(composition)?.name ?? ''] !== 0) return comp
@@ -135,7 +138,7 @@ function give({ weapons }: Draft, to: string, picks: PickMap): void {
   weapons[to] = sum
 }
 
-/** Moves models with a certain option to the type of their own that they have now. */
+/** Moves models with a certain option to the separate model type that the datasheet now has for them. */
 function splitOff(draft: Draft, migration: ModelMigration): void {
   const { counts, weapons } = draft
   const { splitOption, to } = migration
@@ -176,11 +179,13 @@ function absorb(draft: Draft, migration: ModelMigration): void {
 const targetsOf = (migration: OptionMigration): string[] =>
   typeof migration.to === 'string' ? [migration.to] : migration.to
 
-/** How often the picks have each of the old options, of which one can be listed several times. */
+/** How many of each old option the picks have. If a migration needs two of an option, two picks count as one. */
 const heldOf = ({ from }: OptionMigration, picks: PickMap): number[] =>
   from.map((key) => Math.floor((picks[key] ?? 0) / from.filter((other) => other === key).length))
 
-/** Whether the picks have all old options of a migration. A single name is old only if the datasheet has lost it. */
+/**
+ * Whether the picks have all old options of a migration. A single option is old only if the datasheet no longer has it.
+ */
 const holdsAll = (migration: OptionMigration, picks: PickMap, keys: ReadonlySet<string>): boolean =>
   heldOf(migration, picks).every((n) => n > 0) && (migration.from.length > 1 || !keys.has(migration.from[0]!))
 

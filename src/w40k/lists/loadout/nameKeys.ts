@@ -34,7 +34,7 @@ export const carriedBaseKey = (text: string): string => `base:${displayWeaponBas
 /** The key of an item that an option requires or excludes. */
 export const reqKey = memoizeText(lowerKey)
 
-/** The key by which the model names of a saved loadout are found again. */
+/** The key that matches model names in saved loadouts to the current ones. */
 export const foldModelName = memoizeText((text) =>
   lowerKey(text.replace(/\s*\[legends\]$/i, '').replace(/(^|[^a-z0-9_])w\/\s*/gi, '$1with ')),
 )

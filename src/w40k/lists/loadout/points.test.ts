@@ -66,7 +66,7 @@ const list = (...units: RosterUnit[]): Roster => ({
   updatedAt: '',
 })
 
-test('from the third copy on a datasheet costs more, and allied copies are counted separately', () => {
+test('from the third copy on, a datasheet costs more, and allied copies are counted separately', () => {
   const ally = entry('x', { alliedFactionId: 'ally', tierIndex: 0 })
   const roster = list(entry('a'), ally, entry('b'), entry('c'))
   expect(roster.units.map((each) => unitPointsInRoster(roster, each))).toEqual([60, 200, 60, 75])
@@ -89,7 +89,7 @@ test('a new price applies to every list at once; an Enhancement that no longer e
   expect(rosterPoints(roster)).toBe(75)
 })
 
-test('kit is priced through the loadout, an ally at its own size', () => {
+test('wargear in the loadout costs its current points, not the stored ones, and an ally is priced at its own size', () => {
   const lances = (n: number) => ({ counts: { Walker: n }, weapons: { Walker: { lance: n } } })
   const wargear = [
     { name: 'LANCE', points: 50 },
@@ -124,7 +124,7 @@ const at = addedAt(list())
 const key = loadoutKey({ edition: '10e', factionId: 'f', unitId: 'walkers', allied: false })
 const pair = { counts: { Walker: 2 }, weapons: { Walker: { lance: 2 } } }
 
-test('new copies come with the saved default while it fits', () => {
+test('new copies of a datasheet get the player’s default loadout while it fits', () => {
   saveDefaultLoadout(key, 0, pair)
   expect(unitAsAdded(walkers, undefined, at)).toEqual({
     unitId: 'walkers',
@@ -148,7 +148,7 @@ test('new copies come with the saved default while it fits', () => {
   expect(state({})).toBe('stale')
 })
 
-test('a damaged entry among the stored defaults doesn’t affect the others', () => {
+test('a damaged default loadout in the storage doesn’t affect the others', () => {
   const good = { tierIndex: 1, at: 'now' }
   const stored = {
     good,
@@ -162,7 +162,7 @@ test('a damaged entry among the stored defaults doesn’t affect the others', ()
 
 const KEY = 'quorvel.prefs.defaultLoadouts'
 
-test('saving a default keeps those that a sync has brought since the start, and waits while the storage can’t be read', async () => {
+test('saving a default loadout keeps those that a sync has added since the start, and waits until the storage can be read', async () => {
   const stored = async () => Object.keys(JSON.parse((await storage.get(KEY)) ?? '{}'))
   await storage.set(KEY, JSON.stringify({ synced: { tierIndex: 0, at: 'now' } }))
 

@@ -51,7 +51,7 @@ function basePrice(roster: Roster, unit: RosterUnit, datasheet: MaybeDatasheet):
   return raised ?? plainPrice(datasheet, unit)
 }
 
-/** Which copy the unit is, and how much more it costs for that; null if it costs no more. */
+/** Which copy of its datasheet the unit is, and how much more it costs than the first; null if it costs no more. */
 export function requisitionInfo(
   roster: Roster,
   unit: RosterUnit,

@@ -11,7 +11,7 @@ import {
 import { isPickOne } from './groups'
 import { optKey } from './nameKeys'
 
-/** How many models of the type the unit can field beside the others that it has. */
+/** How many models of the type the unit can have, given its other models. */
 export function effectiveMax(model: CompModel, { composition, size, comp }: ComposedUnit): number {
   if (isFillModel(composition, model)) return size
   let max = applySizeRules(model.max ?? size, model.sizeRules, size)
@@ -76,7 +76,10 @@ export function capPicks(cap: ResolvedCap, modelName: string, picks: Readonly<Pi
   return sum
 }
 
-/** How much of a cap is used, without the models of the given type or, with `key`, without its picks of that option. */
+/**
+ * How much of a cap is used, without the models of type `model`. With `key`, leaves out only their picks of that
+ * option.
+ */
 export function capUsage(
   cap: ResolvedCap,
   { counts, weapons, inst }: LoadoutChoices,

@@ -36,7 +36,7 @@ const armed = {
   weapons: { Trooper: { 'Bolt rifle': 1, 'plasma gun': 3, '2 bolt pistols': 1 } },
 }
 
-test('a weapon has one line: its profiles count once, and the first choice does not repeat a fixed weapon', () => {
+test('a weapon is listed once, even if it has several profiles or is also the first option of a group', () => {
   expect(loadoutSummary(squad, 5, armed)).toEqual(['2 Bolt Pistols', '3× Plasma Gun'])
   expect(loadoutSummary(squad, 5, armed, true)).toEqual([
     '2 Bolt Pistols',
@@ -58,7 +58,7 @@ test('gear is listed with the weapons, and a weapon that also has a rule is list
   expect(loadoutSummary(unit([bearer]), 1, null, true)).toEqual(['Bone Shaper', 'Icon'])
 })
 
-test('a name that already says how many there are gets no count', () => {
+test('a weapon whose name already contains a number is listed without a count', () => {
   const sponsons = option('Two bolters', { weapons: [weapon('Bolter')], weaponCounts: { bolter: 2 } })
   const tank = unit([model('Tank', [group('Sponsons', [sponsons])], { fill: true })])
   expect(loadoutSummary(tank, 1)).toEqual(['Two Bolters'])
@@ -78,7 +78,7 @@ test('a default weapon that each model has twice counts as two', () => {
   expect(defaultModelWeaponCounts(walker, 3).get('claw')).toBe(2)
 })
 
-describe('kit that gives rules', () => {
+describe('wargear that gives rules', () => {
   const icon = option('icon of wrath', { weapons: [], text: 'Each model in this unit may swap its gun.' })
   const medic = option('kit', { weapons: [], grantsAbility: ['Medic'] })
   const bearers = unit([
@@ -90,7 +90,7 @@ describe('kit that gives rules', () => {
     }),
   ])
   const taken = { counts: { Bearer: 2 }, weapons: { Bearer: { 'icon of wrath': 1, kit: 2 } } }
-  test('is shown with its title, and an aura is marked as one', () => {
+  test('rules of wargear are listed with capitalised names, and auras are marked', () => {
     expect(
       chosenWargearAbilities({ composition: bearers, comp: taken, size: 2 }, [
         { name: 'Icon of Wrath (Aura)', description: ' Rerolls. ' },
@@ -100,7 +100,7 @@ describe('kit that gives rules', () => {
       { name: 'Banner (Aura)', text: 'While a friendly unit is within 6" of this model, it is brave.' },
     ])
   })
-  test('is counted by the models that carry it', () => {
+  test('an ability is counted by the models whose wargear gives it', () => {
     const count = (name: string) => abilityBearers(bearers, taken, 2, name)
     expect([count('banner'), count('Icon of Wrath'), count('medic'), count('none')]).toEqual([2, 1, 2, 0])
   })
@@ -108,14 +108,14 @@ describe('kit that gives rules', () => {
     ['taken', ['storm shield'], [], true],
     ['not taken', [], [], true],
     ['given by another choice', [], ['storm shield'], false],
-  ])('is shown either as wargear or as an ability: %s', (_, equipped, granted, covered) => {
+  ])('a wargear ability is shown either as wargear or as an ability: %s', (_, equipped, granted, covered) => {
     expect(
       wargearRowCoversAbility('Storm Shield', new Set(['storm shield']), new Set(equipped), new Set(granted)),
     ).toBe(covered)
   })
 })
 
-test('a fixed weapon that is also an option costs points only where picked, a fixed ability for every model', () => {
+test('a fixed weapon that is also an option costs points only for models that pick it, a fixed ability for every model', () => {
   const type = model('T', [group('Gun', ['melta', 'flamer'])], {
     fill: true,
     fixedWeapons: [weapon('Melta')],
@@ -130,7 +130,7 @@ test('a fixed weapon that is also an option costs points only where picked, a fi
   ).toBe(35)
 })
 
-test('models that carry the same are grouped', () => {
+test('models with the same weapons and gear are grouped', () => {
   const type = model('Trooper', [group('Gun', ['rifle', 'plasma'], {})], {
     fill: true,
     fixedWeapons: [weapon('rifle'), weapon('➤ Fist - Punch', 'melee'), weapon('➤ Fist - Throw', 'ranged')],

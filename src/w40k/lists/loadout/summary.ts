@@ -39,7 +39,8 @@ export function loadoutSummary(
         const count = n * fixedCountOf(composition, model, weapon.name)
         gather(profile ? withoutProfile(name) : name, weapon.kind, count)
       })
-      // Gear is listed with the ranged weapons, as for the choices below. A weapon that has a rule is listed already.
+      // List gear with the ranged weapons, as for the options below. Skip weapons that have a rule: they are listed
+      // already.
       for (const { name } of model.fixedAbilities ?? []) {
         if (!seen.has(displayWeaponKey(name))) gather(name.replace(AURA, ''), 'ranged', n)
       }
@@ -47,7 +48,7 @@ export function loadoutSummary(
     const fixedNames = new Set(model.fixedWeapons.map((weapon) => weapon.name))
     for (const group of model.weaponGroups) {
       group.options.forEach((option, index) => {
-        // The first choice often only restates what the model carries anyway.
+        // Skip the first option if it only restates a weapon that the model carries anyway.
         if (index === 0 && isPickOne(group) && fixedNames.has(option.name)) return
         const count = (picks[optKey(option)] ?? 0) * optionLineCount(option, composition)
         gather(cleanWeaponName(option.name), option.weapons[0]?.kind ?? 'ranged', count)

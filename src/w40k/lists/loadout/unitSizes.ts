@@ -47,7 +47,7 @@ export const canGrow = (datasheet: Sheet, unit: RosterUnit): boolean =>
     (tier) => sizeOf(datasheet, tier) > shapeOf(datasheet, unit).size,
   )
 
-/** How many models the saved loadout has, if its tier has another number now because a newer book changed the sizes. */
+/** How many models the saved loadout has, if a newer book has changed the number of models at its tier. */
 export function formerSize(
   datasheet: Sheet,
   comp: UnitComp | undefined,
@@ -60,7 +60,7 @@ export function formerSize(
   return saved > 0 && saved !== tier?.models ? saved : undefined
 }
 
-/** Index of the largest size with at most that many models, or else of the smallest size. */
+/** Index of the largest size with no more than `models` models, or else of the smallest size. */
 function nearestTier(tiers: readonly PricingTier[], models: number): number {
   const sizes = tiers.map((tier) => tier.models ?? 0)
   const fitting = sizes.filter((size) => size <= models)
@@ -78,7 +78,7 @@ export function currentTierIndex(
   return models && tiers.length ? nearestTier(tiers, models) : saved
 }
 
-/** All models that the unit puts on the table. */
+/** How many models the unit puts on the table, including those that don't count towards its size. */
 export function modelsFielded(
   datasheet: Sheet,
   unit: RosterUnit,

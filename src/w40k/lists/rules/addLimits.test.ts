@@ -70,7 +70,7 @@ test('a list can have one Titanic allied Knight or three small ones', () => {
   expect(label(hounds, warDog, 'chaos-knights')).toBe('max 3 War Dog')
 })
 
-test('allied Agents are limited by category, and exempt ones don’t count', () => {
+test('allied Agents are limited by category, and exempt ones don’t count towards the limit', () => {
   const full = army(allies('imperial-agents', 'Inquisitor', 'Inquisitor', 'Retinue', 'Retinue'))
   expect(label(full, inquisitor, 'imperial-agents')).toBe('Character max 2')
   expect(label(full, retinue, 'imperial-agents')).toBe('Retinue max 2')
@@ -110,7 +110,7 @@ test.each<[string, Roster, typeof knight, string | undefined]>([
     undefined,
   ],
   ['a second copy in King of the Colosseum', army(['Squad'], { gameType: 'kotc' }), squad, 'max 1'],
-])('the add screen shows whether this can join the list: %s', (_, list, datasheet, text) => {
+])('the add screen shows whether a unit can join the list: %s', (_, list, datasheet, text) => {
   expect(label(list, datasheet)).toBe(text)
 })
 
@@ -119,7 +119,7 @@ test('a detachment’s allies share one points cap', () => {
   expect(label(list, deathwatch, 'deathwatch')).toBe('Deathwatch Allies max 500 pts')
 })
 
-test('a small 10th-edition list takes one Titanic Character', () => {
+test('a small 10th-edition list can have only one Titanic Character', () => {
   const titan = sheet('Titan', ['Titanic', 'Character'])
   const faction = { id: 'f', name: 'F', edition: '10e' as const, hasDatasheets: true, units: [titan] }
   installEdition({ id: '10e', label: '', source: '', factions: [faction] })

@@ -36,9 +36,9 @@ import { rosterBattleSize } from './sizes'
 /** Whether one more copy of a datasheet may go into a list. */
 export interface AddLimit {
   atMax: boolean
-  /** Never allowed in this list as it is now, as opposed to a limit that has been reached. */
+  /** Set if the datasheet is excluded from the list as it is now, not just at its limit. */
   barred?: true
-  /** Why, in a few translated words. */
+  /** The reason, in a few translated words. */
   label?: string
 }
 
@@ -81,7 +81,7 @@ export const titanicCharacters = memoByRecord((roster: Roster) =>
   roster.units.filter((unit) => isTitanicCharacter(unitData(roster, unit))),
 )
 
-/** Only certain armies take allied daemons, unless a rule of the list brings them in. */
+/** Whether the army's faction may have allied daemons; undefined if the list's own ally rule brings them in. */
 function daemonLimit(roster: Roster): AddLimit | undefined {
   const rule = detachmentAllyRule(roster.factionId, roster.detachmentNames, rosterEdition(roster))
   if (rule?.factionId === 'chaos-daemons') return undefined
@@ -145,7 +145,7 @@ export function addLimitFor(roster: Roster, datasheet: Datasheet, alliedFactionI
     return full(tr('Titanic Character max {max}', { max }))
   }
   if (alliedFactionId) {
-    // Other allies have no limit on copies.
+    // The remaining allies are limited by points, not by copies.
     return allyPointsLimit(roster, datasheet, alliedFactionId) ?? OPEN
   }
   const printed = liftedMaxCopies(roster, datasheet) ?? Number.POSITIVE_INFINITY
@@ -153,7 +153,7 @@ export function addLimitFor(roster: Roster, datasheet: Datasheet, alliedFactionI
   return copyCountOf(roster, datasheet) >= most ? full(maxLabel(most)) : OPEN
 }
 
-/** Makes a check for the list: whether a datasheet may still be added and costs no more than the points left. */
+/** Returns a check for datasheets: whether one more may be added and costs no more than the points left. */
 export function stillFits(roster: Roster): (datasheet: Datasheet, alliedFactionId?: string) => boolean {
   const left = roster.pointsLimit - rosterPoints(roster)
   return (datasheet, alliedFactionId) =>

@@ -9,7 +9,7 @@ import { unitData } from '../unitData'
 import { armyRuleBanning, detachmentBanning } from './bans'
 import { error, once, shown } from './findings'
 
-/** The banned datasheets of the list's own faction, by the name of what bans them. */
+/** Banned datasheets of the list's own faction, grouped by the name of the rule or detachment that bans them. */
 function bannedBy(
   roster: Roster,
   banning: (datasheet: Datasheet) => string | undefined,

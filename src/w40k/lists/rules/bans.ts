@@ -39,7 +39,10 @@ const excluders = memoByRecord((roster: Roster) =>
   roster.units.filter((unit) => !unit.alliedFactionId && excludesAny(unitData(roster, unit))),
 )
 
-/** The unit of the list that can't be combined with the datasheet. Exclusions of allies never count. */
+/**
+ * The name of a unit in the list that excludes the datasheet or is excluded by it. Exclusions on allies' datasheets are
+ * ignored.
+ */
 export function exclusionBarring(
   roster: Roster,
   datasheet: Datasheet,
@@ -73,7 +76,7 @@ export function bans(list: Bans | undefined, datasheet: Datasheet, fold = asPrin
   return Boolean(named(list.units) || list.keywords?.some((keyword) => keywords.includes(fold(keyword))))
 }
 
-/** The chosen detachment that bans the datasheet, by its own bans or by those of the allies it brings. */
+/** The chosen detachment that bans the datasheet, either itself or through its ally rule. */
 export function detachmentBanning(
   roster: Roster,
   datasheet: Datasheet,

@@ -67,7 +67,10 @@ export function goneUnitIssues(roster: Roster): ValidationIssue[] {
     )
 }
 
-/** Only factions whose book has been replaced have datasheets with `codexOf`. Allies can come from such a faction. */
+/**
+ * Issues for detachments and wargear that a new book has removed. Only datasheets of such a book have `codexOf`; allies
+ * can have it even if the army's own faction doesn't.
+ */
 export function bookChangedIssues(
   roster: Roster,
   faction: Faction | undefined = rosterFaction(roster),

@@ -15,7 +15,7 @@ import { CHARACTER_GRANT_DETACHMENTS, grantsCharacterKeyword } from './warlord'
 
 const factions = getEditionFactions('11e')
 
-/** Leaders that find none of the units named for them in the points document, with the reason. */
+/** Leaders whose units in the points document are all missing from the game data, with the reason. */
 const KNOWN_GAPS = new Map<string, string>([])
 
 test('every built-in leader finds at least one unit that it can lead', () => {
@@ -27,7 +27,7 @@ test('every built-in leader finds at least one unit that it can lead', () => {
   expect(gaps).toEqual([...KNOWN_GAPS.keys()])
 })
 
-test('every rule in the tables of allies and of granted Characters matches a datasheet', () => {
+test('every rule that admits allies or makes units Characters matches at least one datasheet', () => {
   const closed = [...DETACHMENT_ALLIES, ...ARMY_RULE_ALLIES].flatMap(([factionId, rules]) =>
     [...rules.keys()].filter(
       (source) => !admittedAllies(army([], { factionId, detachmentNames: [source] })).length,
@@ -131,7 +131,7 @@ test.each<[string, string, string, (string | Partial<RosterUnit>)[], string | un
     [{ unitId: 'belakor', enhancementName: 'Fade to Darkness' }],
     'enh-carrier',
   ],
-])('the built-in rules give the right error, or none: %s', (_, factionId, detachment, units, finding) => {
+])('a list is checked against the built-in rules: %s', (_, factionId, detachment, units, finding) => {
   const found = validateRoster(listOf(factionId, detachment, units)).map(({ id }) => id)
   const judged = found.filter((id) =>
     /^(?:join-target-lost|illegal-warlord|warlord-named|enh-carrier|army-rule-banned)/.test(id),
@@ -139,14 +139,14 @@ test.each<[string, string, string, (string | Partial<RosterUnit>)[], string | un
   expect(judged).toEqual(finding ? [finding] : [])
 })
 
-test('an Enhancement for a faction keyword is not for units without it', () => {
+test('an Enhancement for a faction keyword isn’t offered to units without that keyword', () => {
   const list = listOf('adeptus-custodes', 'Auric Champions', ['knight-centura', 'blade-champion'])
   const cards = rosterDetachments(list).flatMap(({ enhancements = [] }) => enhancements)
   const offered = list.units.map((unit) => cards.filter(enhancementEligibility(list, unit).mayBear).length)
   expect(offered).toEqual([0, cards.length])
 })
 
-test('units of the cults become the army’s own and share a points cap, and a Renegade Warband can’t have them', () => {
+test('allied cult units are converted into the army’s own and share a points cap; a Renegade Warband can’t have them', () => {
   const cults = [
     { unitId: 'khorne-berzerkers', name: 'Khorne Berzerkers', alliedFactionId: 'world-eaters' },
     { unitId: 'rubric-marines', name: 'Rubric Marines', alliedFactionId: 'thousand-sons', tierIndex: 1 },

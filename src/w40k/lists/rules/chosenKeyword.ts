@@ -44,7 +44,7 @@ export const chosenKeywordOption = (datasheet: Datasheet | undefined, chosen: st
 export const chosenKeyword = (roster: Roster, unit: RosterUnit): string | undefined =>
   unit.keywordChoice ? chosenKeywordOption(rosterDatasheet(roster, unit), unit.keywordChoice) : undefined
 
-/** The choice that the unit still has to make. */
+/** The keyword choice that the unit still has to make. */
 export const missingKeywordChoice = (
   datasheet: Datasheet | undefined,
   unit: RosterUnit,

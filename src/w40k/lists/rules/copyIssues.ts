@@ -74,7 +74,7 @@ export function namedCopyIssues(roster: Roster): ValidationIssue[] {
 
 const datasheetKey = (unit: RosterUnit): string => `${unit.alliedFactionId ?? '_'}|${unit.unitId}`
 
-/** In King of the Colosseum all characters of one archetype are copies of each other. */
+/** In King of the Colosseum, Crucible characters of the same archetype count as copies of each other. */
 const kotcDatasheetKey = (unit: RosterUnit): string => {
   const build = decodeCrucibleId(unit.unitId)
   return build ? `${unit.alliedFactionId ?? '_'}|crucible:${build.archetype}` : datasheetKey(unit)

@@ -1,7 +1,7 @@
 import { tg } from '@/i18n/content'
 import type { ValidationIssue } from '../records'
 
-/** The subject of an issue. If it concerns one unit, its kind and that unit's uid. */
+/** The id of an issue, or its kind and the uid of the unit that it is about. */
 type Subject = string | readonly [kind: string, uid: string]
 
 const finding =
@@ -22,5 +22,5 @@ export const warning = finding('warning')
 
 export const once = <T>(values: Iterable<T>): T[] => [...new Set(values)]
 
-/** Game names in the language of the data. */
+/** Joins names from the game, translated into the language of the game data. */
 export const shown = (names: readonly string[], separator = ', '): string => names.map(tg).join(separator)

@@ -29,7 +29,7 @@ export function keywordCondPhrase(cond: KeywordCondition, article = 'any'): stri
   return `${article} ${wanted.join(' ').toUpperCase()} unit${exclusion}`
 }
 
-/** The condition for display. Only the article "Any" opens with a capital. */
+/** The condition for display. It begins with "Any" if that is the `article`, otherwise with "any". */
 export function keywordCondShown(cond: KeywordCondition, article = 'any'): string {
   const { wanted, excluded } = split(cond)
   const shown = (term: string) => tg(term).toUpperCase()

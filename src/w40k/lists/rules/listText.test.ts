@@ -109,7 +109,7 @@ test('the text names supporting units, units added in battle, and Open Play or t
   expect(lines).toContain("Amonhotekh's Guard Necron Warriors ×10")
 })
 
-test('the modes of one weapon are one entry', () => {
+test('the modes of a weapon are combined into one entry', () => {
   const parts = [
     '2× Plasma Gun – Standard',
     '2× Plasma Gun – Supercharge',

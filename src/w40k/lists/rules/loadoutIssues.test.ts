@@ -10,7 +10,7 @@ import { pickOverflowIssues, rangedCapIssues, tierMakeupIssues } from './loadout
 import { army, sheet, stubFaction } from './testing'
 
 const gunners = unit([model('Gunner', [group('Gun', ['rifle', 'melta'])], { fill: true })])
-// The price list can name a model type that the datasheet divides further.
+// "Initiate" isn't a model of the datasheet: the price list can name a model type that the datasheet divides further.
 const tier = (points: number, Rider: number, Driver: number) => ({
   models: 3,
   points,
@@ -89,7 +89,7 @@ const stageless = {
   detachments: [],
 }
 
-test('a size that now buys different models is reported', () => {
+test('a unit is reported if its size now consists of other models than it was saved with', () => {
   const saved = (Rider: number) =>
     army([{ uid: 'Bikes', comp: { counts: { Rider, Driver: 3 - Rider }, weapons: {} } }])
   expect(tierMakeupIssues(saved(2))).toEqual([])
@@ -115,7 +115,7 @@ test('saved picks above the datasheet’s limits are reported', () => {
   expect(pickOverflowIssues(tank)[0]?.detail).toMatch(/^Left off: 2× Bolter\. /)
 })
 
-test('a Combat Patrol box’s Enhancements go where their cards say, and each has a unit that can take it', () => {
+test('an Enhancement of a Combat Patrol box can only be taken by the units that its card names, and there always is one', () => {
   let n = 0
   const carriers = (box: CombatPatrol, enhancementName: string) => {
     const list = patrolRosterTx(army(), box, () => `u${++n}`)

@@ -14,7 +14,10 @@ import { warning } from './findings'
 
 type Counts = Readonly<Record<string, number>>
 
-/** `counts` holds all model types of the datasheet; a name that is none of them was never chosen. */
+/**
+ * Whether all counts are as wanted. Ignores names that aren't model types of the datasheet: nobody can have chosen
+ * them.
+ */
 const sameCounts = (wanted: Counts, counts: Counts) =>
   Object.entries(wanted).every(([model, n]) => (counts[model] ?? n) === n)
 
@@ -54,7 +57,7 @@ export function tierMakeupIssues(roster: Roster): ValidationIssue[] {
   })
 }
 
-/** Model types of which the unit was saved with more models than a newer book allows, so that some became others. */
+/** Model types of which a newer book allows fewer than were saved, so that other models replaced the rest. */
 function exchangedModels(datasheet: Datasheet | undefined, unit: RosterUnit) {
   const { composition, size, tier } = shapeOf(datasheet, unit)
   if (!datasheet?.codexOf || !composition || !unit.comp || tier?.counts) return []
@@ -66,12 +69,12 @@ function exchangedModels(datasheet: Datasheet | undefined, unit: RosterUnit) {
     saved: saved[name] ?? 0,
     now: now[name] ?? 0,
   }))
-  // An added leader doesn't count: older lists counted him among the others, or had only one for twenty models.
+  // Ignore an added leader: older lists counted him among the other models, or had only one for twenty models.
   const isExchanged = kinds.some((kind) => kind.now > kind.saved && kind.max !== 1)
   return isExchanged ? kinds.filter((kind) => kind.saved > kind.now) : []
 }
 
-/** Units that had more or fewer models in the previous book, or more of one type. */
+/** Warnings for units that had more or fewer models in the previous book, or more of one type. */
 export function resizedIssues(roster: Roster): ValidationIssue[] {
   return roster.units.flatMap((unit) => {
     const datasheet = unitData(roster, unit)

@@ -11,7 +11,7 @@ import { chosenKeywordOption, rosterDatasheet } from './chosenKeyword'
 
 const MODE = /\s*[-–]\s*(?:standard|supercharge|strike|sweep|shooting|melee|profile)\b.*$/i
 
-/** The modes of one weapon become one entry, with the largest count of them. */
+/** Combines the modes of each weapon into one entry, with the largest of their counts. */
 export function collapseModes(texts: readonly string[]): string[] {
   const counts = new Map<string, number>()
   for (const text of texts) {

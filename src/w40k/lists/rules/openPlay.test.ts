@@ -39,7 +39,7 @@ test('only some detachments of a Chapter bar the units of other Chapters', () =>
   ).toBeUndefined()
 })
 
-test('a Crusade list takes Enhancements from every detachment, the chosen first', () => {
+test('a Crusade list can use the Enhancements of every detachment, starting with the chosen ones', () => {
   const list = army([], { detachmentNames: ['Host'] })
   const names = (more: object) =>
     enhancementDetachments({ ...list, ...more }).map((detachment) => detachment.name)

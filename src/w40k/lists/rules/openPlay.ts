@@ -13,7 +13,7 @@ import { keywordKeys } from './cards/cardKeywords'
 import { error, once, shown } from './findings'
 import { rosterDetachments } from './roles'
 
-/** Small formats are never Open Play: they always have rules. */
+/** Formats with their own rules, such as Combat Patrol, are never Open Play. */
 export const isOpenPlay = (roster: Roster): boolean => roster.openPlay === true && !playRulesOf(roster).format
 
 /** Turns errors into warnings, because Open Play allows everything. */
@@ -62,7 +62,7 @@ function chapterHolds(roster: Roster): ChapterHold[] {
     })
 }
 
-/** The Chapters in the list, in the order met, each with the names of its units. */
+/** The Chapters in the list, in order of appearance, each with the names of its units. */
 function rosterChapters(roster: Roster): Map<string, string[]> {
   const present = new Map<string, string[]>()
   const chapters = chaptersOf(rosterEdition(roster), roster.factionId)
@@ -119,7 +119,7 @@ export function chapterIssues(roster: Roster): ValidationIssue[] {
 
 export const isCrusadeList = (roster: Roster): boolean => Boolean(roster.crusade || roster.crusadeArmyOf)
 
-/** The detachments whose Enhancements and Upgrades the list may take: the chosen ones, in a Crusade all. */
+/** The detachments whose Enhancements and Upgrades the list may take: the chosen ones, or all of them in a Crusade. */
 export function enhancementDetachments(roster: Roster): Detachment[] {
   const chosen = rosterDetachments(roster)
   if (!isCrusadeList(roster)) return chosen

@@ -10,7 +10,7 @@ test.each([
   ['Captaincy', 'captain', false],
   ["Kâhl's Guard", 'hl', false],
   ['Intercessor Squad', ' ', false],
-])('whether %s matches "%s" is decided by whole words: %s', (name, phrase, matches) => {
+])('%s matches the phrase "%s" if compared by whole words: %s', (name, phrase, matches) => {
   expect(unitMatchesPhrase(sheet(name), phrase)).toBe(matches)
 })
 

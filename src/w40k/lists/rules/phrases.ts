@@ -25,7 +25,7 @@ export function phraseInWords(phrase: string, words: ReadonlySet<string>): boole
 
 export const sentencesIn = (text: string): string[] => text.split(/\n+|(?<=\.)\s+/)
 
-/** The folded words of the unit's name, of each keyword and of each further phrase that it carries. */
+/** The normalised words of the unit's name, of each keyword and of each extra phrase. */
 export function subjectTokens(datasheet: MatchableUnit, extraPhrases: readonly string[] = []): string[][] {
   return [datasheet.name, ...cardKeywords(datasheet), ...extraPhrases]
     .map(foldWords)

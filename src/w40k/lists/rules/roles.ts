@@ -23,7 +23,7 @@ const detachmentsNamed = memoize((faction: Faction) =>
   ),
 )
 
-/** The detachment records of these names. */
+/** The detachments with these names. */
 export function chosenDetachments(
   edition: EditionId,
   factionId: string,
@@ -41,7 +41,7 @@ const NAMED_WARLORDS = /^(.+) must be in your army, and one of them must be its 
 
 export interface NamedWarlords {
   names: string[]
-  /** The sentence of the detachment's rule that names them. */
+  /** The sentence of the detachment's rule that names the possible Warlords. */
   sentence: string
 }
 

@@ -62,7 +62,7 @@ test('each transport lets one marked unit split, in list order', () => {
   expect(splitShown(splitPlan(freed), freed.units[1]!)).toEqual({ a: 3, b: 2 })
 })
 
-test('without a transport, the warning names those that could split the unit', () => {
+test('without a transport, the warning names transports that could split the unit', () => {
   const [boys, plain] = splitIssues(orks([boyz('one'), { uid: 'Plain', split: true }]))
   expect(boys?.detail).toMatch(/^A Trukk or Wagon splits one/)
   expect(plain?.detail).toBe('Turn the split off on the unit to clear this.')

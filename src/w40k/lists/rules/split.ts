@@ -17,7 +17,10 @@ export interface SplitHalves {
 
 export type SplitSource = { kind: 'own'; ability: string } | { kind: 'transport'; uid: string; name: string }
 
-/** "size": not at this size; "taken": every transport splits another unit; "no-transport": nothing lets it. */
+/**
+ * Why a unit can't split. "size": not with its current models; "taken": every transport already splits another unit;
+ * "no-transport": nothing in the list allows it.
+ */
 export type SplitBlock = 'size' | 'taken' | 'no-transport'
 
 export type UnitSplit = { transports: string[]; own?: OwnSplitRule } & (
@@ -95,7 +98,7 @@ function splitHalves(roster: Roster, unit: RosterUnit, own?: OwnSplitRule): Spli
   return fielded > 1 ? { a: Math.ceil(fielded / 2), b: Math.floor(fielded / 2) } : undefined
 }
 
-/** The datasheets of the list's factions that could split the unit. */
+/** The names of transports that could split the unit, from all factions in the list. */
 function transportsNaming(roster: Roster, unit: RosterUnit): string[] {
   const key = splitNameKey(unit.name)
   const factions = once([roster.factionId, ...roster.units.flatMap((entry) => entry.alliedFactionId ?? [])])

@@ -25,7 +25,7 @@ function markedInVain(blocked: SplitBlock, which: string): string {
   return tr('Marked to split, but nothing in this list allows it. Tap to clear')
 }
 
-/** The text of the toggle on the unit. */
+/** The text of the toggle that splits the unit. */
 export function splitToggleText(marked: boolean, split: UnitSplit): string {
   if (split.halves) {
     const halves = halvesLabel(split.halves)

@@ -13,7 +13,7 @@ import { CHARACTER_GRANT_DETACHMENTS, grantsCharacterKeyword } from './warlord'
 
 /** A unit's status in its army: whether it is an ally, a Character, or able to be the Warlord. */
 export interface UnitStanding {
-  /** The datasheet as mustered; undefined if the game data no longer has it. */
+  /** The datasheet with the unit's chosen keyword and what it carries; undefined if the game data no longer has it. */
   data?: Datasheet
   modelKeywords: ModelKeyword[]
   isSummoned: boolean
@@ -28,7 +28,7 @@ export interface UnitStanding {
   cuAtCap: boolean
   canBeWarlord: boolean
   warlordBanReason?: string
-  /** An ally that doesn't come through the detachment's ally rule. */
+  /** An ally that the list's ally rule doesn't admit, unless it is an Agent. */
   plainAlly: boolean
   /** The list's ally rule, if it applies to this unit. */
   bindingRule?: ListAllyRule
@@ -53,7 +53,7 @@ function allyStanding(roster: Roster, unit: RosterUnit) {
   }
 }
 
-/** The first chosen detachment that makes this datasheet a Character, with its use so far. */
+/** The first chosen detachment that can make this datasheet a Character, with its limit and how many units use it. */
 function characterGrant(roster: Roster, data: Datasheet | undefined) {
   const name = roster.detachmentNames.find(
     (detachment) => CHARACTER_GRANT_DETACHMENTS.has(detachment) && grantsCharacterKeyword([detachment], data),

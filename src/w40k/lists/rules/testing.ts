@@ -35,7 +35,10 @@ export const sheet = (
     ...more,
   })
 
-/** A list of Space Marines. Each unit is a datasheet's name, which is its uid too, or an entry with fields of its own. */
+/**
+ * A list of Space Marines. A unit is given as the name of its datasheet, which is also its uid, or as an object with
+ * its fields.
+ */
 export const army = (units: (string | Partial<RosterUnit>)[] = [], more: Partial<Roster> = {}): Roster =>
   list(
     units.map((unit) => {
@@ -45,7 +48,7 @@ export const army = (units: (string | Partial<RosterUnit>)[] = [], more: Partial
     { id: 'list', name: 'List', factionId: 'space-marines', factionName: 'Space Marines', ...more },
   )
 
-/** A legal list: one more of each datasheet in turn, as long as the add screen would let it in. */
+/** Builds a legal list by repeatedly adding one of each datasheet, as long as the add screen allows it. */
 export function musterLegalList(
   faction: Faction,
   detachment = offeredDetachments(faction, {}).find((row) => (row.dp ?? 0) <= 3),

@@ -158,7 +158,7 @@ test.each<[string, Roster, string[]]>([
       ...[0, 1, 2, 3].map((n) => `crucible-lost-crucible:lord::X${n}`),
     ],
   ],
-])('a list is checked for everything that is wrong: %s', (_, roster, found) => {
+])('a list is checked against the rules: %s', (_, roster, found) => {
   expect(ids(roster)).toEqual(found)
 })
 

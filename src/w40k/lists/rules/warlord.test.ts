@@ -10,7 +10,7 @@ test.each([
   ['It can never be selected as your Warlord.', true],
   ['It cannot, under any circumstances at all in any battle you fight, be your Warlord.', false],
   ['This model can be your Warlord.', false],
-])('a text is recognised if it forbids the Warlord: "%s" (%s)', (text, warlord) => {
+])('a text that forbids a unit to be the Warlord is recognised: "%s" (%s)', (text, warlord) => {
   expect(datasheetBans([], sheet('Lord', [], {}, 'Fights.', text), '11e')).toEqual({
     warlord,
     enhancements: false,
@@ -18,7 +18,7 @@ test.each([
   })
 })
 
-test('a detachment lifts the Warlord ban of its model, not the Enhancement ban', () => {
+test('a detachment can let a model be the Warlord despite its datasheet, but not have Enhancements', () => {
   const text = 'This model cannot be your Warlord and cannot be given Enhancements.'
   const lifted = { warlord: false, enhancements: true }
   expect(datasheetBans(['Vanguard Onslaught'], sheet('Deathleaper', [], {}, text), '11e')).toEqual(lifted)
@@ -30,7 +30,7 @@ test('a detachment lifts the Warlord ban of its model, not the Enhancement ban',
 test.each([
   ['Leads from the front. This model must be your Warlord.', true],
   ['If this model is not your Warlord, it must be your Warlord next.', false],
-])('a text is recognised if it demands the Warlord: "%s" (%s)', (text, required) => {
+])('a text that requires a unit to be the Warlord is recognised: "%s" (%s)', (text, required) => {
   expect(requiresWarlord(sheet('Lord', [], {}, text)).required).toBe(required)
 })
 
@@ -99,12 +99,12 @@ test('detachment rules give keywords to the units that they name', () => {
   const bikers = sheet('Warbikers', ['MOUNTED'])
   expect(conferredKeywords(detachments, bikers)).toEqual(['Loud'])
   expect(conferredKeywords(detachments, bikers, [], sheet('Wazdakka'))).toEqual(['Battleline', 'Loud'])
-  // The keyword may be that of one model of a Character unit.
+  // The Warlord also matches if only one model of its unit has the keyword.
   const ride = sheet('Riders', ['Character'], { modelKeywords: [{ keyword: 'Wazdakka', models: ['Boss'] }] })
   expect(conferredKeywords(detachments, bikers, [], ride)).toEqual(['Battleline', 'Loud'])
 })
 
-test('a detachment makes units Characters once they use that', () => {
+test('a unit becomes a Character through its detachment once it is the Warlord', () => {
   const hunters = ['Steel Hammer']
   expect(grantsCharacterKeyword(hunters, sheet('Skimmer', ['Vehicle', 'Fly']))).toBe(false)
   const tank = sheet('Tank', ['Titanic'])

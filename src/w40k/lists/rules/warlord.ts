@@ -93,7 +93,10 @@ export function grantsCharacterKeyword(
   })
 }
 
-/** Whether a detachment makes the unit a Character and the unit makes use of that. */
+/**
+ * Whether a detachment makes the unit a Character. The unit must also be upgraded, bear an Enhancement or be the
+ * Warlord.
+ */
 export function isCharacterUpgraded(
   detachmentNames: readonly string[],
   datasheet: MatchableUnit | undefined,
@@ -104,7 +107,10 @@ export function isCharacterUpgraded(
   return Boolean(used) && grantsCharacterKeyword(detachmentNames, datasheet)
 }
 
-/** The possible bearers of Enhancements: printed Characters, then those that a detachment grants. */
+/**
+ * Units that can bear Enhancements: printed Characters except Epic Heroes, then those that a detachment makes
+ * Characters.
+ */
 export function restrictionResolvers(
   datasheets: readonly Datasheet[],
   detachmentNames: readonly string[],

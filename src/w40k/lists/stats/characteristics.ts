@@ -107,7 +107,7 @@ export interface ChangedStats<P> {
 const entriesOf = (changes: Partial<Record<StatKey, number>> | undefined) =>
   Object.entries(changes ?? {}) as [StatKey, number][]
 
-/** Applies changes to a profile. Without an edition, their results have no bounds. */
+/** Applies changes to a profile. If an edition is given, the results stay within its bounds. */
 export function applyStatDelta<P extends Profile<StatKey>>(
   statline: P,
   mods: readonly StatMod[],

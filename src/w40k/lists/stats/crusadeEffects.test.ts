@@ -21,7 +21,7 @@ import {
 import { CRUSADE_EFFECTS, CRUSADE_GAME_WINDOWS, MODIFICATION_STEPS } from './crusadeTable'
 import { type CustomEffect, cleanEffect } from './customEffect'
 
-test('everything that has an effect has its rule in the Crusade tables', () => {
+test('every Crusade rule that has an effect is in the printed tables', () => {
   const named = (...tables: readonly { name: string }[][]) => new Set(tables.flat().map(({ name }) => name))
   const onCards = named(
     BATTLE_TRAIT_TABLES.flatMap(({ rows }) => rows),
@@ -81,7 +81,7 @@ test('effects that are only for Characters don’t change a squad in which one m
   ])
 })
 
-test('weapon modifications change one weapon and have a row each', () => {
+test('each weapon modification changes one weapon and is listed in a row of its own', () => {
   const card = { honours: [{ kind: 'weapon-mod', name: 'W', weapon: 'Axe', mods: ['Brutal', 'Heirloom'] }] }
   expect(crusadeStatMods(card)).toMatchObject([
     { source: 'Brutal', weaponDelta: { s: 1 }, weaponScope: { names: ['Axe'] }, oneWeapon: true },

@@ -39,7 +39,7 @@ const effectsOf = (entries: readonly Scar[]) =>
     return effect ? [{ entry, effect }] : []
   })
 
-/** Whether only some models are Characters, as in Company Heroes: then no number is right for the whole squad. */
+/** Whether only some models are Characters, as in Company Heroes: their bonuses would be wrong for the whole squad. */
 const hasOnlySomeCharacters = (datasheet?: Datasheet) =>
   datasheet?.modelKeywords?.some(({ keyword }) => norm(keyword) === 'character') ?? false
 

@@ -7,7 +7,7 @@ import { bracketedKeywords } from './weaponSubjects'
 
 // Reads from the text of a detachment rule which keywords it gives to weapons for the whole battle.
 
-/** A text that mentions moments, conditions or choices gives nothing permanent. */
+/** A text with one of these phrases is about a moment, a condition or a choice, so it gives nothing permanent. */
 const CONDITIONAL =
   /\b(?:until the (?:end|start) of|at the (?:start|end) of|whenever|once per|this phase|that turn|is (?:picked|selected) to|while|if\s|unless|choose one|can make a|battle rounds?\b)/i
 

@@ -12,7 +12,7 @@ type Sheet = Pick<Datasheet, 'name' | 'keywords'> & { abilities?: { name: string
 export interface StandingDoctrine {
   /** In lower case: "assault", "devastator", "tactical". */
   doctrines: string[]
-  /** The ability that keeps them active. */
+  /** The ability that keeps the doctrines active. */
   source: string
   from: string
 }
@@ -20,7 +20,7 @@ export interface StandingDoctrine {
 /** Matches each doctrine in "Assault Doctrine" or "Assault and Tactical Doctrines". */
 const DOCTRINE = /\b(assault|devastator|tactical)\b(?=[\w, ]*? doctrines?\b)/gi
 const ITS_UNIT = /\b(?:this|the equipped model's) unit\b/i
-/** A sentence about a moment, a condition or a choice keeps nothing active. */
+/** A sentence with one of these words is about a moment, a condition or a choice, so it keeps no doctrine active. */
 const PASSING =
   /\b(?:pick|picks|picking|choose|chooses|chosen|name|names|select|selects|selected|roll|rolls|psychic|while|if|unless|until|whenever|when|can use|you can|you may|may)\b/i
 

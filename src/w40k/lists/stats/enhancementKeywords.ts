@@ -60,7 +60,7 @@ function readClause(text: string, source: string, inLeading: boolean): StatMod[]
 const BULLET_START = /^(?:[[+]|(?:Or|Have|Has|Gains?|Can|Gets?)\b)/
 const KEYWORD_BULLET = new RegExp(`^(?:(?:have|has|gains?)\\s+)?${KEYWORDS}\\s*\\.?$`, 'i')
 
-/** The sentences of the text, with each bullet list of keywords written out as one. */
+/** The sentences of the text. A bullet list of keywords becomes a single sentence. */
 function* sentencesOf(text: string): Generator<string> {
   const segments = text
     .replace(/\s+•\s+/g, '\n')

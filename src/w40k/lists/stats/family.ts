@@ -113,7 +113,8 @@ export function familyOf(roster: Roster | undefined, members: readonly FamilyMem
   const living = attached.filter(({ dead }) => !dead).map((member) => asGrantingCharacter(roster, member))
   const dead = attached.filter((member) => member.dead).map((member) => asGrantingCharacter(roster, member))
   const alone = members.length === 1 ? members[0] : undefined
-  // A command squad that is an Ogryn's bodyguard still gets its own "this unit" abilities.
+  // The bodyguard of an attached unit also gets its own "this unit" abilities, as a command squad does when an Ogryn
+  // joins it.
   const giver = alone ?? (squad?.dead ? undefined : squad)
   const own = giver && ownGrants(giver.unit)
   const doctrines = familyDoctrineGrants(

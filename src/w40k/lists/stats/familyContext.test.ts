@@ -45,7 +45,7 @@ const chain = army([
 const contextOf = (uid: string, roster = chain) =>
   familyContextFor(roster, roster.units.find((unit) => unit.uid === uid)!)
 
-test('a unit on its own without effects on itself has no family context', () => {
+test('a unit on its own has no family context if its abilities don’t affect it', () => {
   expect(contextOf('Squad', army(['Squad', 'Captain']))).toBeUndefined()
 })
 
@@ -58,7 +58,7 @@ test('units attached in a chain form one family', () => {
   expect(squad?.conferred?.map(({ statDelta }) => statDelta)).toEqual([{ T: 1 }, { M: 2 }])
   const captain = contextOf('Captain')
   expect(captain?.units?.map(({ name }) => name)).toEqual(['Aide', 'Squad'])
-  // What the Captain gives only to its bodyguard doesn't apply to itself.
+  // The Captain's bonus for bodyguard models doesn't apply to the Captain.
   expect(captain?.conferred?.map(({ statDelta }) => statDelta)).toEqual([{ M: 2 }])
 })
 

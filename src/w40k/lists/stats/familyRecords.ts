@@ -7,9 +7,9 @@ import type { FamilyContext } from './statMods'
 import type { WeaponKeywordGrant as UnitKeywordGrant } from './weaponBuffs'
 
 export interface WeaponKeywordGrant extends UnitKeywordGrant {
-  /** The datasheet or rule that holds the source. */
+  /** The datasheet or rule that `source` belongs to. */
   from: string
-  /** The units or models whose weapons a detachment rule changes, as printed, and which of the two it names. */
+  /** Whose weapons a detachment rule changes, as printed ("ORKS INFANTRY"), and whether it says "units" or "models". */
   subject?: string
   subjectNoun?: 'units' | 'models'
 }

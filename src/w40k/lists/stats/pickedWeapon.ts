@@ -12,7 +12,7 @@ import { PROFILE_DASH, weaponMatches } from './weaponScope'
 export interface PickedWeapon {
   key: string
   copies: number
-  /** The name under which the pick is shown. */
+  /** The name of the Enhancement, or "Weapon Modifications" for an honour. */
   source: string
   by: PickSource
 }
@@ -59,7 +59,7 @@ export function pickedWeapons(args: SheetUnit): PickedWeapon[] {
     pickFor('card', ofCard),
     ...modified.map((name) => pickFor('honour', ofHonour(name))),
   ].flat()
-  // Two changes of the same weapon apply to the same copy.
+  // List a weapon only once, even if two changes apply to it: they affect the same copy.
   return picked.filter(({ key }, at) => picked.findIndex((other) => other.key === key) === at)
 }
 

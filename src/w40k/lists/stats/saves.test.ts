@@ -26,7 +26,7 @@ test.each<[string, AbilityText[], string | undefined]>([
     [row('This unit has a 5+ invulnerable save.', 'Ward', 'Leader')],
     undefined,
   ],
-])('the right invulnerable save is shown: %s', (_, rows, value) => {
+])('the invulnerable save is read from the rows of a sheet: %s', (_, rows, value) => {
   expect(invulnFromRows(rows)).toBe(value)
 })
 
@@ -49,7 +49,7 @@ test.each<[string, AbilityText[], string | undefined]>([
     '6+',
   ],
   ['a limit in front', [row('Against psychic attacks, this model has Feel No Pain 4+.')], '4+*'],
-])('the right Feel No Pain is shown: %s', (_, rows, value) => {
+])('Feel No Pain is read from the rows of a sheet: %s', (_, rows, value) => {
   expect(fnpFromRows(rows)).toBe(value)
 })
 
@@ -159,8 +159,11 @@ test.each([
   ['OFFICER models in the same unit as this model have Feel No Pain 4+.', []],
   ['A CHARACTER model that leads this unit has Feel No Pain 5+.', [5]],
   ["A 5+ invulnerable save protects every model in the bearer's unit.", [5]],
-])('a bodyguard gives a save to those whom its datasheet names: %s', (description, saves) => {
-  const guard = { abilities: [{ name: 'Bodyguard', description }] }
-  const found = savesFromBodyguard({ keywords: ['Character', 'Cryptek'] }, guard)
-  expect(found.map(({ value }) => value)).toEqual(saves)
-})
+])(
+  'a save for other models in the attached unit goes only to those that the datasheet names: %s',
+  (description, saves) => {
+    const guard = { abilities: [{ name: 'Bodyguard', description }] }
+    const found = savesFromBodyguard({ keywords: ['Character', 'Cryptek'] }, guard)
+    expect(found.map(({ value }) => value)).toEqual(saves)
+  },
+)

@@ -40,7 +40,7 @@ const CONDITION =
 const SUBJECT = '(?:(?:the )?models in this unit|every model in this unit|this unit|this model)'
 const NO_PAIN = String.raw`(?:the )?feel no pain (\d)\+(?: ability)?`
 
-/** Each form gives the digit first, then whatever limits the save. */
+/** Wordings of saves. The first capture group is the digit, the second whatever limits the save. */
 const INVULN_FORMS = [
   new RegExp(
     `^${SUBJECT} (?:has|have) an? (\\d)\\+ invulnerable save( against (?:ranged|melee) attacks)?\\.$`,
@@ -134,8 +134,8 @@ const FOR_COMPANIONS =
 const FOR_ALL = /^An? (\d)\+ invulnerable save protects every model in the bearer's unit\.$/
 
 /**
- * The saves that a bodyguard gives to a character attached to it: "A CRYPTEK model in the same unit as this one has
- * Feel No Pain 4+." Leave wargear that the bodyguard doesn't carry out of `abilities`.
+ * The saves that one member of an attached unit gives to another: "A CRYPTEK model in the same unit as this one has
+ * Feel No Pain 4+." Leave wargear that the giver doesn't carry out of `abilities`.
  */
 export const savesFromBodyguard = (
   { keywords }: Pick<Datasheet, 'keywords'>,

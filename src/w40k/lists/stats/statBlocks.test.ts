@@ -42,7 +42,7 @@ stubFaction('space-marines', {
   detachments: [{ name: 'D', enhancements: [{ name: 'Boots', statMods: [{ statDelta: { M: 2 } }] }] }],
 })
 
-/** The blocks of a unit in a list, with what differs from the printed profile. */
+/** The rows of characteristics of a unit in a list, with only the fields that the tests compare. */
 function blocks(data: Datasheet, fields: Partial<RosterUnit>) {
   const roster = army([{ uid: data.name, ...fields }], { detachmentNames: ['D'] })
   return unitStatBlocks({ data, roster, rosterUnit: roster.units[0] }).map(
@@ -61,14 +61,14 @@ test('a datasheet outside a list shows its printed profiles', () => {
   expect(unitStatBlocks({ data: guard() })[0]?.label).toBeUndefined()
 })
 
-test('an Enhancement that changes its bearer alone gives the bearer a row', () => {
+test('if an Enhancement changes only its bearer, the bearer has a row of its own', () => {
   expect(blocks(guard({ pricing: [{ models: 5, points: 9 }] }), { enhancementName: 'Boots' })).toEqual([
     { ...plain, count: 1, M: '8"', bearer: true, notes: ['Boots'] },
     { ...plain, count: 4 },
   ])
 })
 
-test('wargear that adds wounds goes to the bearer last', () => {
+test('wargear that adds wounds is assigned to the Enhancement’s bearer last', () => {
   expect(blocks(guard(), { ...picks({ Shield: 2 }), enhancementName: 'Boots' })).toEqual([
     { ...plain, count: 1, M: '8"', bearer: true, notes: ['Boots'] },
     { ...plain, label: 'Shielded', count: 2, W: '3' },
@@ -99,7 +99,7 @@ test('a model type is matched to its profile by name', () => {
   expect(label('Sergeant', withDrone)).toBe('Guard')
 })
 
-test('the bearer is the Character of the unit, else the model with the most wounds', () => {
+test('the bearer of an Enhancement is the unit’s Character, otherwise the model with the most wounds', () => {
   const composition = unit([model('Guard', [], { fill: true }), model('Hero', [], { min: 1, max: 1 })])
   const squad = guard({ statlines: [line('Guard'), line('Hero', { W: '4' })], composition })
   const entry = army([{ uid: 'Guard', enhancementName: 'Boots' }]).units[0]

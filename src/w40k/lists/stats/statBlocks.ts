@@ -28,7 +28,7 @@ export interface StatBlock {
 }
 
 interface BlockArgs extends SheetUnit {
-  /** Only what counts while the list is built, without what army and detachment rules add in play. */
+  /** Leaves out the changes made by detachment rules, which apply only during play. */
   listTime?: boolean
 }
 

@@ -52,7 +52,7 @@ test('a change that the bounds cancel is not noted, unless it also changed somet
 test.each<[string, number[], object]>([
   ['back to what is printed', [1, -1], {}],
   ['still better than printed', [2, -1], { M: 'up' }],
-])('a mark compares the final value with the printed one: %s', (_, steps, boosts) => {
+])('a characteristic’s mark compares its final value with the printed one: %s', (_, steps, boosts) => {
   const mods = steps.map((M) => ({ source: `${M}`, statDelta: { M } }))
   expect(applyStatDelta(line, mods, '11e')).toMatchObject({ boosts, notes: mods.map(({ source }) => source) })
 })
@@ -64,7 +64,7 @@ test('only the 10th edition lets a skill fall below 6+', () => {
   expect(boostDir('skill', 1)).toBe('down')
 })
 
-// ---- What is in force ----
+// ---- Changes that apply to a unit in a list ----
 
 const detachment = (name: string, more: Partial<Detachment> = {}): Detachment => ({ name, ...more })
 stubFaction('space-marines', {
@@ -118,7 +118,7 @@ test('Command Protocols reach a squad and the character that leads it, neither o
   expect(together).toEqual([['Command Protocols'], ['Command Protocols']])
 })
 
-test('one model that is a Character makes its whole unit a Character unit, and the squad it leads', () => {
+test('one Character model makes its whole unit and the squad that it leads a Character unit', () => {
   const list = army([], { factionId: 'adepta-sororitas', detachmentNames: ['Sanctified Orators'] })
   const saint = { ...sheet('Saint'), modelKeywords: [{ keyword: 'Character', models: ['Saint'] }] }
   expect(named(list, saint)).toEqual(['Hymns of Battle'])
@@ -131,7 +131,7 @@ test('Relentless Rage is for World Eaters, not for the daemons of an Open Play l
   expect(rules).toEqual([['Relentless Rage'], []])
 })
 
-test('an Enhancement changes its bearer, and the unit only when it leads the right one', () => {
+test('an Enhancement changes its bearer, and the unit that the bearer leads only if the card is for that kind of unit', () => {
   const list = army([], stormlance)
   const hero = sheet('Hero')
   expect(named(list, hero, { enhancementName: 'Spurs' })).toEqual(['Spurs (bearer)'])
@@ -182,15 +182,18 @@ test('a character gets extra Move while attached to the kind of unit that its da
 test.each([
   [3, ['Shieldvanes']],
   [2, []],
-])('wargear that changes only its bearer counts if every model has it: %s of three', (n, sources) => {
-  const vanes = group('Vanes', [option('Shieldvanes', { grantsAbility: ['Shieldvanes'] })], {
-    kind: 'optional',
-  })
-  const composition = unit([model('Blade', [vanes], { fill: true })])
-  const comp = { counts: { Blade: 3 }, weapons: { Blade: { Shieldvanes: n } } }
-  const options = { wargearOptions: new Set(['shieldvanes']), loadout: { comp, size: 3, composition } }
-  expect(named(army([], { factionId: 'necrons' }), riders, options)).toEqual(sources)
-})
+])(
+  'wargear that changes only its bearer affects the unit’s characteristics if every model has it: %s of three',
+  (n, sources) => {
+    const vanes = group('Vanes', [option('Shieldvanes', { grantsAbility: ['Shieldvanes'] })], {
+      kind: 'optional',
+    })
+    const composition = unit([model('Blade', [vanes], { fill: true })])
+    const comp = { counts: { Blade: 3 }, weapons: { Blade: { Shieldvanes: n } } }
+    const options = { wargearOptions: new Set(['shieldvanes']), loadout: { comp, size: 3, composition } }
+    expect(named(army([], { factionId: 'necrons' }), riders, options)).toEqual(sources)
+  },
+)
 
 test('a change from a keyword choice is named after the choice', () => {
   const mods = { Khorne: [{ statDelta: { T: 1 } }] }
@@ -211,7 +214,7 @@ test('a change also applies to a 10th-edition list only if the rule has the same
   expect([prints(words), prints(words.replace('+2', '+3')), prints('')]).toEqual([true, false, false])
 })
 
-test('a change that only the 10th edition has applies to its lists alone', () => {
+test('a change that exists only in the 10th edition doesn’t apply to other lists', () => {
   const cadre = { factionId: 'tau-empire', detachmentNames: ['Experimental Prototype Cadre'] }
   expect(named(army([], cadre), riders)).toEqual([])
   expect(named(army([], { ...cadre, edition: '10e' }), riders)).toEqual(['Superior Craftsmanship'])

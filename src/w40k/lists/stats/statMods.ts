@@ -25,7 +25,7 @@ export interface FamilyContext {
   upgrades?: readonly string[]
   /** Wargear of the other members, in lower case. */
   wargear?: ReadonlySet<string>
-  /** The other members. */
+  /** The other members of the attached unit. */
   units?: readonly MatchableUnit[]
   /** Changes that the members' rules give to the unit. */
   conferred?: readonly StatMod[]
@@ -93,7 +93,7 @@ function modReader(roster: Roster) {
       const listed = isOwn && registryEnhancementMods(factionId, name)
       return [...(listed || withSource(item?.statMods, name)), ...enhancementKeywordMods(item)]
     },
-    /** Wargear that both editions have does the same in both. */
+    /** The same for both editions, because wargear makes the same changes in both. */
     wargearMods: (names: Iterable<string> = [], owner = factionId): StatMod[] =>
       [...names].flatMap((name) => registryWargearMods(owner, name) ?? []),
     detachmentRules: (): StatMod[] =>
@@ -148,7 +148,7 @@ function carriedByAll(loadout: SheetLoadout | undefined, { everyModel, source = 
   )
 }
 
-/** Every change that holds for a unit of a list, in the order in which they apply. */
+/** All changes that apply to a unit in a list, in the order in which they are applied. */
 export function activeMods(roster: Roster, datasheet: Datasheet, options: ModOptions): StatMod[] {
   const { alliedFactionId, enhancementName, enhancementDetachment, keywordChoice, family } = options
   const led = family?.units ?? []

@@ -7,8 +7,8 @@ import { detachmentMods } from './modTable'
 const sameRuleName = (a: string, b: string): boolean => lettersOf(a) === lettersOf(b)
 
 /**
- * 10th-edition texts of rules that make the same change in the 11th edition, where the text differs or is missing.
- * Keys: faction | detachment | rule.
+ * 10th-edition texts of rules that make the same change as in the 11th edition, although the 11th's text differs or is
+ * missing. Keys: faction | detachment | rule.
  */
 const TENTH_WORDS: ReadonlyMap<string, string> = new Map([
   [
@@ -69,7 +69,7 @@ function ruleWords(faction: Faction, detachment: string | undefined, name: strin
     ? faction.detachments?.find((row) => row.name === detachment)?.rules
     : faction.armyRules
   const named = (title: string) => rules?.find((row) => sameRuleName(row.name, title))
-  // A change named after its detachment comes from the rule that has no name of its own.
+  // If a change is named after its detachment, its rule can be called just "Keywords".
   const rule = named(name) ?? (name === detachment ? named('Keywords') : undefined)
   return rule && (rule.description ?? '').replace(/\s+/g, ' ').trim()
 }

@@ -18,9 +18,12 @@ test.each<[WeaponScope, WeaponProfile, boolean]>([
   [{ withoutKeywords: ['melta'] }, gun('A', 'Melta 2'), false],
   [{ kind: 'ranged', damageEquals: 1 }, gun('A'), true],
   [{ nameIncludes: ['FLAMER'] }, gun('Heavy flamer'), true],
-])('whether the weapon scope %j covers a weapon is decided correctly: %j', (scope, profile, holds) => {
-  expect(weaponMatches(scope, profile)).toBe(holds)
-})
+])(
+  'whether the weapon scope %j includes a weapon depends on its name, kind, damage and keywords: %j',
+  (scope, profile, holds) => {
+    expect(weaponMatches(scope, profile)).toBe(holds)
+  },
+)
 
 test.each([
   ['D6', 1, 'D6+1'],
@@ -34,7 +37,7 @@ test.each([
   expect(bumpDice(text, step)).toBe(result)
 })
 
-// ---- In a list ----
+// ---- Weapons of a unit in a list ----
 
 const cards: Record<string, StatMod[]> = {
   Blessed: [{ weaponDelta: { d: 1 }, weaponScope: { kind: 'ranged' } }],
@@ -72,7 +75,7 @@ const listed = (enhancementName: string, data = squad()) => {
   return { data, roster, rosterUnit: roster.units[0] }
 }
 
-test('a change marks what it changed, within the bounds', () => {
+test('a changed characteristic is marked and stays within its bounds', () => {
   const buffed = (name: string, printed = pistol) => weaponBuffer(listed(name))(printed)
   expect(buffed('Blessed', { ...pistol, d: 'D6' })).toMatchObject({
     weapon: { d: 'D6+1' },
@@ -98,7 +101,7 @@ test('a weapon is not given a keyword again with another value', () => {
   ])
 })
 
-test('a keyword that the weapon already has is raised if the text says so', () => {
+test('the value of a keyword that the weapon already has is raised if the text says so', () => {
   const buffed = weaponBuffer({ ...listed('Shiny'), keywords: true })
   const held = [gun('A'), gun('B', 'Sustained Hits 2', 'Heavy'), pistol].map(
     (weapon) => buffed(weapon).weapon.keywords,

@@ -25,7 +25,10 @@ const keywordFamily = (keyword: string): string =>
     .replace(/\s+d?\d+\+?\s*$/, '')
     .trim()
 
-/** Adds a keyword. If the weapon has it already, it stays or has its value raised: "Rapid Fire 1" → "Rapid Fire 2". */
+/**
+ * Adds a keyword. If the weapon already has it, its value is raised by `raise` instead: "Rapid Fire 1" → "Rapid Fire
+ * 2".
+ */
 function withKeyword(keywords: string[], keyword: string, raise = 0): string[] {
   const family = keywordFamily(keyword)
   if (!keywords.some((held) => keywordFamily(held) === family)) return [...keywords, keyword]
@@ -45,9 +48,12 @@ export interface BuffedWeapon {
 export type PickSource = 'card' | 'honour'
 
 export interface WeaponRow {
-  /** Whether the row is the copy of the Enhancement's bearer, or that of the other models. */
+  /** Whether the row is for the copy of the Enhancement's bearer, not for those of the other models. */
   bearer?: boolean
-  /** The row is the one copy that single-weapon changes apply to. An honour names its weapon, a card may not. */
+  /**
+   * Set if single-weapon changes apply to this row, with their source. An honour names its weapon, an Enhancement may
+   * not.
+   */
   picked?: PickSource
 }
 
@@ -76,7 +82,7 @@ export function weaponBuffer(args: BufferArgs): WeaponBuffer {
     const changed = new Set<WeaponStatKey>()
     let weapon = printed
     for (const mod of inForce) {
-      // A keyword that an earlier change gave counts for the scope of a later one.
+      // Check the weapon as changed so far: an earlier change may have added a keyword that this scope requires.
       if (!weaponMatches(mod.weaponScope, weapon)) continue
       const source = mod.source ?? ''
       const note = (key: WeaponStatKey | 'keywords') =>

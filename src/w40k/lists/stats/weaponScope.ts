@@ -3,7 +3,7 @@ import type { WeaponProfile, WeaponScope } from '@/w40k/data/records'
 
 export const PROFILE_DASH = /\s+[–-]\s+/
 
-/** One key for the profiles of a weapon and its plural. */
+/** The same key for all profiles of a weapon, in singular and plural. */
 const nameKey = (name: string): string =>
   foldName(name.replace(/^➤\s*/, '').split(PROFILE_DASH)[0] ?? '').replace(/s$/, '')
 

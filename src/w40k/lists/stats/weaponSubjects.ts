@@ -4,7 +4,7 @@ import type { WeaponKind, WeaponScope } from '@/w40k/data/records'
 export interface AffectedWeapons {
   unitWide?: true
   scope?: WeaponScope
-  /** The keyword of the other models that get it too. */
+  /** The keyword of other models in the unit whose weapons are affected too. */
   alsoFor?: string
   whenLeading?: boolean
 }

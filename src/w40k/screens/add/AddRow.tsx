@@ -37,7 +37,10 @@ interface AddRowProps {
   onToggle: () => void
 }
 
-/** A datasheet in the catalog. "+" adds it to the list just as the row describes it. */
+/**
+ * A datasheet in the catalog. Its "+" button adds the unit to the list as shown: at this price, and with the player's
+ * default loadout if there is one.
+ */
 export const AddRow = memo(function AddRow(props: AddRowProps) {
   const { rosterId, unit, alliedFactionId } = props
   usePref(defaultLoadouts)
@@ -59,7 +62,7 @@ const Card = memo(function Card(props: AddRowProps & { head: CatalogRowHead }) {
 
   const add = () => {
     const roster = getRoster(rosterId)
-    // A quick second tap may come before the row has re-rendered.
+    // Read the limit again: a quick second tap can come before the row has re-rendered.
     if (!roster || catalogRowHeadIn(roster, unit, alliedFactionId)?.atMax) return
     addUnit(rosterId, unitAsAdded(unit, alliedFactionId, addedAt(roster, alliedFactionId)))
   }
@@ -150,8 +153,8 @@ function Marks({ unit, head, alliedLabel }: MarksProps) {
 }
 
 /**
- * The facts that may change when the unit is added. They always take the same number of lines, so that the next row to
- * be tapped stays under the player's finger.
+ * Details below the unit's name. Their height stays the same when the unit is added, so that the next row to be tapped
+ * stays under the player's finger.
  */
 function Facts({ head, owned, synergy }: { head: CatalogRowHead; owned: ReactNode; synergy: ReactNode }) {
   const { isWide } = useLayout()

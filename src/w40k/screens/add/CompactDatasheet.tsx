@@ -117,7 +117,7 @@ function Weapon({ unit, weapon, name, count }: WeaponProps) {
 }
 
 function Rules({ rosterId, unit, alliedFactionId }: Omit<CardBodyProps, 'children'>) {
-  // Only these fields of the list decide which rules apply.
+  // Subscribe only to the fields of the list that decide which rules apply.
   const { edition, factionId, detachmentNames } = useRosters((state) => {
     const { edition, factionId, detachmentNames } = state.getRoster(rosterId) ?? {}
     return { edition, factionId, detachmentNames }

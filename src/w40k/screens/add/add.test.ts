@@ -86,7 +86,7 @@ test.each<[string, Roster, string, object]>([
     'Squad',
     { detachmentRules: [], leads: [], ledBy: ['Medic'] },
   ],
-])('the right synergies of a datasheet with the list are found: %s', (_, roster, name, expected) => {
+])('a datasheet’s synergies with the list are found: %s', (_, roster, name, expected) => {
   expect(unitSynergy(roster, unit(name), detachmentRulesForSome(roster))).toEqual(expected)
 })
 
@@ -102,7 +102,7 @@ test('a synergy card names the matching units in the list, then all in the army'
   })
 })
 
-test('a detachment that isn’t chosen yet is offered for the allies that only it allows', () => {
+test('a detachment that would allow further allies is suggested until it is chosen', () => {
   const doors = (roster: Roster, nameFirst = '') => detachmentDoors(roster, 'Space Marines', { nameFirst })
   const open = army()
   expect(doors(open)).toEqual([
@@ -192,7 +192,7 @@ test.each<[string, Partial<CatalogView>, object]>([
     { query: 'biker' },
     { groups: [], shown: 0, doors: 1 },
   ],
-])('the catalog lists the right units: %s', (_, view, expected) => {
+])('the catalog groups and filters its units: %s', (_, view, expected) => {
   const catalog = buildCatalog(army(['Veterans'], { pointsLimit: 155 }), faction, { ...VIEW, ...view })
   const names = (units: readonly Datasheet[]) => units.map(({ name }) => name)
   expect({
@@ -221,7 +221,7 @@ test('the choice between the upcoming codex and the current one applies to allie
   stubFaction('imperial-knights', knights)
 })
 
-test('adding a unit keeps the same row records; a closed group has no rows', () => {
+test('adding a unit reuses the catalog’s row records; a closed group shows only its heading', () => {
   const rowsOf = (roster: Roster, isGroupOpen = (_key: string) => true) =>
     catalogRows(roster, buildCatalog(roster, faction, VIEW), {
       codexView: 'all',
@@ -239,7 +239,7 @@ test('adding a unit keeps the same row records; a closed group has no rows', () 
   expect(closed.at(-1)).toBe(before.at(-1))
 })
 
-test('a row shows the unit’s sizes, its copies in the list and the limit', () => {
+test('a catalog row shows the unit’s sizes, its copies in the list and the limit', () => {
   const squads = (count: number) =>
     army(Array.from({ length: count }, (_, at) => ({ uid: `s${at}`, unitId: 'Squad', name: 'Squad' })))
   expect(catalogRowHeadIn(squads(2), unit('Squad'))).toMatchObject({
@@ -308,7 +308,7 @@ test.each<[string, Roster, Partial<CatalogView>, string[]]>([
   },
 )
 
-test('a search lists units with a matching name before those that only mention it', () => {
+test('a search lists units with a matching name before those that only mention it in their rules', () => {
   const search = (query: string) =>
     catalogRows(army(), buildCatalog(army(), stage, { ...VIEW, query }), {
       codexView: 'all',

@@ -58,9 +58,9 @@ export interface AddCatalog {
   fitsHid: number
   /** Number of datasheets in the sections that are switched off. */
   rolesHid: number
-  /** By datasheet: why a search found it, if the name doesn't show it. */
+  /** By datasheet id: why the search found the datasheet, if its name doesn't show it. */
   hints: ReadonlyMap<string, string>
-  /** By datasheet: how closely it matches the search. */
+  /** By datasheet id: how closely the datasheet matches the search. */
   closeness: ReadonlyMap<string, number>
 }
 
@@ -73,7 +73,10 @@ export function crucibleNote({ units }: Roster): string {
   )
 }
 
-/** Searching for their heading or its note, e.g. "crucible" or "own character", finds all archetypes. */
+/**
+ * The archetypes that match the search. A search for their heading or its note, e.g. "crucible" or "own character",
+ * finds all of them.
+ */
 function archetypesFor(roster: Roster, { query, fitsOnly }: CatalogView): CrucibleArchetype[] {
   const [purpose] = crucibleNote(roster).split(':')
   const all = ` ${searchText(tr('Crucible of Champions'), purpose)}`.includes(` ${query}`)

@@ -36,7 +36,7 @@ function deriveHead(roster: Roster, unit: Datasheet, alliedFactionId?: string): 
   const count = roster.units.filter(
     (other) => other.unitId === unit.id && other.alliedFactionId === alliedFactionId,
   ).length
-  // Many datasheets cost more from the second or third copy on.
+  // Prices of the next copy: many datasheets cost more from the second or third copy on.
   const tiers = pricingFor(unit, allied).map((tier, size) => ({
     ...tier,
     points: raisedPrice(unit, size, allied, count + 1) ?? tier.points,

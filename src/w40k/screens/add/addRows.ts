@@ -54,7 +54,7 @@ interface RowsView {
   openUnits: ReadonlySet<string>
 }
 
-/** Key of the note about the datasheets below it. It is hidden along with them. */
+/** Key of the note above the datasheets of an upcoming codex. The note is hidden along with them. */
 const CODEX_NOTE = 'codex note'
 
 /**
@@ -89,7 +89,7 @@ function closestFirst(blocks: CatalogRow[][], found: AddCatalog['closeness']): C
   ]
 }
 
-/** The catalog as the rows of a single list, without those of closed groups. */
+/** Flattens the catalog into rows, without the units of closed groups. */
 export function catalogRows(roster: Roster, catalog: AddCatalog, view: RowsView): CatalogRow[] {
   const { codexView, searching, openUnits } = view
   const limitOf = (unit: Datasheet) => addLimitFor(roster, unit)

@@ -31,7 +31,7 @@ export interface DetachmentDoor {
   factionName: string
   /** Points that the list may spend on these allies. */
   cap: number
-  /** Names of the datasheets that it would allow; those that match the search come first. */
+  /** Names of the datasheets that the detachment would allow; those that match the search come first. */
   units: string[]
 }
 
@@ -42,7 +42,7 @@ const always = () => true
 
 const byName = (a: Datasheet, b: Datasheet) => a.name.localeCompare(b.name)
 
-/** Excludes datasheets whose names begin with the faction's: they are its own versions, not allies. */
+/** Excludes datasheets whose names begin with the faction's name: they are its own versions of units, not allies. */
 const notOwnVersion = (factionName: string): UnitPredicate => {
   const prefix = norm(factionName)
   return (unit) => !norm(unit.name).startsWith(prefix)
@@ -55,7 +55,7 @@ export function allyCatalog(
 ): { allied: AllyOffer[]; legendsAllied: AllyOffer[] } {
   const edition = rosterEdition(roster)
   const foreign = notOwnVersion(factionName)
-  // The god-sworn legions have their own datasheets for the daemons that their detachment allows.
+  // Names to leave out: a god-sworn legion has its own datasheets for the daemons that its detachment allows.
   const summoned = new Set(
     SUMMONED_CONTINGENT.has(roster.factionId)
       ? getFactionData(edition, roster.factionId)?.units.map(({ name }) => norm(name))
@@ -104,7 +104,7 @@ export function detachmentDoors(
     const rule = allyRuleOfDetachment(roster.factionId, detachment.name, edition)
     const name = codexBaseName(detachment.name)
     if (!rule || met.has(name)) return []
-    // A detachment and the preview of its next version count as one.
+    // Suggest a detachment only once, even if there is a preview of its next version.
     met.add(name)
     return [{ detachment, rule }]
   })

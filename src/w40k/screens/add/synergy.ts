@@ -16,11 +16,11 @@ import { chosenDetachments } from '@/w40k/lists/rules/roles'
 
 /** What a datasheet would gain in a list: the names of rules, and of units that it could lead or be led by. */
 export interface Synergy {
-  /** Rules of the chosen detachments that apply to it, but not to every datasheet. */
+  /** Rules of the chosen detachments that apply to this datasheet, but not to all. */
   detachmentRules: string[]
-  /** Units of the list that it could lead now. */
+  /** Units of the list that the datasheet could lead now. */
   leads: string[]
-  /** Units of the list that could lead it now. */
+  /** Units of the list that could lead the datasheet now. */
   ledBy: string[]
 }
 
@@ -78,7 +78,7 @@ export function unitSynergy(
     uid: PROBE,
   }
   const withProbe: Roster = { ...roster, units: [...roster.units, probe] }
-  // Nothing is attached to the probe yet, so the list's other units don't affect who may lead it.
+  // Leave out the list's other units: nothing is attached to the probe yet, so they don't affect who may lead it.
   const mayLeadIt = (other: RosterUnit) =>
     eligibleBodyguards({ ...roster, units: [other, probe] }, other).length > 0
   const synergy: Synergy = {

@@ -16,7 +16,7 @@ export interface DockEntry extends PressHandlers {
   image?: CoverSource
 }
 
-/** A button for each army of a battle, one row for each side that has two. */
+/** A button for each army of a battle. In doubles, each side has its own row. */
 export function ArmyDock({ rows }: { rows: readonly (readonly DockEntry[])[] }) {
   useThemeRepaint()
   return (

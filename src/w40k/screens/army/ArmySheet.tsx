@@ -151,7 +151,7 @@ function OpenSheet({ visible, ...props }: ArmySheetProps) {
 type ArmyProps = Omit<ArmySheetProps, 'visible'> &
   Pick<ReturnType<typeof useSwipeDismissHandlers>, 'panHandlers'>
 
-/** Memoised: doesn't re-render once the sheet around it has measured its height. */
+/** Memoised, so that it doesn't re-render when the sheet around it has measured its height. */
 const Army = memo(function Army({ panHandlers, ...props }: ArmyProps) {
   useFactionTheme()
   const { roster, sharedArmy, factionId, image, playerName, live = false, note } = props
@@ -194,7 +194,7 @@ const Army = memo(function Army({ panHandlers, ...props }: ArmyProps) {
           contentContainerStyle={{ paddingBottom: bottom + Spacing.five }}
           scrollEventThrottle={16}
           onScroll={({ nativeEvent }) => {
-            // The last scroll event may come after the rows have been unmounted.
+            // Ignore the last scroll event if it comes after the rows have been unmounted.
             if (place && isPlaced.current && rows.current) place.y = nativeEvent.contentOffset.y
           }}
           onContentSizeChange={returnToPlace}
@@ -234,7 +234,7 @@ const AT_ONCE = 8
 
 function Content(props: ContentProps) {
   const { rawText, army, live, deadRows, loadoutFor, spawned = [] } = props
-  // The rest is rendered right afterwards, so that the sheet opens without waiting for it.
+  // Units further down are rendered right afterwards, so that the sheet opens without waiting for them.
   const [isWhole, setWhole] = useState(props.returns)
   useLayoutEffect(() => startTransition(() => setWhole(true)), [])
   const dead = army && deadRows ? [...deadRows(army.units)].sort().join('\n') : ''

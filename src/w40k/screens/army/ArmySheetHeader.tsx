@@ -30,7 +30,7 @@ export function ArmySheetHeader({ army, live, playerName, image, panHandlers }: 
   const { faction, mode } = useFactionTheme()
   const { accent, accentBright } = faction
   const shadow = image ? styles.shadow : undefined
-  // The art is dark even in light mode, where the side's colours are meant for a light background.
+  // Don't use the side's colour on art in light mode: it is meant for a light background, but the art is dark.
   const lit = image && mode === 'light' ? Palette.onArt : accentBright
   const ink = image ? Palette.onArt : Palette.text
   const dim = image ? Palette.onArtDim : Palette.textSecondary

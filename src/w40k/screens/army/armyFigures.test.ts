@@ -25,19 +25,22 @@ test.each([
   ['all alive', [], 'Attached Units'],
   ['the squad destroyed, its leader alive', ['mob'], 'Attached Units'],
   ['both destroyed', ['mob', 'boss'], 'Destroyed Units'],
-])('a leader and its squad are listed in the right section: %s', (_, dead, label) => {
-  const sections = armySections(squad, new Set(dead))
-  expect(sections.map((section) => [section[0], sectionSize(section)])).toEqual([[label, 2]])
-  expect(unitCount(squad)).toBe(1)
-})
+])(
+  'a leader and its squad are listed together, and as destroyed only once both are: %s',
+  (_, dead, label) => {
+    const sections = armySections(squad, new Set(dead))
+    expect(sections.map((section) => [section[0], sectionSize(section)])).toEqual([[label, 2]])
+    expect(unitCount(squad)).toBe(1)
+  },
+)
 
-test('identical units are numbered as in the choices of a battle', () => {
+test('only identical units are numbered, as in the running battle', () => {
   const mob = (uid: string, more = {}) => entry(uid, { unitId: 'boyz', name: 'Boyz', ...more })
   const mobs = list([mob('a'), mob('b', { upgradeName: 'Rokkits' }), mob('c'), entry('d', { name: 'Nob' })])
   expect(mobs.units.map((unit) => unitName(mobs, unit))).toEqual(['Boyz #1', 'Boyz', 'Boyz #2', 'Nob'])
 })
 
-test('the player’s own army shows today’s points, any other army those that it was shared with', () => {
+test('the player’s own army shows today’s points, any other army the points that were shared with it', () => {
   const today = getUnit('11e', 'orks', 'boyz')!.points!
   const mob = armySections(squad, new Set())
     .flatMap(([, families]) => families.flat())
@@ -47,7 +50,7 @@ test('the player’s own army shows today’s points, any other army those that 
   expect(armyPoints(squad, true)).toBeGreaterThan(today)
 })
 
-test('an army in play counts as battle ready unless it says otherwise, one in the log doesn’t', () => {
+test('an army in play counts as battle ready unless its list says otherwise, an army in the log only if its list says so', () => {
   const shared = army('orks', [{ name: 'Boyz' }])
   expect([isArmyBattleReady(squad, true, undefined), isArmyBattleReady(squad, false, shared)]).toEqual([
     true,

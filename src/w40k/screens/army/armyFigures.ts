@@ -21,7 +21,7 @@ import { shapeOf } from '@/w40k/lists/loadout/unitSizes'
 import { memoByRecord } from '@/w40k/lists/memo'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 
-// The facts that an army sheet shows. Computed once for each version of the list, and not while the sheet is closed.
+// What an army sheet shows. Computed once for each version of the list, and not while the sheet is closed.
 
 /** The list to show. Undefined for an army without units, which has nothing to show. */
 export const shownArmy = (roster?: Roster, army?: SharedArmy): Roster | undefined =>
@@ -37,7 +37,7 @@ export const unitsArmyCanCreate = memoByRecord((army: Roster) =>
 
 const storedPoints = ({ points }: RosterUnit): number => points ?? 0
 
-/** `live`: at today's prices instead of those stored with the units. */
+/** The army's total points: at today's prices if `live`, otherwise as stored with its units. */
 export const armyPoints = (army: Roster, live: boolean): number =>
   live ? rosterPoints(army) : army.units.reduce((sum, unit) => sum + storedPoints(unit), 0)
 
@@ -51,7 +51,7 @@ export function isArmyBattleReady(army: Roster, live: boolean, shared: SharedArm
 
 const byRole = memoByRecord((army: Roster) => groupRosterByRole(army, rosterItems(army)))
 
-/** The units by role; families that are destroyed whole come last. */
+/** The units by role, destroyed ones last. Units attached to each other only move there once all are destroyed. */
 export const armySections = (army: Roster, dead: ReadonlySet<string>): Section[] =>
   sinkDestroyed(byRole(army), ({ ru }) => dead.has(ru.uid))
 
@@ -59,7 +59,7 @@ export const sectionSize = ([, families]: Section): number => families.flat().le
 
 const numbersIn = memoize(({ units }: Roster) => unitNumbers(units))
 
-/** The unit's name. Identical units are numbered as in the choices of a battle. */
+/** The unit's name. Identical units are numbered, as in the running battle. */
 export const unitName = (army: Roster, unit: RosterUnit): string =>
   unit.name + (numbersIn(army)[army.units.indexOf(unit)] ?? '')
 
@@ -83,7 +83,7 @@ const unitFactsIn = memoByRecord((army: Roster) =>
   }),
 )
 
-/** `destroyed`: destroyed units, which no longer affect the units that they are attached to. */
+/** What the unit's row shows. Units in `destroyed` no longer affect those that they are attached to. */
 export const unitFacts = (army: Roster, item: RosterItem, destroyed = NONE_DESTROYED): UnitFacts =>
   unitFactsIn(army)(item, destroyed)
 

@@ -68,7 +68,7 @@ function sharedEntry(
   }
 }
 
-/** The armies by side. A teammate's army is included once the battle has it. */
+/** The armies of the battle. In doubles, they are grouped by side, with each teammate's army once the battle has it. */
 export function battleArmies(session: Armies, roster?: Roster): BattleArmy[][] {
   const { doubles, myName, opponentName, myPartnerName, opponentPartnerName } = session
   const me: BattleArmy = {

@@ -15,7 +15,7 @@ interface FactionUnitProps {
   wayOf: (id: string) => PressHandlers
 }
 
-/** A datasheet in the list of its faction. */
+/** Row of a datasheet on its faction's page. */
 export const FactionUnit = memo(function FactionUnit({ unit, hint, active, wayOf }: FactionUnitProps) {
   const { id, name, pointsTbd, points } = unit
   const figures = unitStatSummary(asPrinted(unit))

@@ -69,7 +69,7 @@ interface ForceCardProps {
   wayOf: (id: string) => PressHandlers
 }
 
-/** Memoised: re-renders only when its own faction is chosen or left. */
+/** Memoised: re-renders only when its own faction is selected or deselected. */
 const ForceCard = memo(function ForceCard({ wayOf, ...card }: ForceCardProps) {
   return <FactionCard {...card} {...wayOf(card.faction.id)} />
 })

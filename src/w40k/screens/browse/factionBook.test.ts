@@ -63,7 +63,7 @@ test.each<[string, Partial<FactionPageFilters>, string[]]>([
     { query: 'trukk' },
     ['Vehicle: Trukk', 'Also found in rules: Weirdboy'],
   ],
-])('a faction’s page lists the right units: %s', (_, view, groups) => {
+])('a faction’s page groups and filters its units: %s', (_, view, groups) => {
   expect(shownIn(view)).toEqual(groups)
 })
 
@@ -76,6 +76,6 @@ test.each<[CodexViewMode, string[]]>([
   ['all', ['Waaagh!', 'Waaagh! (Codex)']],
   ['codex', ['Waaagh! (Codex)']],
   ['current', ['Waaagh!']],
-])('the view "%s" shows the right army rules', (view, names) => {
+])('the army rules match the codex view "%s"', (view, names) => {
   expect(armyRulesIn(orks, view).map(({ name }) => name)).toEqual(names)
 })

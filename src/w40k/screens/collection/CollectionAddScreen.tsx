@@ -193,7 +193,7 @@ const ShelfUnitRow = memo(function ShelfUnitRow({ unit, hint, shelf, factionId }
   )
 })
 
-/** Says which other models count for the unit, too. */
+/** Names other datasheets and shelves whose models also count for the unit. */
 function elsewhere(
   collection: Collection,
   shelf: string,

@@ -72,7 +72,7 @@ test('with 30 models for two squads of 20, one is owned and the other needs 10 m
   expect(listShortfall(roster, complete).rows).toEqual([])
 })
 
-test('models recorded before their datasheet was renamed count for it, but only once', () => {
+test('a model recorded under a datasheet’s former name covers one unit of the renamed datasheet, not two', () => {
   const collection = collectionOf(owned('shootaz', 1))
   const roster = list([squad('a', 'gunz'), squad('b', 'gunz')])
   expect([...rosterCoverage(roster, collection).byUnit.values()].map(ownershipLabel)).toEqual([
@@ -104,7 +104,7 @@ test('a squad is incomplete if it lacks a special model that no other can replac
   expect(listShortfall(two, complete).models).toBe(0)
 })
 
-test('a shelf fields the largest unit sizes, as often as an army may include them', () => {
+test('a shelf can field units in their largest sizes, as often as an army may include them', () => {
   const collection = collectionOf(
     owned('meganobz', 7),
     owned('boyz', 90, { hobby: { painted: 12, built: 0 } }),
@@ -123,7 +123,7 @@ test('a shelf fields the largest unit sizes, as often as an army may include the
   expect(dearer.points).toBe(8 + 8 + 10)
 })
 
-test('a shelf fields the player’s own characters, but no more than an army may include', () => {
+test('a shelf can field the player’s own characters, but no more than an army may include', () => {
   const { archetypes } = crucibleBook('orks')
   const [rex, max] = ['Rex', 'Max'].map((name) => crucibleIdFor(archetypes[0]!.key, { picks: {} }, name))
   const { units, points } = fieldableFor(
@@ -135,7 +135,7 @@ test('a shelf fields the player’s own characters, but no more than an army may
   expect(points).toBe(3 * archetypes[0]!.pts!)
 })
 
-test('a search for an upcoming datasheet finds the shelf entry of the one that it replaces', () => {
+test('searching a shelf for an upcoming datasheet finds the current datasheet that it replaces', () => {
   const found = (query: string) => {
     const hintOf = shelfMatcher(orks.units, query)
     return orks.units.flatMap((unit) => (hintOf(unit) === undefined ? [] : [`${unit.id}:${hintOf(unit)}`]))
@@ -156,9 +156,12 @@ test.each([
   ['Ultramarines', 'Terminators', 'terminator-squad'],
   ['Orks', 'constructor', undefined],
   ['Nobody', 'Boyz', undefined],
-])('%s / %s in a spreadsheet finds the right datasheet, or none', (faction, unit, unitId) => {
-  expect(NAMES['11e'].target(faction, unit)?.unitId).toBe(unitId)
-})
+])(
+  'the names %s / %s in a spreadsheet find their datasheet, or none if they are unknown',
+  (faction, unit, unitId) => {
+    expect(NAMES['11e'].target(faction, unit)?.unitId).toBe(unitId)
+  },
+)
 
 test.each(['T’au Empire', 'Tau', 'tau-empire'])('%s is recognised as the faction’s name', (name) => {
   const unit = getFactionData('11e', 'tau-empire')!.units[0]!
@@ -175,7 +178,7 @@ test('a spreadsheet may use the translated names that the app shows', () => {
   installContent(null)
 })
 
-test('spreadsheets of other programs are read despite their own columns, quotes and gaps', () => {
+test('spreadsheets from other programs are read, whatever their columns, quotes and gaps', () => {
   const { rows, problems } = read(
     '\uFEFFArmy,Datasheet,Qty,Assembled,Painted,Wish,constructor\r\nOrks,"Boyz",12 models,5,3,,x\r\n\r\n,,5\nOrks,Nobz Mob,1\nOrks,Meganobz,,,,4\nOrks,Boyz,,,',
   )
@@ -209,7 +212,7 @@ test.each([
   ['counts under a name of their own', 'Army,Squad,On the shelf\nOrks,Boyz,12\nOrks,Meganobz,3'],
   ['a German name for the counts', 'Armee;Einheit;Stück\nOrks;Boyz;12\nOrks;Meganobz;3'],
   ['what is owned, row by row', 'Orks,Boyz,12,owned\nOrks,Meganobz,3,owned'],
-])('a spreadsheet is read correctly: %s', (_, text) => {
+])('units and their counts are found in spreadsheets of many layouts: %s', (_, text) => {
   expect(read(text).rows).toMatchObject([
     { unitId: 'boyz', models: 12 },
     { unitId: 'meganobz', models: 3 },

@@ -68,7 +68,7 @@ export const csvNames = (edition: EditionId): CsvNameLookup => ({
     if (told) return { factionId: faction.id, unitId: ownershipUnitId(told), name: told.name }
     const { exact, former, loose, previews, byId } = datasheetsByName(faction)
     const called = () => {
-      // Players may shorten names: "Terminators" means the Terminator Squad.
+      // Allow shortened names: "Terminators" finds the Terminator Squad.
       const unit =
         shownAs(faction.units.filter(shelvesOwnRow), unitText) ?? unitNamesOf(faction).same(unitText)
       return unit && ownershipUnitId(unit)

@@ -85,7 +85,7 @@ export function fieldableFor(faction: Faction, collection: Collection, options: 
         .map(({ tierIndex, copies }): FieldableUnit => {
           const tier = pricingFor(unit)[tierIndex]!
           let points = copies * usualKitPrice(unit, tierIndex)
-          // After a certain number of copies, each further one costs more.
+          // Price each copy on its own, since later copies may cost more.
           for (let copy = 0; copy < copies; copy++)
             points += raisedPrice(unit, tierIndex, false, ++fielded) ?? tier.points
           if (isCrucibleId(unit.id)) charactersLeft -= copies

@@ -62,7 +62,7 @@ export const rosterCoverage = (roster: Roster, collection: Collection): ArmyCove
   coverages(roster)(collection)
 
 export interface ListShortfall {
-  /** Each row has the total number of models that its shelf will then hold. */
+  /** Each row has the new total for its datasheet: the models already on the shelf plus the missing ones. */
   rows: CsvRow[]
   /** Total number of models to add. */
   models: number

@@ -18,7 +18,7 @@ import { playRulesOf } from '@/w40k/lists/playRules'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { rosterCoverage } from './listCoverage'
 
-/** Selects from a list's coverage; undefined if the list doesn't show what is owned. */
+/** Selects a value from a list's coverage by the collection; undefined if the list doesn't show what is owned. */
 function useCoverage<T>(id: string, select: (coverage: ArmyCoverage) => T): T | undefined {
   const [shown] = usePref(showOwned)
   const isCollector = useHasCollection()
@@ -50,7 +50,7 @@ export function ShowOwnedSwitch({ id }: { id: string }) {
   )
 }
 
-/** Says whether the unit's models are on the shelf. Shown after their number in the list. */
+/** Says whether the player owns the unit's models. Shown in the list after the number of models. */
 export function OwnedMark({ id, uid }: { id: string; uid: string }) {
   const coverage = useCoverage(id, ({ byUnit }) => byUnit.get(uid))
   if (!coverage) return null

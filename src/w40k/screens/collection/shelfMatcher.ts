@@ -23,8 +23,9 @@ const renamedNote = (twins: readonly Datasheet[]): string =>
     : ''
 
 /**
- * Returns a function that gives the hint to show if a search finds a datasheet on the shelf: empty if the name is
- * enough, undefined if it isn't found. `query` must be normalised.
+ * Returns a function that gives the hint to show for a datasheet on the shelf: why the search finds it, or its new name
+ * in an upcoming codex. The hint is empty if there is nothing to explain, and undefined if the search doesn't find the
+ * datasheet. `query` must be normalised.
  */
 export function shelfMatcher(units: readonly Datasheet[], query: string) {
   const twinsOf = renamedTwins(units)

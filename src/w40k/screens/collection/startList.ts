@@ -17,7 +17,7 @@ import { datasheetMax } from '@/w40k/lists/rules/copyLimits'
 import type { UnitFields } from '@/w40k/lists/transactions'
 import { type FieldableSet, type FieldableUnit, fieldableFor } from './fieldable'
 
-/** The game for which a shelf's units are counted. */
+/** The player's choices for a list made from a shelf. */
 export interface StartListChoices {
   size: number
   /** Ignored if the edition doesn't have this format. */

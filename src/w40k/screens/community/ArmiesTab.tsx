@@ -53,7 +53,7 @@ function AddList() {
   const { club, userId, page } = useClub()
   const lists = useRosters((state) => state.rosters)
   const [choosing, setChoosing] = useState(false)
-  // Don't add the first list at once: the club gets a copy as it is, so the player decides when.
+  // Don't add the new list at once: the club gets a copy of it as it stands, so the player decides when.
   const make = useCreateFirst(lists, () => setChoosing(true))
   if (!lists.length)
     return (
@@ -131,7 +131,7 @@ export const ClubArmyRow = memo(function ArmyRow({ army }: { army: ClubRoster })
         <ListTexts
           factionId={factionId}
           name={tg(name)}
-          // The units of a box have no points.
+          // A list from a Combat Patrol box has no points.
           caption={[tg(faction?.name ?? factionId), points > 0 && tr('{points} pts', { points }), addedByName]
             .filter(Boolean)
             .join(' · ')}

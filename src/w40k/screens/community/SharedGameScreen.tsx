@@ -45,7 +45,7 @@ export function SharedGameScreen() {
 interface SharedGameProps {
   id: string
   viewerId: string | undefined
-  /** Whether it isn't known yet who the reader is. */
+  /** Whether the reader's account is still loading. */
   waits: boolean
 }
 

@@ -6,7 +6,7 @@ import { factionName, type GameFact, partnerFactionName } from '@/w40k/battle/re
 import type { SharedWords } from '@/w40k/battle/report/sharedGame'
 import { battleSizeText } from '@/w40k/battle/rules/formats/gameTypes'
 
-/** The facts of the game, worded with the names of both sides. */
+/** Rows such as the game's size, first turn and missions, worded with the names of both sides. */
 export function sharedGameFacts(battle: BattleRecord, { own, left, right }: SharedWords): GameFact[] {
   const { defender, firstTurn, primaryMission, opponentPrimaryMission, twist } = battle
   const names: BySide<string> = { me: left, opponent: right }
@@ -37,7 +37,9 @@ export interface SharedArmyRow extends GameFact {
   factionId?: string
 }
 
-/** The armies of both sides. Strangers see the opponent's faction, but not their name. */
+/**
+ * Rows for the armies of both sides. Only the game's author sees the opponent's name; others see the faction instead.
+ */
 export function sharedGameArmies(battle: BattleRecord, words: SharedWords): SharedArmyRow[] {
   const { own, author, leftArmy, rightArmy } = words
   const { rosterName, opponentName, myPartnerFactionId, opponentPartnerFactionId } = battle

@@ -35,7 +35,7 @@ import { pickOption } from './picks'
 const LONGEST_NAME = 60
 const NO_PICKS = {}
 
-/** Builds a character from an archetype: a new one for a list, or a replacement for one that the list has. */
+/** Page on which the player builds a character from an archetype, or edits one that the list already has. */
 export function CrucibleCreatorScreen() {
   const { id = '', archetype: key = '', uid } = useLocalSearchParams<Record<string, string>>()
   const { roster, loaded } = useRosters((state) => ({ roster: state.getRoster(id), loaded: state.loaded }))

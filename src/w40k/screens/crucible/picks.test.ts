@@ -18,7 +18,7 @@ test.each([
   ).toEqual(picks)
 })
 
-test('an option of an inner group replaces one of a neighbouring group if the outer group allows only one', () => {
+test('an option replaces one of a neighbouring group if the group around both allows only one choice', () => {
   const inner = (key: string) => ({
     ...group(Number.POSITIVE_INFINITY),
     options: [{ node: node(key), visible: true, count: 0, max: 1 }],

@@ -7,13 +7,13 @@ const optionsIn = ({ options, groups }: CrucibleGroupView): string[] => [
   ...groups.flatMap(optionsIn),
 ]
 
-/** The outermost group around an option that allows only one choice. */
+/** The outermost group that contains the option and allows only one choice. */
 function singleGroupOf(groups: readonly CrucibleGroupView[], option: string): CrucibleGroupView | undefined {
   const around = groups.find((group) => optionsIn(group).includes(option))
   return around && (around.max === 1 ? around : singleGroupOf(around.groups, option))
 }
 
-/** Sets the count of an option. If its group allows only one choice, it replaces the old one. */
+/** Sets the count of an option. It replaces any other choice if its group allows only one. */
 export function pickOption(
   picks: PickMap,
   groups: readonly CrucibleGroupView[],

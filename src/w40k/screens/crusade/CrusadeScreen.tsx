@@ -35,7 +35,10 @@ import { useUnsettledBattles } from './useUnsettled'
 const hasCrusade = ({ edition }: Roster): boolean =>
   asEdition(edition) !== undefined && playRulesOf({ edition }).crusade
 
-/** Starting a Crusade changes the size of the list, so a list that is handed in to an event can't be used. */
+/**
+ * Whether a Crusade can start from the list. That would change the list's size, so lists handed in to an event are
+ * excluded.
+ */
 const mayBegin = (roster: Roster): boolean =>
   hasCrusade(roster) && !roster.crusade && !roster.crusadeArmyOf && !roster.gameType && !isSubmitted(roster)
 

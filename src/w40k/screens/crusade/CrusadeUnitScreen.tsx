@@ -450,7 +450,7 @@ const CountPanel = ({ title, count, cap, children }: CountPanelProps) => (
 
 // ---- Requisitions ----
 
-/** Requisitions after which the player makes the paid change in the list. */
+/** Requisitions that open the list once bought, so that the player can make the change there. */
 const OPENS_LIST: readonly string[] = ['renowned', 'rearm', 'recruits']
 
 function RequisitionsPanel({ force, unit, card }: CardProps) {

@@ -24,7 +24,7 @@ import { ruleBoxStyles } from './RuleBox'
 interface EffectEditorProps {
   value: CustomEffect
   onChange: (value: CustomEffect) => void
-  /** The unit's characteristics, from which the steps start. */
+  /** The unit's characteristics, to which the chosen steps are added. */
   base?: Statline
   edition: EditionId
 }

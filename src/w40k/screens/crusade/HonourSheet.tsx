@@ -35,7 +35,7 @@ const KINDS: readonly { kind: HonourKind; label: string }[] = [
 export const honourKindName = (kind: HonourKind): string =>
   kind === 'custom' ? tr('Battle Honour') : tr(KINDS.find((row) => row.kind === kind)?.label ?? '')
 
-/** The selections under each kind of honour. */
+/** What the player has selected for each kind of honour. */
 interface Choice {
   kind: HonourKind
   table: string

@@ -37,7 +37,7 @@ function Lists() {
   return null
 }
 
-test('a mustered army replaces the last one, even in the battle being set up, unless an event or a battle still needs that one', async () => {
+test('a newly mustered army replaces the last one, even in the battle being set up, unless an event or a battle still needs the old one', async () => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
   const page = document.body.appendChild(document.createElement('div'))
   const root = createRoot(page)

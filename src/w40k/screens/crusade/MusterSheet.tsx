@@ -63,7 +63,7 @@ export function MusterSheet({ force, onClose }: MusterSheetProps) {
     if (wanted && clampPointsLimit(wanted) === wanted)
       setDraft({ size: customMusterSize(force, wanted), uids })
   }
-  /** The draft with the size from the field. On a phone, pressing a button doesn't blur the field first. */
+  /** The draft with the size typed so far: on a phone, pressing a button doesn't blur the field first. */
   const settled = (): MusterDraft =>
     custom ? { size: customMusterSize(force, Number(typed) || size.points), uids } : draft
   const settle = () => {

@@ -6,7 +6,7 @@ import { ruleLabel } from './RuleChoice'
 
 interface RollButtonProps {
   title: string
-  /** The names that are chosen in the table below. */
+  /** Names of the rules that are chosen in the table below the button. */
   picked: readonly (string | undefined)[]
   /** Rolls, and chooses the result in the table. */
   onRoll: () => readonly RolledRule[]

@@ -19,7 +19,7 @@ interface RuleChoiceProps {
   held?: string
   /** Whether the rule can't be picked. */
   barred?: boolean
-  /** Why it can't be picked. */
+  /** Why the rule can't be picked. */
   reason?: string
 }
 

@@ -306,7 +306,7 @@ interface OutOfActionProps {
 /** The scar that makes the Out of Action test harder. */
 const WEARY = ruleNamed(BATTLE_SCARS, 'Battle-weary')
 
-/** The Out of Action test of a destroyed unit, and what a failed one costs it. */
+/** The Out of Action test of a destroyed unit, and what a failed test costs the unit. */
 function OutOfAction({ unit, onChange }: OutOfActionProps) {
   const { roll, failed, scarsHeld, honoursDue } = unit
   const name = tg(OUT_OF_ACTION.name)

@@ -14,7 +14,7 @@ import { enhancementOffersOf } from './entry/offers'
 import { useUnitPartRef } from './steadyUnits'
 import type { UnitPartProps } from './unitPartProps'
 
-// The parts of an open unit that choose its Enhancement or Upgrade.
+// Parts of the editor's unit panel: pickers for the unit's Enhancement and Upgrade.
 
 export function EnhancementPart({ roster, unit }: UnitPartProps) {
   const setUnitEnhancement = useRosters((state) => state.setUnitEnhancement)

@@ -15,7 +15,7 @@ import { StatBlocks } from '../unit/ProfilePanel'
 import { datasheetInList } from './entry/sheet'
 import type { UnitPartProps } from './unitPartProps'
 
-// The parts of an open unit that show its datasheet.
+// Parts of the editor's unit panel that show the unit's datasheet.
 
 export function ProfilePart({ roster, unit }: UnitPartProps) {
   const sheet = datasheetInList(roster, unit)

@@ -33,7 +33,7 @@ interface DetachmentPickerProps {
   foldable?: boolean
   /** Also called once on mount. */
   onOpenChange?: (open: boolean) => void
-  /** Called when the last choice has collapsed the long panel, so that everything below it moves up. */
+  /** Called when the last choice collapses the long panel, which moves everything below it up. */
   onFold?: () => void
 }
 
@@ -68,7 +68,8 @@ export const DetachmentPicker = memo(function DetachmentPicker(props: Detachment
   // A tick shows at once; the long texts that it opens or closes follow a moment later.
   const detailed = useDeferredValue(selected)
   const retired = retiredDetachmentNames(selected, offered)
-  // Collapses once the detachments are chosen, as the units below matter more then, unless the player opens it again.
+  // The player's own choice. Until there is one, the panel collapses once the detachments are chosen, as the units
+  // below matter more then.
   const [wish, setWish] = useState<'open' | 'folded'>()
   const [wereChosen] = useState(selected.length > 0 && !retired.length)
   const chosen = wereChosen ? selected.length > 0 : isDone(selected)

@@ -16,7 +16,7 @@ interface IssueRowProps {
   children?: ReactNode
 }
 
-/** Issues of one kind are listed together, and only the last of them keeps the explanation. */
+/** If consecutive issues have the same explanation, only the last one keeps it. */
 export const withoutRepeatedExplanations = (issues: readonly ValidationIssue[]): ValidationIssue[] =>
   issues.map((issue, at) =>
     issues[at + 1]?.detail === issue.detail ? { ...issue, detail: undefined } : issue,

@@ -25,7 +25,7 @@ interface ListColourProps {
   listName: string
   factionId: string
   factionName: string
-  /** The list's current colour; undefined for its faction's. */
+  /** The list's current colour; undefined for the colour of its faction. */
   current: ListColour
   onPick: (colour: ListColour) => void
   onClose: () => void

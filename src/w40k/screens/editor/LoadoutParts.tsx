@@ -20,7 +20,7 @@ import { compForTierChange } from '@/w40k/lists/transactions'
 import { CompositionEditor } from './loadout/CompositionEditor'
 import type { UnitPartProps } from './unitPartProps'
 
-// The parts of an open unit that set its size and its loadout.
+// Parts of the editor's unit panel that set the unit's size, loadout and wargear.
 
 export function SizePart({ roster, unit }: UnitPartProps) {
   const { setUnitTier, setUnitTierAndComp } = useRosters((state) => ({
@@ -29,7 +29,7 @@ export function SizePart({ roster, unit }: UnitPartProps) {
   }))
   const { data } = standingOf(roster, unit)
   const tiers = pricingFor(data, Boolean(unit.alliedFactionId)) ?? []
-  // If the unit's size no longer exists, the player has to pick a new one, even if there is only one left.
+  // Offer even a single size if the unit's own size no longer exists, so that the player can pick the new one.
   const alone = { ...roster, units: [unit] }
   const resized = resizedIssues(alone).length > 0 || tierMakeupIssues(alone).length > 0
   if ((tiers.length < 2 && !resized) || playRulesOf(roster).units === 'fixed') return null

@@ -12,7 +12,7 @@ import { useRosters } from '@/w40k/lists/RostersProvider'
 import { NameField } from './NameField'
 import type { UnitPartProps } from './unitPartProps'
 
-/** Names the unit and each of its models. */
+/** Fields in which the player names the unit and each of its models. */
 export function NamesPart({ roster, unit }: UnitPartProps) {
   const updateUnit = useRosters((state) => state.updateUnit)
   const [naming, setNaming] = useState(false)
@@ -77,7 +77,7 @@ export function NamesPart({ roster, unit }: UnitPartProps) {
 interface HeadProps {
   title: string
   note?: string
-  /** Set if the head opens a list below it. */
+  /** Whether the list below the heading is open; undefined if there is no list. */
   open?: boolean
   onPress: () => void
 }

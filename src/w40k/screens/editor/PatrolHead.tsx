@@ -9,7 +9,7 @@ import { Text } from '@/ui/Text'
 import type { PressHandlers } from '@/ui/wayTo'
 import { PATROL } from '@/w40k/lists/formats/patrolLists'
 
-/** Names the box of a Combat Patrol list, in place of its points. Without `way`, it isn't a button. */
+/** Shows the name of a Combat Patrol box in place of the list's points. Only a button if `way` is given. */
 export function PatrolHead({ name, way }: { name: string; way?: PressHandlers }) {
   const { accent } = useFactionTheme().faction
   const format = tr(PATROL.name)

@@ -57,8 +57,8 @@ export function RosterEditorScreen() {
   const roster = useDeferredRosters((state) => state.getRoster(id))
   const loaded = useRosters((state) => state.loaded)
   useLiveRosterSync(id)
-  // A change shows first where it was made, then in points, warnings and units, which subscribe to the list themselves.
-  // The rest of the page follows.
+  // Re-render the page last: a change shows first where it was made, then in the points, warnings and units, which
+  // subscribe to the list themselves.
   const settled = useDeferredValue(roster)
   if (roster) return <Editor key={id} roster={settled?.id === roster.id ? settled : roster} />
   return (
@@ -78,13 +78,13 @@ const Editor = memo(function Editor({ roster }: { roster: Roster }) {
   const sharing = useSheetOf<ShareDialog>()
   const askToLeave = useCallback(() => dialogs.way('leave').onPress(), [dialogs])
   const [dragging, setDragging] = useState(false)
-  // While the detachment picker is open, it shows the rules itself.
+  // Whether the detachment picker is open, which then shows the rules itself.
   const [picking, setPicking] = useState(true)
   const { page, banner, farDown, steadyUnits, heads, ...scroll } = useEditorScroll(split)
 
-  // Another page may send the player to one unit, or to a part of it.
+  // The unit, or the part of it, that another page has sent the player to.
   const { unit: asked, part } = useLocalSearchParams<{ unit?: string; part?: ShownPart }>()
-  /** On a wide screen a unit opens beside the list, otherwise within it. */
+  /** The unit that is open beside the list on a wide screen. On a narrow screen, units open within the list. */
   const [selected, setSelected] = useState<WantedUnit | undefined>(
     asked === undefined ? undefined : { uid: asked, part },
   )
@@ -249,7 +249,10 @@ function ListBanner({ roster, onBack, dialogs }: ListBannerProps) {
   )
 }
 
-/** Disappears as soon as the unit is removed, so that the keyboard focus can move on. */
+/**
+ * The unit that is open beside the list. It disappears as soon as the list no longer has it, so that the keyboard focus
+ * can move on.
+ */
 function ChosenUnit({ id, ...unit }: WantedUnit & { id: string }) {
   const { uid } = unit
   const isListed = useRosters((state) => state.getRoster(id)?.units.some((listed) => listed.uid === uid))
@@ -266,8 +269,7 @@ function ChosenUnit({ id, ...unit }: WantedUnit & { id: string }) {
 }
 
 /**
- * Names the chosen detachments. On a wide screen they are picked beside the list, where an open unit is shown
- * otherwise.
+ * Names the chosen detachments on a wide screen. A tap replaces the unit beside the list with the detachment picker.
  */
 function ChosenDetachments({ roster, onPress }: { roster: Roster; onPress: () => void }) {
   const { detachmentNames } = roster

@@ -18,7 +18,7 @@ import { attachmentOf } from './entry/attachment'
 import { SteadyUnitsContext } from './steadyUnits'
 import type { UnitPartProps } from './unitPartProps'
 
-// The parts of an open unit about its role in the army and the unit it is attached to.
+// Parts of the editor's unit panel about the unit's role in the army and the unit it is attached to.
 
 export function KeywordChoicePart({ roster, unit }: UnitPartProps) {
   const setKeywordChoice = useRosters((state) => state.setKeywordChoice)

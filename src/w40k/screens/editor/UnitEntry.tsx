@@ -24,7 +24,7 @@ interface UnitEntryProps {
   /** Id of the list. */
   id: string
   uid: string
-  /** The list as it was a moment ago. Used as long as neither the unit nor those attached to it have changed. */
+  /** A deferred copy of the list, used as long as neither the unit nor those attached to it have changed. */
   settled?: Roster
   /** Why the search found the unit, if its name doesn't show it. */
   hint?: string

@@ -38,7 +38,7 @@ import {
   unitsCreatableInBattle,
 } from './unitSections'
 
-/** Number of units from which the list can be searched. */
+/** Minimum number of units for the search field to appear. */
 const SEARCH_FROM = 8
 
 const ORDERS = [
@@ -49,7 +49,7 @@ const ORDERS = [
 interface UnitListProps {
   /** Id of the list. */
   id: string
-  /** Key of what the detail pane shows, if there is one: a unit, or something added in battle. */
+  /** Key of the entry in the detail pane, if there is one: a unit of the list, or one that can be added in battle. */
   selected?: string
   onSelect?: (key: string) => void
   onDragging: (dragging: boolean) => void
@@ -66,7 +66,8 @@ const sameUnits = (one: Roster, other: Roster) =>
 export const UnitList = memo(function UnitList({ id, ...options }: UnitListProps) {
   const roster = useRosters((state) => state.getRoster(id))
   const settled = useDeferredValue(roster)
-  // Units that are attached or detached move only once the player has seen the choice itself.
+  // The list by which the units are placed: those that are attached or detached move only after the player has seen the
+  // choice itself.
   const [placed, setPlaced] = useState(roster)
   const steadyUnits = use(SteadyUnitsContext)
   usePageEffect(() => {
@@ -74,7 +75,8 @@ export const UnitList = memo(function UnitList({ id, ...options }: UnitListProps
       steadyUnits?.moves()
       setPlaced(roster)
     }
-    // The texts of their rows change one frame earlier: the page can keep its position then only if no unit moves.
+    // Wait for a second frame: the texts of the rows change in the first, and the page can keep its position then only
+    // if no unit moves.
     let callOff = afterNextPaint(() => {
       callOff = afterNextPaint(move)
     })
@@ -99,7 +101,8 @@ const Units = memo(function Units(props: UnitsProps) {
   const [layoutLocked] = useLayoutLock()
   const arrangeUnit = useRosters((state) => state.arrangeUnit)
   const folds = useCollapsedGroups()
-  // Kept here, so that a unit stays open when attaching it moves it to another section.
+  // Remember the open units here, outside the sections, so that a unit stays open when attaching it moves it to another
+  // section.
   const { isOpen: isUnitOpen, toggle: toggleUnit } = useCollapsedGroups()
   const openUnit = useCallback((uid: string) => toggleUnit(uid, false), [toggleUnit])
   const [query, setQuery] = useState('')

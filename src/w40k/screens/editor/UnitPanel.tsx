@@ -20,7 +20,7 @@ interface PanelPart {
   edits?: readonly (keyof RosterUnit)[]
 }
 
-/** The parts of an open unit, in order. A part that has nothing to offer renders nothing. */
+/** Parts of the panel that are rendered first, in order. A part that has nothing to offer renders nothing. */
 const FIRST_PARTS: readonly PanelPart[] = [
   { Part: PhotoPart },
   { Part: NamesPart, edits: ['nickname', 'modelNames'] },
@@ -56,7 +56,10 @@ interface UnitPanelProps {
   id: string
   uid: string
   open: boolean
-  /** The list as it was a moment ago. A unit that moves to another section is mounted again, and starts from it. */
+  /**
+   * A deferred copy of the list. A unit that moves to another section is mounted again, and first renders from this
+   * copy.
+   */
   former?: Roster
 }
 

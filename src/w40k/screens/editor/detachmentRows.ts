@@ -3,9 +3,9 @@ import type { Detachment } from '@/w40k/data/records'
 export interface DetachmentRow {
   detachment: Detachment
   chosen: boolean
-  /** Why matched play doesn't allow it in addition to the chosen ones. */
+  /** Why matched play doesn't allow this detachment in addition to the chosen ones. */
   barredBy?: 'tag' | 'points'
-  /** Whether it is chosen together with another detachment that has the same tag. */
+  /** Whether this detachment is chosen together with another one that has the same tag. */
   clashes: boolean
   /** Heading above the detachments of an upcoming codex. */
   codex?: string

@@ -73,6 +73,6 @@ test.each<[string, unknown[], unknown[]]>([
     change({ ...leaderless, openPlay: true }, { gameType: 'kotc' }).slice(0, 2),
     [true, true],
   ],
-])('the game size dialog shows what the change would do: %s', (_, changes, expected) => {
+])('the game size dialog shows what the chosen changes would do to the list: %s', (_, changes, expected) => {
   expect(changes).toEqual(expected)
 })

@@ -1,7 +1,7 @@
 import { createContext, type RefObject, use, useLayoutEffect, useRef, useState } from 'react'
 import type { View } from 'react-native'
 
-/** Keeps a unit under the player's finger when what they change there moves it to another section of the list. */
+/** Keeps a unit under the player's finger when a change to it moves it to another section of the list. */
 export interface SteadyUnits {
   /** Registers the view of a unit. Returns a function that removes it. */
   place(uid: string, entry: View): () => void
@@ -13,7 +13,7 @@ export interface SteadyUnits {
   show(uid: string): void
 }
 
-/** A part of an open unit that another page can send the player to. */
+/** A part of the unit panel that another page can send the player to. */
 export type ShownPart = 'enhancement'
 
 export interface WantedUnit {
@@ -21,12 +21,12 @@ export interface WantedUnit {
   part?: ShownPart
 }
 
-/** Key under which `SteadyUnits` knows the part. */
+/** Key by which `SteadyUnits` finds a part of a unit. */
 export const unitPartKey = (uid: string, part: ShownPart): string => `${uid}/${part}`
 
 export const SteadyUnitsContext = createContext<SteadyUnits | undefined>(undefined)
 
-/** Ref for the view of such a part, so that the page can scroll to it. */
+/** Ref for the view of a unit's part, so that the page can scroll to it. */
 export function useUnitPartRef(uid: string, part: ShownPart): RefObject<View | null> {
   const view = useRef<View>(null)
   const steadyUnits = use(SteadyUnitsContext)
@@ -45,7 +45,7 @@ interface ScrolledPage {
   line(): number
 }
 
-/** For the page that scrolls the list: keeps its units under the player's finger. */
+/** Keeps the units of a list under the player's finger. For the page that scrolls the list. */
 export function useSteadyUnits(page: ScrolledPage): SteadyUnits {
   const [units] = useState(() => steadyUnits(page))
   return units

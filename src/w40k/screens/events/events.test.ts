@@ -27,7 +27,7 @@ test.each<[string, Event['pairing'], Pairing | undefined, object]>([
   ],
   ['an unknown layout leaves the current one', 'swiss', { ...game, layout: 'GW 4' }, { terrainLayout: 'B' }],
   ['a game without a pairing', 'open', undefined, { eventPairingId: undefined, eventOpponentId: undefined }],
-])('battle setup opens with the choices that an event’s game decides: %s', (_, pairing, played, expected) => {
+])('battle setup is prefilled from the event’s game: %s', (_, pairing, played, expected) => {
   const draft = eventSetupDraft({ ...event, pairing }, played, kim, { ...before, fixed: [...before.fixed] })
   expect(draft).toMatchObject({ army: before.army, mode: 'fixed', pointsLimit: 1500, eventId: 'e' })
   expect(draft).toMatchObject({ opponentName: 'Kim', opponentFactionId: 'necrons', ...expected })
@@ -56,11 +56,12 @@ test('an organizer’s ruling corrects the battle log of the player concerned', 
     { ...played, id: 'ruled' },
     { ...played, id: 'reported', organizerRuled: false },
     { ...played, id: 'agreed', battleId: 'c', p1Score: 36, p2Score: 37, result: 'p2' },
-    // Reported first by the opponent's phone.
+    // A game that the opponent's phone reported first.
     { ...played, id: 'second', battleId: 'theirs', p2Report: { p1: 36, p2: 37, battleId: 'd' } },
-    // The opponent's phone names another battle of the player's.
+    // The opponent's report wrongly names a battle in this player's log.
     { ...played, id: 'misnamed', battleId: 'e', p1Report: { p1: 36, p2: 26, battleId: 'e' } },
-    // The next battle was started offline and linked to the same game. The first one may be deleted.
+    // The player started two battles for this game, the second one while offline. On the next line, the first has since
+    // been deleted.
     { ...played, id: 'twice', p2Report: { p1: 36, p2: 37, battleId: 'f' } },
     { ...played, id: 'deleted', p2Report: { p1: 36, p2: 37, battleId: 'x' } },
     { ...played, id: 'linked', p1Score: 36, p2Score: 37, result: 'p2' },
@@ -74,9 +75,9 @@ test('an organizer’s ruling corrects the battle log of the player concerned', 
     logged('f', { eventPairingId: 'twice' }),
     logged('g', { eventPairingId: 'twice' }),
     logged('h', { eventPairingId: 'deleted' }),
-    // In a league: the next battle, started on a phone that didn't know of the result yet.
+    // In a league, a phone that didn't know the result yet started the player's next battle for the same game.
     logged('i', { eventPairingId: 'ruled', eventOpponentId: 'ann' }),
-    // The other phone reported something else, but this no longer needs to be settled.
+    // The other phone reported a different result, but the player has dismissed the dispute.
     logged('j', { eventPairingId: 'linked', roomCode: 'ROOM', disputeDismissedAt: 'x' }),
   ]
   const ruled = { myScore: 26, opponentScore: 36, result: 'loss', conceded: undefined }

@@ -16,8 +16,9 @@ type Settled = Pick<BattleRecord, 'organizerRuled' | 'disputeDismissedAt'>
 const SETTLED: Settled = { organizerRuled: true, disputeDismissedAt: undefined }
 
 /**
- * The player's logged battles of an event's game. Once one of them is reported, any other that was started for this
- * game belongs to the next one. In a league, only the service knows which game a battle belongs to.
+ * The player's logged battles that belong to a game of an event. Once one of them has been reported, any other that was
+ * started for this game belongs to the player's next game. In a league, only the service knows which game a battle
+ * belongs to.
  */
 function recordsOf(log: readonly BattleRecord[], game: Pairing, entrant: string): BattleRecord[] {
   const isNamed = (entrant === game.p1 ? game.p1Report : game.p2Report)?.battleId !== undefined
@@ -27,7 +28,7 @@ function recordsOf(log: readonly BattleRecord[], game: Pairing, entrant: string)
   )
 }
 
-/** The entrant's logged battles that differ from the organizer's rulings, each with the scores that count. */
+/** The entrant's logged battles that differ from the organizer's rulings, each with the scores of the ruling. */
 export function rulingCorrections(
   log: readonly BattleRecord[],
   games: readonly Pairing[],
@@ -51,8 +52,8 @@ export function rulingCorrections(
 }
 
 /**
- * The entrant's logged battles of a game that differ from the scores typed in for it, each with those scores. A player
- * who has conceded still loses.
+ * The entrant's logged battles whose scores differ from those typed in for the game, each with the corrected scores. A
+ * player who has conceded still loses.
  */
 export const typedScoreCorrections = (
   log: readonly BattleRecord[],
@@ -73,11 +74,11 @@ async function correctLog(corrections: (log: readonly BattleRecord[]) => [Battle
     battles.updateBattle(id, scores)
 }
 
-/** Corrects the player's battle log by the organizer's rulings. */
+/** Corrects the player's battle log to match the organizer's rulings. */
 export const followRulings = (games: readonly Pairing[], entrant: string): Promise<void> =>
   correctLog((log) => rulingCorrections(log, games, entrant))
 
-/** Applies the rulings of a battle's event when the player opens the battle itself. */
+/** Corrects the log by the rulings of the battle's event, for a player who opens the battle but not the event. */
 export async function followRulingsFor(battle: BattleRecord): Promise<void> {
   if (!battle.eventId || !isRecentBattle(battle)) return
   const identity = identityOf(account.getState())
@@ -86,6 +87,6 @@ export async function followRulingsFor(battle: BattleRecord): Promise<void> {
   if (data && me) await followRulings(data.pairings, me.id)
 }
 
-/** Corrects the player's battle log by the scores typed in at the event. */
+/** Corrects the player's battle log to match the scores typed in at the event. */
 export const followTypedScores = (game: Pairing, entrant: string, scores: HandScores): Promise<void> =>
   correctLog((log) => typedScoreCorrections(log, game, entrant, scores))

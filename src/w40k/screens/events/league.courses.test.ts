@@ -40,9 +40,7 @@ interface Game {
   /** Set once the game has ended. */
   scores?: Scores
   isTold?: boolean
-  /**
-   * Whether a result was typed in. A device that was offline doesn't follow what its player types in on another one.
-   */
+  /** Whether a player typed in a result. This doesn't correct a battle that only another, offline device has logged. */
   isTyped?: boolean
 }
 
@@ -50,7 +48,7 @@ interface Game {
 interface Device {
   owner: Name
   line: Connection
-  /** Minutes by which its clock is ahead. */
+  /** Minutes by which the device's clock is ahead. */
   clock: number
   log: BattleRecord[]
   /** The app may be open in two windows, which share what they store. */
@@ -167,8 +165,8 @@ const sitDown: CourseMove<League> = async (league, chance) => {
     await look(league, device)
     const rounds = unplayedRoundsOf(device.page.pairings, entries[name])
     const opponent = pickEventOpponent(entries[name === first ? second : first], rounds)
-    // Skip a round whose result is disputed: players who are offline may not know that, and this battle would be taken
-    // for the same game, tracked again.
+    // Start no battle for a round whose result is disputed: players who are offline may not know that, and the battle
+    // would be taken for the disputed game, tracked again.
     if (pairings.some(({ id, disputed }) => disputed && id === opponent.eventPairingId)) return
     const startedAt = timeIn(device.clock)
     game.trackers.push({ device, link: { eventId: id, startedAt, roomCode, ...opponent } })
@@ -199,7 +197,7 @@ const finish: CourseMove<League> = async (league, chance) => {
   for (const { device, link } of game.trackers) {
     // Once somebody has reported the game, the other tracker may stay open for a long time.
     pass(isHeardOf && chance.oneIn(4) ? 80 : chance.below(15))
-    // Phones that aren't linked may have counted differently.
+    // Phones that aren't linked may arrive at different scores.
     const counted = !link.roomCode && chance.oneIn(3) ? scoresOf(game, chance) : game.scores
     const { mine: myScore, theirs: opponentScore } = turned(counted, device.owner === game.sides[0])
     const close = async () => {
@@ -215,7 +213,7 @@ const finish: CourseMove<League> = async (league, chance) => {
         opponentScore,
         ...link,
       } as BattleRecord
-      // If the app is killed now, its report may have been sent, but it gets no answer.
+      // The app may be killed while it reports the game: the report may still arrive, but the app gets no answer.
       const isKilled = device.line === 'good' && chance.oneIn(8)
       const over = isKilled ? chance.oneOf<Connection>(['none', 'deaf']) : device.line
       await keep(league, device, battle, over)
@@ -267,12 +265,12 @@ const correctLog: CourseMove<League> = async (league, chance) => {
   return `${device.owner} corrects game ${game.number} in the log: ${myScore}:${opponentScore}`
 }
 
-/** A player types in a game that the event doesn't know of, or corrects one. */
+/** A player types in the result of a game that the event doesn't know of, or corrects a known result. */
 const typeIn: CourseMove<League> = async (league, chance) => {
   const device = chance.oneOf(league.devices)
   const own = league.games.filter(({ sides, scores }) => scores && sides.includes(device.owner))
   if (!own.length) return
-  // A result that is typed in within an hour of a game’s end is taken for that game's.
+  // Let an hour pass: a result typed in sooner would be taken for that of the game that has just ended.
   pass(60)
   return await typeResult(league, device, chance.oneOf(own), chance)
 }
@@ -284,15 +282,15 @@ async function typeResult(league: League, device: Device, game: Game, chance: Ch
   const { pairings } = device.page
   const player = entries[device.owner]
   const target = rowOf(device.page, game)
-  // A player who tracked the game waits until the tracking device has reported it.
+  // A player who tracked the game doesn't type it in before the tracking device has reported it.
   const isTracked = game.trackers.some((tracker) => tracker.device.owner === device.owner)
   if (target ? !canCorrect(target, player, true) : isTracked) return
   const opponent = entries[game.sides.find((name) => name !== device.owner)!]
   const meant = target ?? gameToReport(pairings, player, opponent)
-  // The sheet would show that this replaces or contradicts the result of another game.
+  // Stop if this would replace or contradict another game's result: a real player would see that on the sheet.
   if (meant && numbersIn(meant).some((number) => number !== game.number)) return
-  // While a phone still has to report its game of that round, nobody can know whether this is another game or a wrong
-  // result.
+  // Stop if another game was tracked for the same round: until its phone has reported it, nobody can tell whether this
+  // is a different game or a wrong result.
   const isOfRound = ({ trackers }: Game) => trackers.some(({ link }) => link.eventPairingId === meant?.id)
   if (meant && games.some((other) => other !== game && isOfRound(other))) return
   const typed = scoresOf(game, chance)
@@ -344,7 +342,10 @@ const rule: CourseMove<League> = async ({ code, games, rulings }, chance) => {
   return `the organizer rules on game ${game.number}: ${scores.join(':')}`
 }
 
-/** The organizer enters a game that players told them about: as a game of a round if one is still to be played. */
+/**
+ * The organizer enters a game that the event doesn't know of yet. If the two players still have a round to play against
+ * each other, the game counts for that round.
+ */
 const enterGame: CourseMove<League> = async ({ id, code, games, entries, rulings }, chance) => {
   const page = await pageFor(code)
   const unknown = games.filter((game) => game.scores && !rowOf(page, game))

@@ -35,7 +35,7 @@ export function eventSetupDraft(
     eventPairingId: game?.id,
     eventName: event.name,
     eventKind: event.kind,
-    // If the organizer makes the pairings, the game itself names the opponent.
+    // Only open events let players choose their opponent. In all others, the game itself names both players.
     eventOpponentId: event.pairing === 'open' && game ? opponent?.id : undefined,
   }
 }

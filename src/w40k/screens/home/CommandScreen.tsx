@@ -56,8 +56,8 @@ export function CommandScreen() {
 }
 
 /**
- * Rendered once the battles are loaded, which takes longer in a browser: the battle log would otherwise push down
- * everything below it.
+ * Rendered only after the battles have loaded, which takes longer in a browser: the battle log would otherwise push
+ * down everything below it.
  */
 function LowerHalf() {
   const { faction } = useFactionTheme()

@@ -21,7 +21,7 @@ import { useEdition } from '@/w40k/data/edition'
 import { getEditionFactions } from '@/w40k/data/registry'
 import { HQ_TILE_KEYS, type HqTileKey, hqTiles } from './tiles'
 
-/** The features of the section, one tile each, in the player's own order. */
+/** A tile for each feature, in the player's own order. */
 export function HQTiles() {
   const wayTo = useWayTo()
   const { accent } = useFactionTheme().faction

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { normalizeArrangement, shownKeys } from '@/ui/arrange/arrangement'
 import { HQ_TILE_KEYS, hqTiles } from './tiles'
 
-test('an order stored by an older version gets the tiles that it lacks, each in its place', () => {
+test('a tile order stored by an older version is completed with the new tiles, each in its usual place', () => {
   const stored = { order: ['update', 'forces', 'search'], hidden: ['search'] }
   expect(shownKeys(normalizeArrangement(stored, HQ_TILE_KEYS))).toEqual(
     ['update', 'crusade', 'rules', 'forces', 'battle', 'missions', 'stats', 'collection', 'events'].concat([

@@ -5,7 +5,7 @@ import type { EditionId } from '@/w40k/data/records'
 import { editionRules } from '@/w40k/lists/playRules'
 import { rulesReferenceVisible } from '../rules/rulesReference'
 
-/** The features of the section, each with a tile of its own, in their usual order. */
+/** The tiles of the HQ in their default order, one for each feature. */
 export const HQ_TILE_KEYS = [
   'forces',
   'search',
@@ -44,7 +44,7 @@ interface HqState {
 export const ownedModelsText = ({ models, factions }: { models: number; factions: number }): string =>
   trn(factions, '{models} models · {n} faction', '{models} models · {n} factions', { models })
 
-/** The tiles that can be shown now. A tile whose page isn't built yet is left out. */
+/** The tiles that can be shown now. Leaves out those whose page isn't available. */
 export function hqTiles({ edition, factions, round, owned }: HqState): Partial<Record<HqTileKey, HqTile>> {
   const battle =
     round === undefined

@@ -20,7 +20,7 @@ import { FORMAT_LABELS, type ListFormat } from '@/w40k/sharing/import/parsedArmy
 interface ImportPreviewProps {
   army: MatchedArmy
   format: ListFormat
-  /** The list that would be created, which decides the units' prices. */
+  /** The list that would be created. The units' points are taken from it. */
   roster: Roster | undefined
   disabled: boolean
   /** Used to scroll a new preview into view. */
@@ -150,7 +150,7 @@ const Surplus = ({ names = [] }: { names: readonly string[] | undefined }) =>
     </Text>
   )
 
-/** The unit in the new list. Undefined in a boxed force, whose units don't depend on the text. */
+/** The new list's unit at this index. Undefined for a boxed force, whose units don't come from the text. */
 const entryAt = (roster: Roster, at: number) => (isPatrol(roster) ? undefined : roster.units[at])
 
 /** The unit's points; 0 in a boxed force. */
@@ -159,7 +159,10 @@ function pointsAt(roster: Roster | undefined, at: number): number {
   return unit ? unitPointsInRoster(roster, unit) : 0
 }
 
-/** Some tools call every attached unit a Leader, so the datasheet decides if it is known. */
+/**
+ * Says whether the unit is attached as a Leader or as Support: by its datasheet if known, since some tools call every
+ * attached unit a Leader.
+ */
 function attachLabel(roster: Roster | undefined, at: number, { parsed }: MatchedUnit): string {
   const { attachKind } = parsed
   if (!attachKind || attachKind === 'bodyguard') return ''

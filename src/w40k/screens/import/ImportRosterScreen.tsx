@@ -91,7 +91,7 @@ export function ImportRosterScreen() {
           {...shown}
           roster={built}
           scroll={scroll}
-          // While a new text is being read, the preview is still that of the previous one.
+          // Disabled while a new text is being read, since the preview still shows the previous one.
           disabled={isReading}
           onCreate={create}
         />

@@ -16,7 +16,7 @@ stubFaction('space-marines', {
 })
 const medic = (uid: string) => ({ uid, unitId: 'Medic', name: 'Medic' })
 
-test('two Support units are never attached to the same place automatically', () => {
+test('of two Support units that could join the same squad, only the first is attached automatically', () => {
   const { units } = withForcedAttachments(army(['Squad', medic('a'), medic('b')]))
   expect(units.map((unit) => unit.attachedToUid)).toEqual([undefined, 'Squad', undefined])
 })

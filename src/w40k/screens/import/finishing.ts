@@ -6,7 +6,7 @@ import { eligibleBodyguards } from '@/w40k/lists/rules/attachment/attachTargets'
 import { updateUnitTx } from '@/w40k/lists/transactions'
 import type { ListFormat } from '@/w40k/sharing/import/parsedArmy'
 
-// The units of an imported list that can be attached to another one.
+// What an imported text may leave open: which units are attached, and the Force Disposition.
 
 export const attachableUnits = (roster: Roster): RosterUnit[] =>
   roster.units.filter((unit) => canAttachUnit(roster, unit))
@@ -16,14 +16,14 @@ export function withForcedAttachments(imported: Roster): Roster {
   let roster = imported
   for (const unit of attachableUnits(imported)) {
     if (unit.attachedToUid || !isSupportUnit(roster, unit)) continue
-    // `roster` already has the earlier attachments, so two units never take the same place.
+    // `roster` already has the earlier attachments, so a unit without room for another Support unit isn't chosen again.
     const [only, ...others] = eligibleBodyguards(roster, unit)
     if (only && !others.length) roster = updateUnitTx(roster, unit.uid, { attachedToUid: only.uid })
   }
   return roster
 }
 
-/** Formats that say who leads whom: a Leader listed on its own really isn't attached. */
+/** Formats that list attachments, so that a Leader without one really isn't attached. */
 const TELLS_LEADERS: readonly ListFormat[] = ['gw', 'quorvel', 'discord']
 
 export const unitsToAttach = (roster: Roster, format: ListFormat): RosterUnit[] =>

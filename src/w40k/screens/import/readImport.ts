@@ -27,14 +27,14 @@ export type ImportResult =
   | { kind: 'problem'; message: string }
   /** A list shared from the app, which is imported without a preview. */
   | { kind: 'list'; roster: Roster; leftOut: string[] }
-  /** `message` says what went wrong after the preview was made, which stays on screen. */
+  /** `message`: a problem that came up later, while the preview stays on screen. */
   | { kind: 'preview'; army: MatchedArmy; format: ListFormat; message?: string }
   /** A short link, to be followed with `followLink`. */
   | { kind: 'link'; id: string }
 
 const problem = (message: string): ImportResult => ({ kind: 'problem', message })
 
-/** Lists of other games, each recognised by a line that only they have, with the message to show. */
+/** Patterns that recognise lists of other games, each with the message to show. */
 const OTHER_GAMES: readonly [RegExp, () => string][] = [
   [
     /^(?:QVH1|Game: The Horus Heresy\b)/m,
@@ -53,7 +53,7 @@ function ofOtherGame(text: string): ImportResult | undefined {
   return found && problem(found[1]())
 }
 
-/** A text this short may be the start of one that is still being typed. */
+/** Up to this length, a text without any units isn't reported as a problem, since it is probably still being typed. */
 const SHORT_TEXT = 20
 
 type Source = 'paste' | 'scan'

@@ -29,7 +29,7 @@ export function useListImport() {
   const importRoster = useRosters((state) => state.importRoster)
   const [text, setText] = useState('')
   const [reading, setReading] = useState<ImportResult>({ kind: 'nothing' })
-  /** The text that was read last: the preview may still be that of an earlier one. */
+  /** The text that was read last. While it differs from `text`, the preview is out of date. */
   const [readText, setReadText] = useState('')
   const open = useRef(true)
   const imported = useRef(false)

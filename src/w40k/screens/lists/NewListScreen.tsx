@@ -60,7 +60,7 @@ export function NewRosterScreen() {
     [factions],
   )
   const available = patrol ? shown.filter(({ id }) => patrolsFor(edition, id).length > 0) : shown
-  /** The new list's names and box if this faction is chosen. */
+  /** The names and the boxed force that the new list would get with this faction. */
   const planFor = (id: string) => {
     const factionName = factions.find((faction) => faction.id === id)?.name ?? ''
     const boxes = patrol ? patrolsFor(edition, id) : []
@@ -84,7 +84,7 @@ export function NewRosterScreen() {
     [muster, setFaction],
   )
   const create = (factionId: string) => {
-    // A second tap may come before the page has gone.
+    // Create only one list, even if the button is tapped again before the page closes.
     if (created.current) return
     created.current = true
     const { title, factionName, box } = planFor(factionId)
@@ -170,7 +170,7 @@ interface FactionGridProps {
   wayOf: (factionId: string) => PressHandlers
 }
 
-/** Separate from the page, which re-renders with every letter of the name. */
+/** Separate from the page, so that the cards don't re-render with every letter typed into the name. */
 const FactionGrid = memo(function FactionGrid(props: FactionGridProps) {
   const { factions, selected, edition, patrol, wayOf } = props
   const { columnsFor, gridCellWidth } = useLayout()

@@ -44,7 +44,7 @@ type Row = GroupRow | CardRow
 /** The player's army lists of the edition, by folder and by faction. */
 export function RostersScreen() {
   const { rosters, activeRoster } = useRosters(({ rosters, activeRoster }) => ({ rosters, activeRoster }))
-  // Deferred, so that a control responds at once even if sorting or checking many lists takes longer.
+  // The sort order and the filter are deferred, so that their controls respond at once even if there are many lists.
   const [chosenSort] = useRosterSort()
   const [hides] = usePref(hideUnfinished)
   const rosterSort = useDeferredValue(chosenSort)
@@ -152,7 +152,8 @@ interface CardProps extends CardRow {
 }
 
 const Card = memo(function Card({ roster, active, showDisposition, actions, filing }: CardProps) {
-  // While scrolling, a card is reused for other lists. Handlers that stay the same keep its chips from re-rendering.
+  // The handlers read the list from a ref, so they stay the same when scrolling reuses the card for another list. This
+  // keeps the card's chips from re-rendering.
   const latest = useRef(roster)
   latest.current = roster
   const handlers = useMemo(() => {

@@ -16,7 +16,7 @@ import { SettleSheet } from '../crusade/SettleSheet'
 import { useUpdateTallyFromLog } from '../crusade/useLoggedResults'
 import { useIsReopened } from '../tracker/ReopenBattle'
 
-/** For a battle that a Crusade force fought: shows whether the force has its results, or a button to add them. */
+/** For a Crusade battle: shows whether its results have been added to the force, or a button to add them. */
 export function CrusadeReportPanel({ battle }: { battle: BattleRecord }) {
   const wayTo = useWayTo()
   const updateBattle = useBattles((state) => state.updateBattle)
@@ -28,8 +28,8 @@ export function CrusadeReportPanel({ battle }: { battle: BattleRecord }) {
   const forceId = game?.force.id
   const settled = game?.settled === true
 
-  // Settling updates the force first and marks the battle afterwards. If the mark is missing, or was lost to an older
-  // copy, it is set here.
+  // Settling a battle updates the Crusade force first, and then marks the battle as settled. Set the mark if that
+  // didn't happen, or if an older copy of the battle has overwritten it.
   const unmarked = settled && !battle.crusade
   usePageEffect(() => {
     if (unmarked && forceId)

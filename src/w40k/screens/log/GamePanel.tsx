@@ -12,7 +12,7 @@ import { arenaBoard, arenaOptsFor } from '@/w40k/boards/battleBoard'
 import { ReportRow } from './ReportRow'
 import { sideColours } from './sideColours'
 
-/** The facts of a game, each player's time, and the arena if it was played in one. */
+/** Details of the game, each player's time, and the arena if the game was played in one. */
 export function GamePanel({ battle }: { battle: BattleRecord }) {
   const { mode } = useFactionTheme()
   const { clock } = battle

@@ -145,7 +145,7 @@ export function MatchupPanel({ battle }: { battle: BattleRecord }) {
   )
 }
 
-/** Returns a function that makes a new list from the battle's own copy, and opens it. */
+/** Returns a function that makes a new list from the copy stored with the battle, and opens it. */
 function useSaveAsNew(battle: BattleRecord) {
   const router = useRouter()
   const importRoster = useRosters((state) => state.importRoster)

@@ -13,14 +13,14 @@ interface ReportRowProps {
   value: string
   sub?: string
   detachments?: readonly string[]
-  /** The colour of the side that it belongs to. */
+  /** Colour of the side that the row is about. */
   accent?: string
   /** A note that is shown as a warning. */
   note?: string
   wayToList?: PressHandlers
 }
 
-/** One fact of a game. */
+/** A row with one detail of a game. */
 export function ReportRow(props: ReportRowProps) {
   const { label, value, sub, detachments = [], accent, note, wayToList } = props
   useThemeRepaint()

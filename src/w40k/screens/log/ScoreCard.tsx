@@ -59,7 +59,9 @@ export function ScoreCard({ battle, told }: ScoreCardProps) {
       </View>
       <View style={styles.content}>
         <View style={styles.row}>
-          {/* The result of the side whose name is below it. */}
+          {/*
+           * The result of the left side, whose name is below it. Readers who didn't log the battle see who won instead.
+           */}
           <Text
             variant="label"
             color={told?.headlineColour ?? RESULT_COLOURS[battle.result]}
@@ -89,7 +91,7 @@ export function ScoreCard({ battle, told }: ScoreCardProps) {
   )
 }
 
-/** One half of the card; the right one is the mirror of the left. */
+/** The faction's art on one half of the card. The right half is mirrored. */
 function SideArt({ side, factionId, listId }: { side: Side; factionId: string; listId?: string }) {
   const list = useRosters((state) => (listId ? state.getRoster(listId) : undefined))
   const { image } = useListArt(list, factionId)

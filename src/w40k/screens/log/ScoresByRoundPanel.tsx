@@ -131,6 +131,6 @@ const styles = themedSheet(() => ({
   number: { width: 32 },
   side: { flex: 1, minWidth: 0 },
   line: { flexDirection: 'row', alignItems: 'center', gap: Spacing.one },
-  // Otherwise a single long word would push the points out of the panel.
+  // `minWidth: 0` keeps a single long word from pushing the points out of the panel.
   label: { flex: 1, minWidth: 0 },
 }))

@@ -19,7 +19,7 @@ const LOOKS = {
   unscored: { colour: 'textMuted', badge: trk('n/a') },
 } as const satisfies Record<SecondaryStatus, { colour: keyof typeof Palette; badge: string }>
 
-/** The secondary cards of each side and their results. Hidden for a game without any. */
+/** The secondary cards of each side and their results. Hidden if the game had none. */
 export function SecondariesPanel({ battle, seats }: ReportPanelProps) {
   useThemeRepaint()
   const theirs = secondariesOf(battle, 'opponent')

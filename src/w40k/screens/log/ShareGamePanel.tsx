@@ -116,7 +116,7 @@ function ShareForm({ battle, known }: { battle: BattleRecord; known: Known }) {
     })
 
   const forClub = visibility === 'club'
-  // A club that the player has left isn't kept when another audience is chosen.
+  // Choosing another audience keeps the chosen club, unless the player has left it.
   const stillMine = clubs.some(({ id }) => id === clubId)
   const sendLabel = share ? tr('Update the Card') : tr('Share')
   return (

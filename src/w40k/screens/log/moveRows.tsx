@@ -18,7 +18,7 @@ import {
   signed,
 } from '@/w40k/battle/report/moves'
 
-/** The full report as rows of a long list, of which only those in view are rendered. */
+/** A row of the full report. The report is a long list that only renders the rows in view. */
 export type MoveRow = { key: string } & (
   | { type: 'round'; round: number; empty: boolean }
   | { type: 'group'; group: ReportGroup }

@@ -8,11 +8,11 @@ export interface SideColours {
   /** Colours for use on dark art. */
   tints: BySide<string>
   /**
-   * Colours for use on the page, where only the colour shows whose row it is. Armies with similar colours get different
-   * ones, as in battle.
+   * Colours for use on the page, where only the colour shows whose row it is. If both armies have similar colours, the
+   * opponent gets a different one, as in battle.
    */
   inks: BySide<string>
-  /** Colour that marks a side's facts; undefined for an opponent without a faction. */
+  /** Colour that marks a side's rows; undefined for an opponent without a faction. */
   markOf: (side: Side | undefined) => string | undefined
 }
 

@@ -47,7 +47,7 @@ interface FieldProps {
 }
 
 interface PlaceFieldProps extends FieldProps {
-  /** Text of the field. It belongs to the form, which can be saved while the player is still typing here. */
+  /** The text typed so far. The form keeps it, since it can be saved while the player is still typing here. */
   typed: string
   onType: (typed: string) => void
 }
@@ -56,7 +56,7 @@ interface PlaceFieldProps extends FieldProps {
 function PlaceField({ userId, value, onChange, typed, onType }: PlaceFieldProps) {
   const homes = useQuery(userId, () => listHomes(userId!)).data ?? []
   const place = typed.trim()
-  // One `singleTap` for all, since "Clear" appears where the other buttons were.
+  // All buttons share one `singleTap`, since "Clear" appears where the others were.
   const choose = singleTap((venueName?: string, venueId?: string) =>
     onChange({ ...value, venueId, venueName }),
   )

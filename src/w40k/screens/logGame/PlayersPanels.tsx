@@ -133,7 +133,7 @@ interface ArmiesProps {
   onPick: (list: Roster) => void
 }
 
-/** A component of its own, because the closed sheet re-renders with every letter that is typed into the form. */
+/** A separate component, so that a closed sheet doesn't build these rows with every letter typed into the form. */
 function Armies({ lists, awaited, onPick }: ArmiesProps) {
   const { form } = useGameForm()
   return lists.map((list) => (

@@ -21,7 +21,7 @@ interface BattlefieldsProps {
   theirs: Disposition
 }
 
-/** The terrain layouts of a pairing, one at a time. The chosen letter is kept for the next pairing. */
+/** Shows one terrain layout of a pairing at a time. The chosen layout letter is kept when the pairing changes. */
 export const Battlefields = memo(function Battlefields({ mine, theirs }: BattlefieldsProps) {
   const { faction, mode } = useFactionTheme()
   const [letter, setLetter] = useState<TerrainLayout['v']>('A')

@@ -17,10 +17,7 @@ interface AgainstEachProps {
   onPick: (theirs: Disposition) => void
 }
 
-/**
- * The missions that the player's disposition plays against every disposition, its own included. A tap shows that
- * pairing.
- */
+/** The player's mission against each disposition that the opponent can have. A tap shows that pairing. */
 export const MissionsAgainstEach = memo(function AgainstEach({ mine, theirs, onPick }: AgainstEachProps) {
   const { accent } = useFactionTheme().faction
   return (

@@ -23,7 +23,7 @@ import { SecondaryMissions } from './SecondaryMissions'
 export function MissionsScreen() {
   const { accent } = useFactionTheme().faction
   const ofList = useRosters((state) => canonDisposition(state.activeRoster?.disposition))
-  // Undefined until the player picks one, since the lists may load after the page.
+  // Undefined until the player picks a disposition. The default is the active list's, which may load after the page.
   const [picked, setMine] = useState<Disposition>()
   const mine = picked ?? ofList ?? DISPOSITIONS[0]
   const [theirs, setTheirs] = useState<Disposition>(DISPOSITIONS[0])

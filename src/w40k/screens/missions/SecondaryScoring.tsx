@@ -15,7 +15,7 @@ interface SecondaryScoringProps {
   mode: SecondaryMode
 }
 
-/** Shows how a secondary mission scores in the mode. */
+/** Shows how a secondary mission scores as a Tactical or as a Fixed one. */
 export function SecondaryScoring({ name, mode }: SecondaryScoringProps) {
   useThemeRepaint()
   const card = secondaryInfo(name)

@@ -28,7 +28,7 @@ test.each([
   expect(cut(text)).toEqual(parts)
 })
 
-test('each paragraph is read as an action of its own', () => {
+test('each paragraph of an action’s text is read as a separate action', () => {
   expect(actionsOf('One.\n \n\nTwo.\nTHREE: 3')).toEqual([
     [{ text: 'One.' }],
     [{ text: 'Two.' }],

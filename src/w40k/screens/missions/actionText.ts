@@ -42,7 +42,7 @@ function sentencesOf(text: string): string[] {
   return [...sentences, text.slice(start)]
 }
 
-/** The parts of one paragraph. */
+/** The labelled parts of one paragraph of an action's text. */
 export function actionParts(paragraph: string): ActionPart[] {
   return sentencesOf(paragraph.trim()).flatMap((sentence): ActionPart[] => {
     const end = labelEnd(sentence, 0) ?? 0

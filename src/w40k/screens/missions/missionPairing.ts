@@ -38,7 +38,7 @@ export interface MissionRowEntry {
   theirs?: string
 }
 
-/** The missions that a disposition plays against every disposition, its own included. */
+/** Both sides' missions when this disposition meets each of the dispositions, including itself. */
 export const missionRow = (mine: Disposition): MissionRowEntry[] =>
   DISPOSITIONS.map((them) => ({
     them,

@@ -39,15 +39,15 @@ interface PrioritiesSheetProps {
   of: SheetOf<'priorities'>
   roster?: Roster
   accent: string
-  /** The opponent's faction, in a battle. */
+  /** Id of the opponent's faction, if the sheet is opened in a battle. */
   opponent?: string
 }
 
 const factionName = (id: string) => tg(Factions[id]?.name ?? id)
 
 /**
- * Lets the player order and hide the rows of every phase, for all opponents or against one faction. It reopens as it
- * was left.
+ * Lets the player order and hide the rows that the tracker shows in each phase, for all opponents or against one
+ * faction. The sheet reopens as it was left.
  */
 export function PrioritiesSheet({ of: sheet, roster, accent, opponent }: PrioritiesSheetProps) {
   const priorities = useRowPriorities()

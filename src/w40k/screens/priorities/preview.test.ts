@@ -56,7 +56,7 @@ test.each<[PreviewTurn, Side]>([
   }
 })
 
-test('only an edition with mission cards offers to replace one', () => {
+test('the preview lists New Orders, which replaces a mission card, only in editions with mission cards', () => {
   const offers = (edition: EditionId) =>
     keysOf(previewRows(previewForce({ ...roster, edition }), 'command', 'mine')).includes('new-orders')
   expect([offers('11e'), offers('10e')]).toEqual([true, false])
@@ -68,7 +68,7 @@ test('a rule due both at the start of the round and in its Command phase is list
   expect(names.filter((name) => name === 'Harbingers of Dread')).toHaveLength(1)
 })
 
-test('a hidden row keeps its place', () => {
+test('a hidden row keeps its place in the preview', () => {
   const rows = previewRows(previewForce(roster), 'command', 'mine')
   const view = hideRow(NO_PRIORITIES, list, rows[1]!.row)
   const arranged = arrangePreview(rows, view, list)

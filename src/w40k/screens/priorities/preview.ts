@@ -25,7 +25,7 @@ import { memoByRecord } from '@/w40k/lists/memo'
 import { editionRules } from '@/w40k/lists/playRules'
 import type { Roster } from '@/w40k/lists/records'
 
-// Previews the rows of each phase from a list alone, without a battle.
+// Previews which rows the battle tracker will show in each phase, from the army list alone.
 
 export const PREVIEW_PHASES: readonly PhaseId[] = [
   'command',
@@ -82,7 +82,7 @@ export function previewRows(force: BattleForce, phase: PhaseId, turn: PreviewTur
 
 const NOTHING_HIDDEN = { core: [], lists: {} }
 
-/** All rows in the player's order; a hidden one keeps its place. */
+/** All rows in the player's order. Hidden rows keep their places. */
 export function arrangePreview(rows: readonly PreviewRow[], view: RowPriorities, list: string) {
   const keyed = new Map(rows.map((entry) => [entry.row, entry]))
   const { shown } = prioritize([...keyed.keys()], { ...view, on: true, hidden: NOTHING_HIDDEN }, list)

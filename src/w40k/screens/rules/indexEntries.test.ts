@@ -36,11 +36,11 @@ test.each([
   ['deep strike denied', ['20.04']],
   ['placing', ['13.01', '20.01']],
   ['set up later', ['20.03']],
-])('"%s" finds %j', (query, refs) => {
+])('a search of the rules index for "%s" finds %j', (query, refs) => {
   expect(find(query)).toEqual(refs)
 })
 
-test('a chapter’s title finds all of its rules, and a rule’s title that rule', () => {
+test('a search for a chapter’s title finds all of its rules, and a search for a rule’s title finds that rule', () => {
   const fight = find('fight')
   const chapter = CORE_RULES_SECTIONS[11]!.entries.map(({ ref }) => ref)
   expect(fight).toEqual(expect.arrayContaining([...chapter, '23.04', '24.13']))

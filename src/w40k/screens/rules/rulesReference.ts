@@ -1,3 +1,3 @@
-/** Whether the app offers the whole rules reference. The pages behind it are there either way. */
+/** Whether the HQ links to the complete rules reference. Its pages can be opened either way. */
 const RULES_REFERENCE_RELEASED: boolean = false
 export const rulesReferenceVisible = (): boolean => RULES_REFERENCE_RELEASED

@@ -19,7 +19,7 @@ const KEY = 'quorvel.rulesRef.v1'
 const PDF = 'https://example.com/rules.pdf'
 const says = (value: unknown) => async () => ({ data: value === undefined ? null : { value }, error: null })
 
-/** The settings after a start of the app. */
+/** Simulates a start of the app, and returns the settings that it has then. */
 async function started() {
   vi.resetModules()
   const settings = await import('./rulesSettings')

@@ -1,7 +1,7 @@
 import { backend } from '@/backend/client'
 import { kvGet, kvSet } from '@/platform/kv'
 
-// The addresses of the publisher's own rules. The backend may name others; the last ones loaded are also used offline.
+// URLs of the publisher's own rules. The backend can replace them, and the last ones loaded are stored for offline use.
 
 export interface RulesRefConfig {
   /** Part of the backend's settings, but not used by any screen. */
@@ -31,7 +31,7 @@ export function officialRulesUrl(page?: number): string {
   return page ? `${pdfUrl}#page=${page}` : pdfUrl
 }
 
-/** Accepts only web addresses, since they are opened outside the app. An empty one means that there is no page. */
+/** Accepts only web addresses, since they are opened outside the app. An empty text means that there is no page. */
 const isAddress = (value: unknown): value is string =>
   typeof value === 'string' && (value === '' || value.startsWith('https://'))
 

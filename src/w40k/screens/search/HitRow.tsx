@@ -52,7 +52,7 @@ export const HitRow = memo(function HitRow({ row, open, onToggle, wayOf }: HitRo
   )
 })
 
-/** Below each other on a phone, where the names need the room. */
+/** Stacked on a phone, so that the names have enough room. */
 function Chips({ children }: { children: ReactNode }) {
   const { isWide } = useLayout()
   return <View style={[styles.chips, isWide && styles.abreast]}>{children}</View>

@@ -31,8 +31,8 @@ export function ResultList(props: ResultListProps) {
 }
 
 /**
- * Only about a dozen rows are in view. They are rendered at once, the next ones after that frame, and the others as the
- * player scrolls.
+ * Renders the dozen or so rows in view at once, those below them after that frame, and the others as the player
+ * scrolls.
  */
 function Results() {
   const { rows, renderRow, head, offset } = use(Content)!

@@ -52,11 +52,11 @@ test.each([
   ['pathf', ['2 T’au Scout (Pathfinder counts as this)']],
   ['markerlight', []],
   ['a, b', []],
-])('a search for "%s" finds the right units', (query, found) => {
+])('a search for "%s" finds the matching units, best matches first', (query, found) => {
   expect(brief(globalSearch([faction('one', units)], query).units)).toEqual(found)
 })
 
-test('a keyword is found with the value that a card prints', () => {
+test('a keyword is found even if the search includes the value printed on a card, as in “Melta 2”', () => {
   const found = (query: string) => globalSearch([], query).coreRules.map(({ item }) => item.title)
   expect(['[MELTA 2]', 'Sustained Hits D3', 'Sustained Hits W3', 'Anti-Infantry 4+'].map(found)).toEqual([
     ['Melta {X}'],
@@ -119,7 +119,7 @@ test('rules are found by their texts, except those of boxed forces and upcoming 
   expect(brief(results.enhancements)).toEqual(['0 Zapper', '3 Coil'])
 })
 
-test('a datasheet of several armies is one hit that names them all', () => {
+test('a datasheet that several armies have is a single hit, which names all of them', () => {
   const raiders = globalSearch(getEditionFactions('11e'), 'land raider').units
   const [first] = raiders
   expect(first?.item.name).toBe('Land Raider')

@@ -34,7 +34,7 @@ export interface SearchHit<T> {
   /** The armies whose records match, in the edition's order. */
   armies: Faction[]
   rank: Rank
-  /** Why the search found it, if the name doesn't show it. */
+  /** Why the search found the record, if its name doesn't show it. */
   reasons: readonly string[]
 }
 
@@ -106,7 +106,7 @@ export function createSearch(edition: EditionId): Search {
       stratagems: stratagems.find(terms),
       enhancements: enhancements.find(terms),
       armyRules: armyRules.find(terms),
-      // Cards print core rules with a value, such as "Melta 2".
+      // Ignore the value that cards print with a core rule, as in "Melta 2".
       coreRules: coreRules.find(terms.map(glossaryKey)),
     }
   }
@@ -125,12 +125,12 @@ interface Match {
   reason?: string
 }
 
-/** A record's texts, normalised for searching. Armies that share the record share this, too. */
+/** A record's texts, normalised for searching. Shared by all armies that have the same record. */
 interface Sought {
   /** As stored, without its translation. */
   name: string
   bothNames: string
-  /** All texts in which it can be found. */
+  /** All texts by which the record can be found. */
   everything: string
   /** Called for terms that are in the record's texts, but not in its name. */
   inTexts: (term: string) => Match | undefined
@@ -200,14 +200,14 @@ function answerOf(sought: Sought, terms: readonly string[]): Answer | undefined 
   return { rank: worst, reasons: [...reasons] }
 }
 
-/** A record in one of the armies that have it. */
+/** One army's copy of a record. */
 interface Print<T> {
   item: T
   sought: Sought
   army?: Faction
 }
 
-/** One result: its record in each army that has it. */
+/** All armies' copies of the same record, which make a single search result. */
 type Thing<T> = [Print<T>, ...Print<T>[]]
 
 /**
@@ -217,7 +217,7 @@ type Thing<T> = [Print<T>, ...Print<T>[]]
 const byName = ([{ sought: a }]: Thing<unknown>, [{ sought: b }]: Thing<unknown>) =>
   a.name < b.name ? -1 : Number(a.name > b.name)
 
-/** All records of one kind. A record that several armies have is a single thing here, and gives a single hit. */
+/** An index of all records of one kind, such as units. A record that several armies have gives a single hit. */
 function createRecordIndex<T>() {
   const things = new Map<string, Thing<T>>()
   let sorted: Thing<T>[] | undefined
@@ -234,7 +234,7 @@ function createRecordIndex<T>() {
     find(terms: readonly string[]): SearchHit<T>[] {
       if (!terms.length) return []
       sorted ??= [...things.values()].sort(byName)
-      // If the player has only typed on, all matches are among those found last.
+      // If the player has only added letters, every match is among the previous results.
       const among = latest?.terms.every((term, at) => terms[at]?.startsWith(term)) ? latest.found : sorted
       const hits: SearchHit<T>[] = []
       const found: Thing<T>[] = []
@@ -250,7 +250,7 @@ function createRecordIndex<T>() {
   }
 }
 
-/** The hit for a thing: the armies whose record matches, with the best of their matches. */
+/** The hit for a record: the armies whose copy matches, with the best match among them. */
 function hitAmong<T>(prints: readonly Print<T>[], terms: readonly string[]): SearchHit<T> | undefined {
   let hit: SearchHit<T> | undefined
   let asked: Sought | undefined

@@ -8,13 +8,16 @@ import { usePageEffect } from '@/ui/pageOpening'
 
 type Views = Set<RefObject<View | null>>
 
-/** `all`: where the parts of the page begin. `far`: those that were off-screen when the current theme was applied. */
+/**
+ * `all`: the views with which the parts of the page begin. `far`: those that were off-screen when the current theme was
+ * applied.
+ */
 const newParts = (all: Views = new Set(), far: Views = new Set()) => ({ all, far })
 const Parts = createContext(newParts())
 
 /**
- * Distance from the top, in window heights, from which a part certainly stays off-screen: a theme with smaller texts
- * and gaps shortens the page above it.
+ * Parts further down than this, in window heights, stay off-screen even if a theme with smaller texts and gaps shortens
+ * the page above them.
  */
 const FAR = 1.4
 

@@ -57,7 +57,10 @@ export function BeginButton(props: BeginButtonProps) {
   )
 }
 
-/** Says what is missing until the battle can begin, and asks before sizes clash or an illegal army plays. */
+/**
+ * Button that begins the battle, or names what is still missing. Asks first if the game sizes differ or an army is
+ * illegal.
+ */
 function Begin({ step, onNeed }: BeginButtonProps) {
   const { accent } = useFactionTheme().faction
   const begin = useProposeOrStartBattle()
@@ -112,7 +115,8 @@ function Begin({ step, onNeed }: BeginButtonProps) {
 }
 
 /**
- * Lists the moves that still have to be ticked off, if nothing else is missing. They are in several places of the step.
+ * Lists the pre-battle moves that still have to be ticked off, if nothing else is missing. Their checkboxes are in
+ * several places of the step.
  */
 function MovesLeft() {
   const moves = useSetup((setup) =>

@@ -9,7 +9,9 @@ interface ClearButtonProps {
   onClear: () => void
 }
 
-/** Removes the army beside it, and all that came with it, after asking the player. */
+/**
+ * Button beside another player's army. Asks for confirmation, then removes the army and everything that came with it.
+ */
 export const ClearButton = ({ army, onClear }: ClearButtonProps) => (
   <Pressable
     accessibilityRole="button"

@@ -118,7 +118,7 @@ interface PicksProps {
   chosen: readonly string[]
   accent: string
   locked: boolean
-  /** Whether no more can be picked. */
+  /** Whether the allowed number has been picked. */
   full?: boolean
   onToggle: (name: string) => void
 }

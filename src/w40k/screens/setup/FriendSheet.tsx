@@ -43,7 +43,7 @@ interface FriendButtonProps extends PressHandlers {
   accent: string
 }
 
-/** Button that opens the sheet, if friends can be chosen. */
+/** Button that opens `FriendSheet`. Hidden if the player can't choose a friend. */
 export function FriendButton({ accent, ...way }: FriendButtonProps) {
   if (!useCanChooseFriends()) return null
   return (

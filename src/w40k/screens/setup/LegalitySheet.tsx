@@ -15,7 +15,7 @@ import { type ArmyLegality, findingText, isIllegal } from '@/w40k/battle/setup/l
 import { useSetup } from './SetupProvider'
 
 interface LegalitySheetProps {
-  /** The check of both sides' armies, made when the player wanted to begin. */
+  /** Results of the check of both sides' armies, which runs when the player presses "Begin Battle". */
   checked: readonly ArmyLegality[]
   visible: boolean
   onClose: () => void

@@ -75,7 +75,7 @@ function Partner({ side, army }: { side: Side; army?: SharedArmy }) {
   const hasDisposition = useSetup((setup) => setupPlayRules(setup).missionCards)
   const theme = army && Factions[army.faction]
   const colours = theme ? { accent: theme.accent, bright: theme.accentBright } : sides[side]
-  // Opened with the player's name, which is empty if it isn't known yet.
+  // Opened with the partner's name, which is empty if it isn't known yet.
   const form = useSheetOf<string>()
   const friends = useSheetOf<'friends'>()
   const put = (partner?: SharedArmy) =>

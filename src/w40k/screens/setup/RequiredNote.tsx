@@ -2,7 +2,7 @@ import { Pressable } from '@/platform/Pressable'
 import { Text } from '@/ui/Text'
 import type { PressHandlers } from '@/ui/wayTo'
 
-/** Note about something that must be settled before the battle can begin. Pressing it leads there. */
+/** Note about something that must be settled before the battle can begin. A press opens the place to settle it. */
 export function RequiredNote({ text, ...way }: Partial<PressHandlers> & { text: string }) {
   const note = (
     <Text variant="caption" tone="danger">

@@ -13,7 +13,7 @@ import { useSetup } from './SetupProvider'
 export function RunningBattleActions({ round }: { round: number }) {
   const router = useRouter()
   const changeSetup = useBattleEngine((engine) => engine.changeSetup)
-  // A linked opponent answers one question at a time.
+  // While the linked opponent has a request to answer, no other can be sent.
   const isAsking = useBattleEngine((engine) => engine.outgoingRequest !== undefined)
   const setup = useSetup((whole) => whole)
   const owesMission = needsSharedMission(setup)

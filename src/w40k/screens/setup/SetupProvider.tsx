@@ -16,8 +16,8 @@ import type { Roster } from '@/w40k/lists/records'
 const SetupContext = createContext<SetupStore | null>(null)
 
 /**
- * The list as the running battle has it, as a Crusade army may have been mustered again since. Only Battle Ready comes
- * from the stored list.
+ * The player's list as it is in the running battle. The stored one may differ, since a Crusade army may have been
+ * mustered again. Only Battle Ready comes from the stored list.
  */
 function useListInBattle(): Roster | undefined {
   const played = useBattleEngine(({ ownList }) => ownList)

@@ -24,7 +24,8 @@ export function SideColoursProvider({ children }: { children: ReactNode }) {
 }
 
 /**
- * The colours of both sides, as the page shows them. While nothing is known about the opponent, both are the player's.
+ * The colours of both sides, as the page shows them. While nothing is known about the opponent, both sides have the
+ * player's colours.
  */
 export function useSideColours(): BySide<AccentPair> {
   const colours = use(ColoursContext)

@@ -132,7 +132,7 @@ const Pill = memo(function Pill({ n, step, selected, isDone, onSelect }: PillPro
   )
 })
 
-/** Opens the step that keeps the battle from beginning, or begins it. */
+/** Link to the step in which something is still missing, or the button that begins the battle. */
 function NextNeed({ steps, step, onSelect }: StepTrackerProps) {
   const { accent } = useFactionTheme().faction
   const need = useSetup(beginNeed)

@@ -8,7 +8,10 @@ import { ShareRow } from '@/ui/ShareRow'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { tryShareText } from '@/ui/tryShare'
 
-/** The line of the first unit in a part. It follows the part's number and, in the first part, the head of the list. */
+/**
+ * The first unit's line in one of several messages. Skips the message's number and, in the first message, the head of
+ * the list.
+ */
 export function firstUnitLine(part: string): string {
   const lines = part.split('\n').slice(1)
   return lines.slice(lines.indexOf('') + 1).find((line) => line.trim()) ?? ''
@@ -20,7 +23,7 @@ interface DiscordPartsSheetProps {
   onClose: () => void
 }
 
-/** A list too long for one message, to be sent part by part. */
+/** Shares a list that is too long for one Discord message, part by part. */
 export function DiscordPartsSheet({ visible, parts, onClose }: DiscordPartsSheetProps) {
   const n = parts.length
   return (

@@ -26,7 +26,7 @@ import {
 
 /** A banner that takes longer to load is left out, since the player is waiting for the share sheet. */
 const BANNER_AT_MOST_MS = 3000
-/** Rendered small, since the capture renders it again in its own size. */
+/** The off-screen picture is small, since the capture renders it again in full size. */
 const SHOWN_WIDTH = 135
 
 interface PrettyImageCaptureProps {

@@ -48,7 +48,7 @@ interface ShareListSheetProps {
   roster: Roster
   visible: boolean
   onClose: () => void
-  /** Called once the sheet has closed. */
+  /** Opens the QR code. Called once this sheet has closed. */
   onQr: () => void
   extraRows?: ExtraShareRows
 }

@@ -138,7 +138,8 @@ function SharedList({ roster, leftOut }: { roster: Roster; leftOut: string[] }) 
   const take = () => {
     if (taken.current) return
     taken.current = true
-    // A visitor who hasn't chosen a game yet would otherwise look for the list in the newest edition.
+    // Switch a visitor who hasn't chosen a game yet to the list's edition: the newest one, shown by default, doesn't
+    // include the list.
     if (edition !== shown && !lastSystem()) {
       rememberSystem(systemOfEdition(edition).id)
       setEdition(edition)
@@ -149,7 +150,7 @@ function SharedList({ roster, leftOut }: { roster: Roster; leftOut: string[] }) 
   return (
     <Screen>
       <ScreenHeader
-        // Once imported, the list is only shown in its own edition.
+        // Name the list's edition if a different one is selected, since the imported list is only shown in its own.
         overline={edition === shown ? faction : `${faction} · ${tr(EDITION_NAMES[edition])}`}
         title={tg(roster.name)}
       />

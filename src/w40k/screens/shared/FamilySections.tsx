@@ -15,7 +15,10 @@ interface FamilySectionsProps {
   /** Whether the player's own order is locked. */
   locked: boolean
   onDragging: (dragging: boolean) => void
-  /** Called when a family is dropped; `slot` is the number of other families above it. */
+  /**
+   * Called when a family (a unit with those attached to it) is dropped. `slot` is the number of other families above
+   * it.
+   */
   onMove: (key: string, slot: number) => void
 }
 

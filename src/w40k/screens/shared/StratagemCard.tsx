@@ -14,7 +14,7 @@ import { StratagemFrame } from './StratagemFrame'
 
 interface StratSectionProps {
   title: string
-  /** Sets the section apart from one above. */
+  /** Leaves a gap above the section. */
   gap?: boolean
   defaultCollapsed?: boolean
   /** Shown instead of the content while the section is folded. */

@@ -6,7 +6,7 @@ interface UseToggleProps {
   /** Name of the ability or the piece of wargear. */
   name: string
   used: boolean
-  /** "1/2" if several pieces can each be used. */
+  /** Number of pieces used, as in "1/2", if several can each be used. */
   pieces?: string
   /** Whether this phone may change the mark. */
   writes: boolean

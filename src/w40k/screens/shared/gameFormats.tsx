@@ -27,7 +27,7 @@ export const patrolFormat = (): SizedFormat<GameType> => ({
   icon: 'banner',
 })
 
-/** The formats that an edition has. */
+/** The special game formats of an edition, such as Combat Patrol. */
 export const formatsOf = (edition: EditionId): SizedFormat<GameType>[] => [
   ...(edition === KOTC.edition ? [kotcFormat()] : []),
   ...(edition === PATROL.edition ? [patrolFormat()] : []),

@@ -4,6 +4,6 @@ import { readStratagemView } from './sheetPrefs'
 test.each([
   ['without its second half', '{"order":"phase"}', { order: 'phase', together: false }],
   ['that is none', 'null', { order: 'turn', together: false }],
-])('stored stratagem settings are completed with the defaults: %s', (_, text, view) => {
+])('a stored stratagem setting %s is completed with the defaults', (_, text, view) => {
   expect(readStratagemView(text)).toEqual(view)
 })

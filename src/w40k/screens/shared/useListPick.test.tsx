@@ -44,16 +44,19 @@ test.each([
   ['stays open until the datasheets are there', () => {}, true, ['Old']],
   ['picks nothing once it was closed', (sheet: Sheet) => sheet.close(), false, []],
   ['picks another list at once', (sheet: Sheet) => sheet.pick?.(NEW), false, ['New']],
-])('a sheet of lists %s', async (_, meanwhile, isOpen, picked) => {
-  vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
-  let come = () => {}
-  datasheets.load = new Promise((resolve) => {
-    come = resolve
-  })
-  const sheet = await act(openSheet)
-  await act(async () => sheet.pick?.(OLD))
-  await act(async () => meanwhile(sheet))
-  expect(sheet.isOpen).toBe(isOpen)
-  await act(async () => come())
-  expect(sheet).toMatchObject({ isOpen: false, picked })
-})
+])(
+  'while the datasheets of a picked list are loading, the sheet %s',
+  async (_, meanwhile, isOpen, picked) => {
+    vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
+    let come = () => {}
+    datasheets.load = new Promise((resolve) => {
+      come = resolve
+    })
+    const sheet = await act(openSheet)
+    await act(async () => sheet.pick?.(OLD))
+    await act(async () => meanwhile(sheet))
+    expect(sheet.isOpen).toBe(isOpen)
+    await act(async () => come())
+    expect(sheet).toMatchObject({ isOpen: false, picked })
+  },
+)

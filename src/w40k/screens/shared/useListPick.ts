@@ -14,9 +14,8 @@ interface ListPick {
 }
 
 /**
- * For a sheet of lists that closes once one is picked. If the datasheets of that list's edition are still loading, the
- * sheet stays open until they are there, so that nobody goes on with the list chosen before. The player can still close
- * it.
+ * For a sheet that closes once the player picks a list. While the datasheets of that list's edition are still loading,
+ * the sheet stays open, so that nobody continues with the list chosen before. Closing it cancels the pick.
  */
 export function useListPick({ visible, onClose }: SheetProps, onPick: (roster: Roster) => void): ListPick {
   const [awaited, setAwaited] = useState<Roster>()

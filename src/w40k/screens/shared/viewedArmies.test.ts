@@ -4,7 +4,7 @@ import { holdViewedArmy, holdWatchedArmy, viewedArmy } from './viewedArmies'
 
 const army = (name: string) => ({ name, faction: 'orks' }) as SharedArmy
 
-test('the army stored longest ago is dropped, unless it was stored again', () => {
+test('when too many armies are stored, the oldest is dropped, unless it was stored again', () => {
   const [first, second] = ['a', 'b', 'c', 'd', 'e', 'f'].map((id) => holdViewedArmy(id, army(id)))
   holdViewedArmy('a', army('anew'))
   const watched = holdWatchedArmy(army('g'))

@@ -2,7 +2,7 @@ import type { SharedArmy } from '@/w40k/lists/armyRecord'
 
 /**
  * Armies of other players whose datasheets are being looked at. They are too large for a URL, so a page stores the army
- * here and passes on its key. Kept for as long as the app runs.
+ * here and passes on its key. Only the latest few are kept, until the app closes.
  */
 const held = new Map<string, SharedArmy>()
 const MOST_HELD = 6

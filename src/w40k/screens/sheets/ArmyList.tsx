@@ -39,7 +39,7 @@ import {
   unitSheetParams,
 } from './sheetGroups'
 
-/** Opens a datasheet. `key` is that of the unit or reference. */
+/** Opens a datasheet. `key` identifies a unit of the list, or one that the list can create during a battle. */
 export type WayToSheet = (key: string, params: SheetParams & { id: string }) => PressHandlers
 
 interface ArmyListProps {
@@ -61,7 +61,7 @@ export function ArmyList({ roster, inBattle, sheets, selected, wayToSheet, onDra
   const asked = useDeferredValue(search)
   const searching = asked.trim() !== ''
   const query = normalizeSearch(asked)
-  // Selected as text, since most changes to the battle don't affect it.
+  // Selected as a string, so that the list only re-renders when a unit is destroyed or restored.
   const dead = useBattleEngine(({ deadListRows }) =>
     inBattle ? [...deadListRows('me', roster.units)].join('\n') : '',
   )

@@ -65,7 +65,7 @@ function Sheets({ roster, fromBattle, inBattle }: SheetsProps) {
   const split = useSplit()
   usePageFaction(factionId, colour)
   const [dragging, setDragging] = useState(false)
-  /** On a tablet: the unit or reference whose datasheet is shown beside the list. */
+  /** On a tablet: key of the unit whose datasheet is shown beside the list. */
   const [selected, setSelected] = useState<string>()
   // Open the page at once and render its rows afterwards.
   const opened = useDeferredValue(true, false)

@@ -11,7 +11,7 @@ stubFaction('space-marines', {
 const names = ({ sections }: ReturnType<typeof findSheets>) =>
   sections.flatMap(([, families]) => families.map((family) => family.map(({ ru }) => ru.name).join('+')))
 
-test('a unit without a datasheet isn’t listed, and a search shows why it found the others', () => {
+test('a unit without a datasheet isn’t listed, and each search result shows why it was found', () => {
   const roster = army(['Alpha', 'Beta', 'Gone'])
   const sheets = armySheets(roster)
   expect(names(findSheets(roster, sheets, ''))).toEqual(['Alpha', 'Beta'])
@@ -42,7 +42,7 @@ test.each([
   ['in front of the next one shown', 'Gamma', 1, ['Alpha', 'Gone', 'Gamma', 'Beta', 'Delta']],
   ['first', 'Delta', 0, ['Delta', 'Alpha', 'Gone', 'Beta', 'Gamma']],
   ['last', 'Alpha', 3, ['Gone', 'Beta', 'Gamma', 'Delta', 'Alpha']],
-])('a dropped unit lands %s', (_, moved, slot, after) => {
+])('a unit that is dragged to another place in the list lands %s', (_, moved, slot, after) => {
   const [[, families] = []] = findSheets(ordered, armySheets(ordered), '').sections
   const place = placeInListOrder(ordered, families?.map(familyKey) ?? [], moved, slot)
   const rest = order.filter((key) => key !== moved)

@@ -18,7 +18,7 @@ import { unitData } from '@/w40k/lists/unitData'
 import { shownOrder } from '@/w40k/lists/unitOrder'
 import { searchHints } from '@/w40k/lists/unitSearch'
 
-/** An entry whose datasheet is known. */
+/** A unit of the list whose datasheet is known. */
 export type SheetItem = RosterItem & Required<Pick<RosterItem, 'data'>>
 
 export interface ArmySheets {
@@ -37,7 +37,7 @@ export interface FoundSheets {
   references: SpawnedUnitRef[]
   /** Number of the list's own units among the results. */
   count: number
-  /** By unit or reference: why the search found it, if the name doesn't show it. */
+  /** Why the search found each unit, by the unit's key, if its name doesn't show it. */
   hints: ReadonlyMap<string, string>
 }
 
@@ -97,7 +97,7 @@ export const referenceSheetParams = (roster: Roster, { unitId, factionId, editio
   spawned: '1',
 })
 
-/** Converts the slot at which a family was dropped, among those shown, into its place in the list's whole order. */
+/** Converts the slot where a unit was dropped, counted among the units shown, into its place in the whole list. */
 export function placeInListOrder(
   roster: Roster,
   shown: readonly string[],

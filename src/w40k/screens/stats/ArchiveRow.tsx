@@ -37,7 +37,7 @@ function captionOf(battle: PublicBattle): string {
     playedOn && prettyDate(playedOn),
     sourceLabel(source),
     eventName,
-    // A boxed force costs no points.
+    // Combat Patrols have no points.
     source !== 'combat-patrol' && num && tr('{num} pts', { num }),
     roundsPlayed && trn(roundsPlayed, '{n} battle round', '{n} battle rounds'),
     // Only if the rounds are known, which they aren't for a game logged by hand.

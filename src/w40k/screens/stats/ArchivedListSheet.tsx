@@ -50,7 +50,7 @@ export function ArchivedListSheet({ list, player, onClose }: ArchivedListOfPlaye
     copyList(roster, {
       prefix: 'arc',
       name: roster.name,
-      // A boxed force has fixed units and wargear.
+      // The copy of a Combat Patrol lacks nothing, since its units and wargear are fixed.
       lacks: isPatrol(roster)
         ? []
         : [

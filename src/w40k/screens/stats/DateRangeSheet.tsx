@@ -26,10 +26,7 @@ const PRESETS = [
   [180, trk('Last 180 Days')],
 ] as const
 
-/**
- * Chooses the dates between which games count, starting with the current ones. Nothing changes before "Apply" or
- * "Clear".
- */
+/** Lets the player choose the dates between which games count. Nothing changes until they press "Apply" or "Clear". */
 export function DateRangeSheet({ visible, onClose, ...props }: DateRangeSheetProps) {
   return (
     <Dialog visible={visible} onClose={onClose} testID="date-range">

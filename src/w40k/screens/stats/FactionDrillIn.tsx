@@ -17,7 +17,7 @@ import { dispositionStats, META_ATTRIBUTION, type MetaFactionRow } from '@/w40k/
 import { MiniRow } from './rows'
 import { factionTitle, recordText } from './texts'
 
-/** Rows with fewer games are dimmed. Lower than for factions, since matchups are rarer. */
+/** Matchups with fewer games are dimmed. The limit is lower than for factions, which have more games. */
 export const MIN_MATCHUP_GAMES = 3
 const MOST_ROWS = 5
 const MOST_DETACHMENTS = 6

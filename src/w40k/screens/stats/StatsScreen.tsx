@@ -54,7 +54,7 @@ export function StatsScreen() {
   const [view, setView] = useState<StatsView>('factions')
   const [choices, setChoices] = useState<StatsFilters>({ source: 'all', range: {}, mission: '' })
   const dates = useSheetOf<'range'>()
-  // The archive's own filters get the height of the others, so that the pills stay under the finger.
+  // Height of the other views' filters. The archive's filters get as much room, so that the pills below don't move.
   const [filtersHeight, setFiltersHeight] = useState(0)
   const details = useSheetOf<string>()
   const lists = useSheetOf<ArchivedListOfPlayer>()
@@ -150,7 +150,9 @@ export function StatsScreen() {
               </Text>
             </Panel>
           )}
-          {/* The mission is chosen on a view of its own, and filters the others. */}
+          {/*
+           * The header names the mission that the player has chosen on the missions view, as it filters this view too.
+           */}
           <Panel
             openBelow
             style={styles.listTitle}

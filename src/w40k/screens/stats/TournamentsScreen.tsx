@@ -31,7 +31,7 @@ const WINDOWS = [
   [180, trk('180 days')],
 ] as const
 
-/** Number of events from which a search is offered. */
+/** The search field is shown from this number of events. */
 const SEARCHED_FROM = 7
 
 /** The normalised texts by which an event is found. Cached. */

@@ -5,7 +5,7 @@ import { SideScroll } from '@/ui/SideScroll'
 import { Text } from '@/ui/Text'
 import { EmptyNote } from './rows'
 
-/** A piece of the statistics page, of which only what is in view is rendered. */
+/** A piece of the statistics page, which renders only the pieces in view. */
 export interface PagePiece {
   key: string
   /** Views are reused for pieces of the same type. */

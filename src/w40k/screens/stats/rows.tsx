@@ -127,7 +127,7 @@ interface FigureRowProps extends RateProps {
   right?: ReactNode
 }
 
-/** A name with its win rate: the rank before it, a bar below it, and the figures after it. */
+/** A row with the rank, a name with a bar below it, and the win rate. */
 export const FigureRow = ({ rank, children, right, ...rate }: FigureRowProps) => (
   <View style={styles.row}>
     {rank !== undefined && <RankBadge rank={rank} />}

@@ -43,7 +43,7 @@ const figures = (
 
 const ORKS = [...times(3, {}), ...times(2, { result: 'draw' }), game({ result: 'b' })]
 
-test('mirrored games are added to a faction’s own, unless a mission or a league is chosen', () => {
+test('tournament results from outside the app are added to a faction’s own games, unless a mission or a league is chosen', () => {
   const weeks = [week(), week({ disposition: 'Take and Hold', games: 99 }), week({ factionId: undefined })]
   const { factions, mirroredGames, dispositions } = figures(ORKS, { weeks })
   expect(factions.find(({ factionId }) => factionId === 'orks')).toMatchObject({

@@ -32,7 +32,7 @@ export function useCopyList() {
     const isActive = takesTheSeat(activeRosterId, (id) => getRoster(id) !== undefined)
     const points = list.pointsLimit || list.units.reduce((sum, unit) => sum + unit.points, 0)
     const dpLimit = defaultDp(points)
-    // Give the units new uids. Those of such lists are just numbers, so the copies of two lists would share their
+    // Give the units new uids. In these lists the uids are just numbers, so the copies of two lists would share their
     // units' photos.
     importRoster({ ...duplicateRosterTx(list, { id: newId(prefix), name }, genId), dpLimit })
     setFaction(list.factionId, list.colour)

@@ -21,7 +21,7 @@ interface FavouriteTargetsProps {
   setup: SideSetup
   /** The chosen unit, which can become a favourite. */
   unit?: string
-  /** Number of its models, if it comes in several sizes. */
+  /** Number of the unit's models, if it comes in several sizes. */
   size?: number
   onPick: (side: SidePatch) => void
 }

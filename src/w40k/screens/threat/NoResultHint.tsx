@@ -7,7 +7,7 @@ import { Icon } from '@/ui/Icon'
 import { Text } from '@/ui/Text'
 import type { Matchup } from './useMatchup'
 
-/** Shown instead of a result; says what is missing for one. */
+/** Shown while there is no result, and says why. */
 export function NoResultHint({ match }: { match: Matchup }) {
   const { accent } = useFactionTheme().faction
   const { attacker, defender, run, failed, rules, retry } = match

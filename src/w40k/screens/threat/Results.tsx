@@ -20,7 +20,7 @@ import type { ThreatRun } from '@/w40k/threat/run'
 import { Drawer } from './Drawer'
 import { chanceText } from './texts'
 
-/** The run of one attacker, or of all together, once it has a result. */
+/** The calculated attack of one attacker, or of all together, once it has a result. */
 export type RunWithResult = ThreatRun & { result: AttackResult }
 
 export const hasResult = (run: ThreatRun | null): run is RunWithResult => Boolean(run?.result)
@@ -41,7 +41,7 @@ export function AttackSummary({ run: { result, defenderModels, expSelfDamage } }
   )
 }
 
-/** The possible results of the attack: exact chances, or a sample of simulated games. */
+/** The possible results of the attack: exact chances, or a sample of simulated rolls. */
 export const AttackResults = memo(function Results({
   run,
   matchup,

@@ -21,7 +21,7 @@ interface SwitchProps {
   label: string
   tag?: string
   on: boolean
-  /** For reference only: a tap shows the rule. */
+  /** Set if the simulator leaves the rule out of the calculation: a tap then shows its text. */
   dim?: boolean
   onPress: (id: string) => void
   onHold?: (id: string) => void
@@ -49,7 +49,7 @@ const Switch = memo(function Switch({ id, label, tag, on, dim, onPress, onHold }
 interface Flag {
   flag: SituationFlag
   label: () => string
-  /** Whether the flag is offered now. If missing, it always is. */
+  /** Whether the flag is offered at the moment. If missing, it always is. */
   asked?: (now: { situation: ThreatSituation; phase: ThreatPhase }) => boolean
 }
 

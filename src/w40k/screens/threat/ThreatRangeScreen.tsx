@@ -51,8 +51,8 @@ export function ThreatRangeScreen() {
   const rule = useSheetOf<EffectToggle>()
   const page = useRef<ScrollView>(null)
   /**
-   * Set when a target is picked: the attacker's weapons and rules then push its card down, so the page scrolls after
-   * it.
+   * Set when the player picks the first target. The attacker's weapons and rules then appear above the target's card
+   * and push it down, so the page scrolls to the card.
    */
   const followsTarget = useRef(false)
 
@@ -200,7 +200,7 @@ export function ThreatRangeScreen() {
           <View
             onLayout={({ nativeEvent: { layout } }) => {
               if (!run || !followsTarget.current) return
-              // On a slow phone, the rest of the page may still be rendered and push the card down again.
+              // Keep following until the page is complete: on a slow phone, the rest may still push the card down.
               followsTarget.current = !complete
               page.current?.scrollTo({ y: layout.y - Spacing.three, animated: false })
             }}

@@ -25,7 +25,10 @@ export const WeaponRow = memo(WeaponProfileRow, (before, after) => {
   return before.onPress === after.onPress && (a === b || drawnOf(a) === drawnOf(b))
 })
 
-/** What the row shows, for comparison: each run creates new records, most of which say the same. */
+/**
+ * All that the row shows, as a text to compare. Each calculation creates new records, most of them with the same
+ * content.
+ */
 const drawnOf = ({ input, enabled, blocked, notModelled, display }: ShownProfile): string =>
   JSON.stringify([input.name, input.count, enabled, blocked, notModelled, display])
 

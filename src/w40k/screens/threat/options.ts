@@ -26,7 +26,7 @@ import {
 } from './patches'
 import { joinedWithDots, modelsText, pointsText } from './texts'
 
-/** The choices that a side can offer. */
+/** What the player can choose for a side. */
 export type PickerKind = 'faction' | 'sheet' | 'list' | 'listUnit' | 'detachment' | 'enhancement'
 
 export interface SideInfo {
@@ -121,7 +121,7 @@ const CHOICES: Record<PickerKind, (asked: SideInfo) => Omit<Choice, 'chosen'> & 
         const points = cluster.reduce((sum, member) => sum + unitPointsInRoster(list!, member), 0)
         return { key: unit.uid, label: unit.name, sub: joinedWithDots([...others, pointsText(points)]) }
       }),
-      // A leader is chosen with the unit that it leads.
+      // If the chosen unit is a leader, mark the unit that it leads: both are one option.
       chosen: asked.resolved?.side.force.units[0].entry.uid ?? asked.setup.unitUid,
       pick: listUnitPatch,
       long: clusters.length > 20,

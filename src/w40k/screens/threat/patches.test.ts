@@ -45,7 +45,7 @@ test('chances and average results are rounded for the table', () => {
   expect(comparedFigure('slain', null)).toEqual({ figure: '0.0', share: 0 })
 })
 
-test('a switch names rules as the cards in the player’s language do', () => {
+test('rules on switches are named as on the cards in the player’s language', () => {
   const words = {
     Psychic: 'Psionisch',
     'in cover': 'in Deckung',

@@ -10,7 +10,10 @@ const NO_PICKS = { enhancementName: undefined, enhancementDetachment: undefined 
 const AS_IT_COMES = { comp: undefined, tierIndex: undefined, ...NO_PICKS, ...ALL_OFF } satisfies SidePatch
 const NO_DETACHMENTS = { detachmentNames: undefined } satisfies SidePatch
 
-/** What was picked from the other source is kept, in case the player switches back. */
+/**
+ * Changes whether the unit comes from a list or a faction. What was picked from the other source is kept, in case the
+ * player switches back.
+ */
 export const sourcePatch = (source: SideSetup['source']): SidePatch => ({
   source,
   ...NO_DETACHMENTS,
@@ -89,7 +92,7 @@ const EXCLUDES: Partial<Record<SituationFlag, readonly SituationFlag[]>> = {
 export function toggledSituation(now: ThreatSituation, flag: SituationFlag): ThreatSituation {
   const on = new Set(SITUATION_FLAGS.filter((own) => now[own]))
   if (on.delete(flag)) {
-    // A spotter is only asked about without line of sight.
+    // A spotter only matters without line of sight.
     if (flag === 'noLineOfSight') on.delete('indirectSpotter')
   } else {
     on.add(flag)

@@ -6,10 +6,10 @@ import { blankSide, blankThreatState, soleAttacker } from '@/w40k/threat/state'
 
 /** The route parameters of the screen. */
 export interface ThreatParams {
-  /** A list, and its unit that attacks. */
+  /** Ids of a list and of the unit in it that attacks. */
   ar?: string
   auid?: string
-  /** A faction and its datasheet that attacks. */
+  /** Ids of a faction and of its datasheet that attacks. */
   af?: string
   au?: string
   /** The list or faction that is attacked. */
@@ -61,7 +61,7 @@ const APPLIED: ThreatParams = { ar: undefined, auid: undefined, af: undefined, a
 
 export type ChangeThreatState = (edit: (now: ThreatState) => ThreatState) => void
 
-/** The state of the screen, stored at each change. Only looking at the screen stores nothing. */
+/** The state of the screen, stored at each change. Just opening the screen without parameters stores nothing. */
 export function useThreatState(params: ThreatParams): [ThreatState, ChangeThreatState] {
   const [state, setState] = useState(() => opened(params))
   const latest = useRef(state)
@@ -83,8 +83,8 @@ export function useThreatState(params: ThreatParams): [ThreatState, ChangeThreat
     if (!attackerOf(params) && !params.df) return
     if (isApplied) keep(latest.current)
     else change(() => opened(params))
-    // Clear the parameters, so that a reload keeps the player's changes. Not with `dr`: a battle opponent's list is
-    // only there while it is named.
+    // Clear the parameters, so that a reload keeps the player's changes. With `dr`, keep them: the list of a battle's
+    // opponent is only available while `dr` names it.
     if (!params.dr) navigation.setParams(APPLIED)
   }, [asked, change, navigation])
   return [state, change]

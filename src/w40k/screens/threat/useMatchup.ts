@@ -30,7 +30,7 @@ export interface Matchup {
   lists: readonly Roster[]
   attacker: ResolvedSide | null
   defender: ResolvedSide | null
-  /** The run of the edited attacker alone. */
+  /** The attack of the attacker that is being edited, without the others. */
   run: ThreatRun | null
   /** Whether the attack couldn't be calculated. */
   failed: boolean
@@ -103,7 +103,7 @@ interface Outcome {
 
 const NO_RUN: Outcome = { run: null }
 
-/** Calculates the attack. Only with `whole` does it tell which switches make no difference. */
+/** Calculates the attack. With `whole`, also finds out which switches make no difference. */
 function outcomeOf({ attacker, target, phase, situation }: Meeting, whole: boolean): Outcome {
   if (!attacker || !target) return NO_RUN
   try {
@@ -121,7 +121,7 @@ function markedLike(toggles: readonly EffectToggle[], before: readonly EffectTog
 }
 
 /**
- * Updates the figures at once. Which switches would make no difference is calculated afterwards; until then, the old
+ * Updates the figures at once, and finds out afterwards which switches would make no difference. Until then, the old
  * answer stays.
  */
 function useOutcome(meeting: Meeting, complete: boolean): Outcome {

@@ -37,13 +37,12 @@ import { kotcFormat } from '../shared/gameFormats'
 interface StartTournamentSheetProps {
   of: SheetOf<'new'>
   /**
-   * Starts the tournament and returns whether it worked. Before the account is known it doesn't, and the sheet stays
-   * open.
+   * Starts the tournament and returns whether it worked. Until the account is known, it fails and the sheet stays open.
    */
   onStart: (run: NewTournamentRun) => boolean
 }
 
-/** The size chosen by the player, which replaces that of the list. */
+/** The game size that the player has chosen instead of the list's. */
 interface Size {
   pointsLimit: number
   gameType?: GameType

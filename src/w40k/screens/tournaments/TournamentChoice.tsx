@@ -11,7 +11,7 @@ import { todayISO } from '@/w40k/battle/store/battleRecord'
 
 interface TournamentChoiceProps {
   tag: TournamentTag | undefined
-  /** Offered instead of the active tournament. */
+  /** Tournament to offer instead of the active one. */
   named?: TournamentRunView
   title?: string
   onChange: (tag: TournamentTag | undefined) => void

@@ -7,7 +7,7 @@ import type { SteadySectionProps } from './steadySection'
 import { StratagemReference } from './stratagems/StratagemReference'
 import { useBattleSession } from './useSession'
 
-/** Reference panels for the table: the Stratagems and, if the game format has one, its battlefield. */
+/** Reference panels: the game format's battlefield, if it has its own, and the Stratagems. */
 export function ManualReferences({ view: { sides }, hold }: SteadySectionProps) {
   const isKotc = useBattleSession(isKotcGame)
   const isPatrol = useBattleSession(isPatrolGame)

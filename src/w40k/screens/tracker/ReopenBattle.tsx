@@ -6,7 +6,7 @@ import { AccentButton } from '@/ui/AccentButton'
 import { Text } from '@/ui/Text'
 import { useBattles } from '@/w40k/battle/BattlesProvider'
 
-/** Whether this battle has been resumed. Its record still shows how it ended before. */
+/** Whether this battle was resumed after it had ended. The Battle Log still shows its earlier result. */
 export const useIsReopened = (id: string): boolean => useBattles(({ session }) => session?.endedAs === id)
 
 /** Resumes a battle that has just ended, so that its scores can be corrected in the tracker. */

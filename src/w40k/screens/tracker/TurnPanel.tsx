@@ -49,7 +49,7 @@ export function TurnPanel({ view, hold }: SectionProps) {
   )
 }
 
-/** The state of the live link, or which of the round's two turns is being played. */
+/** Shows the state of the live link, or without a link, which of the round's two turns is being played. */
 function TurnState({ view }: { view: TrackerView }) {
   const link = useBattleEngine(({ linked, connected, relinking, reconnect, goSolo }) => ({
     linked,
@@ -134,7 +134,7 @@ export const OpponentsMoveButton = ({ name, tint }: { name: string; tint: string
   />
 )
 
-/** Takes the last action back, or the request that the other player has not answered. */
+/** Undoes the last action, or cancels the request that the other player hasn't answered yet. */
 function TakeBack({ view }: { view: TrackerView }) {
   const { linked, canUndo, undoLast } = useBattleEngine(({ linked, canUndo, undoLast }) => ({
     linked,
@@ -144,7 +144,7 @@ function TakeBack({ view }: { view: TrackerView }) {
   return (
     <>
       {!linked && (
-        // Its place is kept, so that the first action doesn't move the page under a second tap.
+        // Keeps its space while hidden, so that the first action doesn't move the page under a second tap.
         <View aria-hidden={!canUndo} style={!canUndo && styles.gone}>
           <LinkButton
             small

@@ -77,8 +77,7 @@ function entered(table: ScoreTable, card: Card, points: number, next: Omit<Score
   if (room <= 0) return {}
   const given = Math.min(points, mostOf(table, card))
   const vp = Math.min(given, room)
-  // Each turn's share is still known if only the card's maximum has cut the points, unless some of them were entered as
-  // a number.
+  // Each turn's share is known if no points were cut, or if all were ticked and only the card's maximum has cut them.
   const isKnown = vp === points || (vp === given && totalOf(next.lines) === points)
   // A drawn card scores once in the battle.
   const elsewhere = isFixed(table, card) || card.name === FREE_SECONDARY ? [] : [1, 2, 3, 4, 5]
@@ -99,7 +98,7 @@ const add = (lines: LinePoints, others: LinePoints, sign = 1): LinePoints =>
       .filter(([, vp]) => vp),
   )
 
-/** Five models fill a card: no line counts a sixth. */
+/** A card is full at five models, so no line counts more than five. */
 function countable(form: ScoringForm, lines: LinePoints): LinePoints {
   const most = linesOf(form, { '0-0': 5, '0-1': 5 })
   return Object.fromEntries(Object.entries(lines).map(([name, vp]) => [name, Math.min(most[name] ?? vp, vp)]))
@@ -179,8 +178,7 @@ async function enter(table: ScoreTable, card: Card, chance: Chance): Promise<str
     const shown = shownTicks(form, ticked, entry.vp, secondaryCardMax(session, side, round, name))
     if (shown === ticked) expect(linesOf(form, shown)).toEqual(entry.vp ? countable(form, entry.lines) : {})
     if (chance.oneIn(2)) {
-      // Keep only the ticks that count: a closed line remembers its own, and the points of the next turn could open it
-      // again.
+      // Drop the ticks of closed lines: the points of the next turn could open these lines again.
       const ticks = effectiveTicks(form, tapRandomLine(form, shown, chance))
       const lines = linesOf(form, ticks)
       const after = entered(table, card, totalOf(lines), { lines })

@@ -9,7 +9,10 @@ const LeadingContext = createContext<TrackerView | null>(null)
 /** The page's current view, for parts inside `DeferredSections` that must answer a tap at once. */
 export const useImmediateView = (): TrackerView => use(LeadingContext)!
 
-/** Sections inside it follow the battle one frame after the leading section, so that a tap is answered first. */
+/**
+ * The sections inside it show a new phase or round one frame after the `immediateSection`, so that a tap is answered
+ * first.
+ */
 export function DeferredSections({ children }: { children: ReactNode }) {
   const now = useView()
   return (
@@ -27,7 +30,7 @@ function LaterView({ now, children }: { now: TrackerView; children: ReactNode })
   return <ViewContext value={useTrackerView(isPast ? viewed : round, now)}>{children}</ViewContext>
 }
 
-/** Wraps the section that changes first. It doesn't re-render when the others follow. */
+/** Wraps the section that responds to a tap first. It doesn't re-render when the other sections follow. */
 export const immediateSection = (Body: ComponentType<SectionProps>): ComponentType<SectionProps> =>
   steadySection(
     () => ({}),

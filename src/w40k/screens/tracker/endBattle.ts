@@ -9,7 +9,7 @@ import { isKotcGame } from '@/w40k/battle/rules/formats/gameTypes'
 import { playerNames } from './names'
 import { useBattleSession } from './useSession'
 
-// How a battle leaves its tracker: into the log, or without a trace.
+// Ends a battle, which saves it to the Battle Log, or abandons it without a trace.
 
 /** What the confirmation dialogs need to know about the battle. */
 interface Ending extends Pick<BattleEngine, 'linked' | 'connected'> {
@@ -63,11 +63,11 @@ export function useBattleEnd({ byPhase = false } = {}) {
       isLeaving,
       finish,
       askEnd: () => askEnd(latest.current, finish),
-      /** `first` does what is left to do, and then finishes the battle. */
+      /** Like `askEnd`, but calls `first`, which can ask for the final scores before it finishes the battle. */
       askEndAfter: (first: Finish) => askEnd(latest.current, first),
       /** The same as `askEndAfter`, for a battle whose last phase is over. */
       askEndOfPlayAfter: (first: Finish) => askEndNow(latest.current, first),
-      /** Players who only want to leave the table can choose to end the battle instead. */
+      /** Asks whether to abandon the battle, or to end it with `end` so that it is saved. */
       askAbandon: (end: () => void) => askAbandon(latest.current, abandon, end),
     }
   }, [router, endBattle, abandonBattle])

@@ -9,12 +9,12 @@ export type SteadyView = Pick<TrackerView, 'sides' | 'opponentName'>
 export type SteadySectionProps = PropsOfSection<SteadyView>
 
 /**
- * A section that looks the same in every round. Viewing another one doesn't re-render it, only those parts that read
- * the round themselves (`useView`).
+ * Wraps a section that looks the same in every round. Viewing another round re-renders only those parts of it that call
+ * `useView`.
  */
 export const steadySection = (Body: ComponentType<SteadySectionProps>): ComponentType<SectionProps> =>
   steadySectionOf(({ sides, opponentName }) => ({ sides, opponentName }), Body)
 
-/** A section about the current round. It is hidden while an earlier one is viewed, and doesn't re-render for that. */
+/** Wraps a section about the current round. Viewing an earlier round hides the section without re-rendering it. */
 export const currentSection = (Body: ComponentType<SectionProps>): ComponentType<SectionProps> =>
   steadySectionOf((view) => ({ ...view, viewed: view.round, isPast: false }), Body)

@@ -11,8 +11,8 @@ import { advance, undo } from './automatic/scores/queue'
 import type { OpenTracker } from './automatic/testing'
 import { effectiveTicks, pickLine, type ScoringForm, tickLine } from './scoring/scoringForm'
 
-// For random courses: a battle tracked by phases, by hand, or with changes between the two, in two windows of one
-// browser. Players undo what they did, and the app is killed at any moment.
+// For random courses (`playRandomCourses`): a battle tracked by phases, by hand, or by both in turn, in two windows of
+// one browser. Players undo what they did, and the app is killed at any moment.
 
 const openings = await inTwoWindows(async () => (await import('./automatic/testing')).openTracker)
 
@@ -46,7 +46,7 @@ export const SIDES: readonly Side[] = ['me', 'opponent']
 export const sum = (points: readonly number[]) => points.reduce((total, vp) => total + vp, 0)
 export const isByHand = ({ windows: [tracker] }: ScoreTable) => tracker!.session.tracking === 'manual'
 
-/** Picks whose points are entered and for which round: most often the player's own in the current one. */
+/** Picks the side and round to enter points for: mostly the player's own side in the current round. */
 export function randomSideAndRound(
   { windows: [tracker] }: ScoreTable,
   chance: Chance,
@@ -60,7 +60,7 @@ export function randomSideAndRound(
 
 const WRITING_MS = 5
 
-/** A device that takes a moment to write. */
+/** In-memory storage that takes a moment to write, like a real device. */
 function createDevice(texts?: Record<string, string>): MemoryStore {
   const device = createMemoryStore(texts)
   const { setMany } = device
@@ -135,7 +135,7 @@ export function tapRandomLine(form: ScoringForm, ticked: TickCounts, chance: Cha
   return { ...ticked, [lineKey(b, l)]: chance.below(most + 1) }
 }
 
-// ---- What the players can do besides scoring ----
+// ---- Moves besides scoring ----
 
 const leadOn: CourseMove<ScoreTable> = async (table, chance) => {
   if (isByHand(table)) {

@@ -25,7 +25,7 @@ export interface TrackerView {
   round: number
   isPast: boolean
   showRound: (round: number) => void
-  /** Asks before the battle ends with its last turn. */
+  /** Asks the player to confirm the end of the battle. */
   askEnd: () => void
   /** Called when a drag begins and ends, so that the page doesn't scroll during it. */
   onDragging?: (dragging: boolean) => void

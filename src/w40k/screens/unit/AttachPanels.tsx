@@ -14,7 +14,7 @@ import { attachRoleOf, attachVerbFor } from '@/w40k/lists/rules/attachment/attac
 import type { SectionProps } from './sheet'
 import { canLeadNames, firstMemberState } from './sheet'
 
-/** The unit that the character is attached to, if its entry in the list is known, but not its datasheet. */
+/** Shows the unit that the character is attached to, if that unit's datasheet isn't known. */
 export function LeadingPanel({ sheet, hold }: SectionProps) {
   const { list, listUnit } = sheet
   const { bodyguard, led } = firstMemberState(sheet)

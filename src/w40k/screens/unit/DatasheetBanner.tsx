@@ -43,7 +43,7 @@ export function DatasheetBanner({ sheet, shared, showBack }: DatasheetBannerProp
       photo={photo}
       {...headOf(sheet)}
       right={
-        // One below the other, to leave the name more room.
+        // Stack the buttons above the points, to leave the name more room.
         <View style={styles.right}>
           <View style={styles.buttons}>
             {link && (

@@ -15,7 +15,7 @@ import { ruleRefs } from './sheet'
 export function KeywordPanel({ sheet, hold }: SectionProps) {
   const { view } = sheet
   const isDestroyed = useDestroyedMembers(sheet)
-  /** Whether everybody who has the keyword has been destroyed. */
+  /** Whether all members with the keyword have been destroyed. */
   const gone = (keyword: string, ofMember: (member: UnitViewMember) => readonly string[]) => {
     const carriers = view.members.flatMap((member, at) => (ofMember(member).includes(keyword) ? at : []))
     return carriers.length > 0 && carriers.every(isDestroyed)

@@ -11,7 +11,7 @@ import { memberName, type ShownDatasheet } from './sheet'
 
 interface MemberProps {
   sheet: ShownDatasheet
-  /** The member's place in the unit. */
+  /** Index of the member in the unit. */
   at: number
 }
 
@@ -82,7 +82,7 @@ function DestroyedToggle({ sheet, at }: MemberProps) {
   const { toggle } = use(DimmedContext)
   const isDestroyed = useDestroyedMembers(sheet)(at)
   const toggleUnitDestroyed = useBattleEngine((engine) => engine.toggleUnitDestroyed)
-  // Marked as destroyed by the opponent, whose unit it is, so it can't be changed here.
+  // The opponent has marked their own unit as destroyed, so the player can't change it.
   const theirMark = play.reads && !play.writes && view.members[at]!.dead
   const press = () => {
     const { name, uid, list } = memberMarkOf(sheet, at)

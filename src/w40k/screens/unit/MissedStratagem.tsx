@@ -23,7 +23,7 @@ interface MissedStratagemProps {
   onChoose: (at: BattlePosition | undefined) => void
 }
 
-/** Lets the player enter a stratagem that was used in a phase already played, in this battle round. */
+/** Lets the player enter a Stratagem that was used in an earlier phase of this battle round. */
 export function MissedStratagem({ at, onChoose }: MissedStratagemProps) {
   useThemeRepaint()
   const picker = useSheetOf<'phase'>()

@@ -11,7 +11,7 @@ import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { EmbeddedContext } from './embedded'
 import type { SectionProps } from './sheet'
 
-/** For a unit that a rule has added during the battle. It can be removed from the battle here. */
+/** Lets the player remove a unit that a rule has added during the battle. */
 export function SpawnedUnitPanel({ sheet: { onTable }, hold }: SectionProps) {
   const goBack = useGoBack()
   const embedded = use(EmbeddedContext)

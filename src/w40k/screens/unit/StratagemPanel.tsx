@@ -18,7 +18,7 @@ export function StratagemPanel({ sheet: { view, play }, hold }: SectionProps) {
   const count = detStratagems.length + coreStratagems.length
   const [chosen, setChosen] = useState<BattlePosition>()
   const round = useBattleEngine(({ session }) => session?.round)
-  // An earlier phase to record Stratagems for. It only counts while its round is being played.
+  // An earlier phase to record Stratagems for. Ignored once the next battle round begins.
   const at = chosen?.round === round ? chosen : undefined
   const control = (strat: Stratagem) =>
     play.own && <StratagemSpend strat={strat} unitName={unitName} at={at} />

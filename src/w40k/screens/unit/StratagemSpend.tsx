@@ -6,7 +6,7 @@ import { StratUseButton } from '../shared/StratUseButton'
 interface StratagemSpendProps {
   strat: Stratagem
   unitName: string
-  /** The earlier phase that it was used in, if not now. */
+  /** The earlier phase in which the Stratagem was used, if not in the current one. */
   at?: BattlePosition
 }
 

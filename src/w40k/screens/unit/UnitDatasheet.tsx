@@ -127,7 +127,7 @@ function Sections({ sheet, onDragging }: SectionsProps) {
           node: (hold) => <Section name={key} sheet={sheet} hold={hold} />,
         }))}
       />
-      {/* Only below the complete sections, not below the first ones. */}
+      {/* Wait until all sections are rendered, since the button belongs below the last one. */}
       {complete && (
         <>
           <Pressable accessibilityRole="button" {...arranging.way('sections')} style={styles.arrange}>

@@ -86,8 +86,8 @@ export const WeaponCard = memo(function WeaponCard(props: WeaponCardProps) {
 })
 
 /**
- * The last measured width of a cell. The cards of a page are equally wide, so a new one starts from it and renders only
- * once.
+ * The last measured width of a cell. The cards of a page are equally wide, so a new card starts with this width and
+ * renders only once.
  */
 let lastRoom = 0
 
@@ -121,7 +121,7 @@ function Figures({ buffed: { weapon, boosts }, compact }: Pick<WeaponCardProps, 
           numberOfLines: /\s/.test(text) ? undefined : 1,
           children: text,
         } as const
-        // Most figures have no wrapper around them, as a datasheet has dozens.
+        // Leave out the wrapper where possible, as a datasheet has dozens of figures.
         return compact && !boost ? (
           <Text key={key} {...cell} {...figure} style={[styles.lone, look, shrunk(text)]} />
         ) : (

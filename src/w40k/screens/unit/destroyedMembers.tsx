@@ -3,19 +3,19 @@ import { View } from 'react-native'
 import { memberMarkRef } from '@/w40k/battle/rules/sheetMarks'
 import type { ShownDatasheet } from './sheet'
 
-// Which members of the unit are off the table.
+// Which members of the unit are shown as destroyed.
 
 const NOBODY: ReadonlySet<number> = new Set()
 
 interface Dimmed {
-  /** Indexes of the members that are marked on this sheet alone. */
+  /** Indexes of the members that are marked as destroyed on this sheet only, and not in the battle. */
   members: ReadonlySet<number>
   toggle: (at: number) => void
 }
 
 export const DimmedContext = createContext<Dimmed>({ members: NOBODY, toggle: () => {} })
 
-/** The members dimmed on this sheet alone. Reset when the sheet shows another unit. */
+/** The members marked as destroyed on this sheet only. Reset when the sheet shows another unit. */
 export function useDimmedMembers(unit: string): Dimmed {
   const [dimmed, setDimmed] = useState({ unit, members: NOBODY })
   const members = dimmed.unit === unit ? dimmed.members : NOBODY

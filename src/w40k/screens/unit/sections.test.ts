@@ -40,13 +40,13 @@ test.each<[string, ShownDatasheet, string[], string[]]>([
   ["the opponent's unit", { ...sheet('captain', 'd'), own: false, play: THEIRS }, ['threat'], ['update']],
   ['a character with its squad', sheet('captain', 'a'), ['weaponsByModel'], ['lead', 'leading', 'points']],
   ['what a battle adds', sheet('intercessor-squad', undefined, true), ['weapons'], ['points', 'options']],
-])('the right sections are shown for %s', (_, shown, present, absent) => {
+])('a datasheet shows the sections that apply to %s', (_, shown, present, absent) => {
   const keys = presentSections(shown, SHEET_SECTIONS_40K).map(({ key }) => key)
   expect(keys).toEqual(expect.arrayContaining(['profile', 'weapons', 'abilities', 'keywords', ...present]))
   expect(keys.filter((key) => absent.includes(key))).toEqual([])
 })
 
-test('a squad names those who lead and support it', () => {
+test('the datasheet of a squad names the characters that lead and support it', () => {
   expect(attachedCharactersText(sheet('intercessor-squad', 'c').view)).toBe(
     'Led by Captain · Lieutenant in support',
   )

@@ -17,7 +17,7 @@ import {
 interface Section {
   /** In English, to be translated with `tr`. */
   label: string
-  /** Whether the unit has anything to show there. */
+  /** Whether the section has anything to show for the unit. */
   present: (sheet: ShownDatasheet) => boolean
 }
 
@@ -111,7 +111,10 @@ interface FirstSections {
   upTo: SectionKey
 }
 
-/** The sections with something to show, in the order of the keys. For some, finding out is slow. */
+/**
+ * The sections with something to show, in the order of the keys. `first` ends the search early, since some sections are
+ * slow to check.
+ */
 export function presentSections(sheet: ShownDatasheet, keys: readonly string[], first?: FirstSections) {
   const sections: { key: SectionKey; label: string }[] = []
   for (const key of keys as readonly SectionKey[]) {

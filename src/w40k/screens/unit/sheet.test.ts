@@ -16,14 +16,14 @@ test.each([
   ['the largest size that fits', 'D6+3', 42, 19, 16],
   ['never too small to read', 'D6+3', 10, 19, 10],
   ['a line break at a space, if that is enough', 'Melee 12"', 60, 19, undefined],
-])('a figure gets the right font size: %s', (_, text, room, size, fitted) => {
+])('a figure’s font size is adapted to the width of its cell: %s', (_, text, room, size, fitted) => {
   expect(fittedFigureSize(text, room, size)).toBe(fitted)
   if (fitted && fitted > 10) {
     expect([fitted, fitted + 1].map((tried) => figureRoom(text, tried) <= room)).toEqual([true, false])
   }
 })
 
-test('a link has faction and unit as separate parts, and units that the player has created have no link', () => {
+test('a datasheet’s link has its faction and unit as separate, encoded parts; units created by the player have no link', () => {
   const link = (faction: string, unit: string) => datasheetLink(faction, unit, 'https://app.example')
   expect(link('orks', 'boyz')).toBe('https://app.example/d/orks/boyz')
   expect(link('a/b', 'é c')).toBe('https://app.example/d/a%2Fb/%C3%A9%20c')
@@ -49,7 +49,7 @@ test('a choice made before the battle shows on datasheets, even if the army’s 
   expect(battleChoicesIn(choices)?.[0]?.text).toBe('Your Backroom Deals target is Voidsmen-at-Arms.')
 })
 
-test('a Waaagh! is called for the whole army, and no unit marks it as its own', () => {
+test('a Waaagh! is marked as used for the whole army, not for single units', () => {
   const unit = getUnit('11e', 'orks', 'boyz')!
   const text = getFactionData('11e', 'orks')!.armyRules!.find(({ name }) => name === 'Waaagh!')!.description
   const battleChoices = [{ rule: 'Waaagh!', option: 'War Cry', text }]

@@ -95,7 +95,7 @@ export const isUsedByArmy = (row: UnitAbilityRow): boolean =>
   row.band === 'rules' && isForceRuleRow(row) && countsForArmy(row.description)
 const shownRows = ({ view }: ShownDatasheet) => view.abilityRows.filter((row) => !row.repeatsStat)
 
-/** The rows that come from the army, its detachments and the running battle. */
+/** The rules that come from the army, its detachments and the running battle. */
 export const forceRuleRows = (sheet: ShownDatasheet): UnitAbilityRow[] =>
   shownRows(sheet).filter(isForceRuleRow)
 export const ownAbilityRows = (sheet: ShownDatasheet): UnitAbilityRow[] =>
@@ -145,7 +145,7 @@ interface ThemeSources {
   listFaction?: string
 }
 
-/** The faction whose colours the sheet uses. An allied unit uses those of its army. */
+/** The faction whose colours the sheet uses. For an allied unit, it is the army's. */
 export const sheetThemeFaction = (from: ThemeSources): string | undefined =>
   (from.fromShare ? from.sharedArmyFaction : from.listFaction) || from.unitFaction
 

@@ -29,7 +29,7 @@ export interface SheetPlay extends ReturnType<typeof sheetMarkPlan> {
 export interface SheetBattle extends SheetPlay {
   round?: number
   twist?: string
-  /** The side's destroyed units. */
+  /** Destroyed units of the side that the sheet's unit belongs to. */
   destroyed?: readonly string[]
   /** The battle's choices as text, so that the sheet is derived again only when they change. */
   choices: string

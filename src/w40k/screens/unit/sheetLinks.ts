@@ -2,7 +2,7 @@ import { webService } from '@/platform/webService'
 import { PRESENT_EDITION } from '@/w40k/data/editionIds'
 import type { EditionId } from '@/w40k/data/records'
 
-/** Links don't name an edition. They lead to the datasheets of this one. */
+/** The edition whose datasheets can be linked to, since links don't name an edition. */
 export const LINKED_EDITION: EditionId = PRESENT_EDITION
 
 const encodable = (id: string) => id !== '' && !id.includes(':')

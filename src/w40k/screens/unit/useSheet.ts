@@ -37,7 +37,7 @@ interface Opened {
   army?: SharedArmy
   /** Whether the sheet was opened for another player's army, even if that is no longer available. */
   fromShare: boolean
-  /** Whether the battle that it was opened from is still loading. */
+  /** Whether the sheet was opened from a battle that is still loading. */
   waits: boolean
 }
 
@@ -56,7 +56,7 @@ export function useShownDatasheet(params: SheetParams): Opened {
   const army = viewed ?? inBattle
   const fromShare = opp === '1' || viewed !== undefined
   const listed = useRosters((state) => (roster && !fromShare ? state.getRoster(roster) : undefined))
-  /** Set if the list or the unit exists only in the battle now, so that there is nothing left to edit. */
+  /** The battle's copy of the list, if the list or the unit has been deleted since. It can't be edited. */
   const kept = useBattleEngine(({ ownList }) => {
     if (fromShare || !ownList || ownList.id !== roster) return undefined
     return !listed || (!holds(listed, uid) && holds(ownList, uid)) ? ownList : undefined

@@ -43,7 +43,7 @@ test.each<[string, PriceRow[], PriceRow[], string[]]>([
     ],
   ],
   ['a new unit', [], [row(1, 50)], ['Now 1 model: 50 pts']],
-])('a price change is described correctly: %s', (_, was, now, lines) => {
+])('a price change is put into words: %s', (_, was, now, lines) => {
   expect(priceLines(was, now)).toEqual(lines)
 })
 
@@ -74,7 +74,7 @@ test('a section leaves out empty groups, and removed units don’t count as new'
   expect([gone.groups.map(({ key }) => key), gone.summary]).toEqual([['units'], ''])
 })
 
-test('a datasheet shows changes from another faction’s section, except its prices, unless its own faction has some', () => {
+test('a datasheet without changes from its own faction shows another faction’s, except for price changes', () => {
   const rules: Record<string, RuleChange[]> = {
     necrons: [
       change({ unitId: 'immortals' }),
@@ -107,7 +107,7 @@ test('a datasheet shows changes from another faction’s section, except its pri
   expect(linesOf('necrons')).toEqual([...told, ...(price ? priceLines(price.was, price.now) : [])])
 })
 
-test('changes name rules as the cards in the player’s language do', () => {
+test('changed rules are named as on the cards in the player’s language', () => {
   installCatalog('de', new Map())
   installContent({ t: { [contentKey('Psychic')]: 'Psionisch' } })
   onTestFinished(() => {
@@ -128,7 +128,7 @@ test('changes name rules as the cards in the player’s language do', () => {
   ])
 })
 
-test('the faction of the active list comes first, the others by name', () => {
+test('the active list’s faction comes first, followed by the others in alphabetical order', () => {
   const order = (own?: string) => latestUpdateView(own).sections.map(({ factionId }) => factionId)
   const usual = order()
   const own = usual.at(-1)!

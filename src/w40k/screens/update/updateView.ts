@@ -93,10 +93,11 @@ const priceList = (rows: readonly PriceRow[]) =>
 const rowKey = ({ models, copies }: PriceRow) => [models, ...copies].join()
 
 /**
- * Describes how a unit's prices have changed: one by one, or by both lists if they are now for other sizes or copies.
+ * Describes how a unit's prices have changed: price by price, or as an old and a new list if the sizes or copies
+ * differ.
  */
 export function priceLines(was: readonly PriceRow[], now: readonly PriceRow[]): string[] {
-  // A size can be sold in two make-ups, which are matched by their order.
+  // A unit of one size can have two make-ups with their own prices, which are matched by their order.
   const left = groupBy(was, rowKey)
   const before = now.map((row) => left.get(rowKey(row))?.shift())
   if (was.length === now.length && before.every(Boolean)) {
@@ -152,7 +153,7 @@ function changeLine(line: ChangeLine): string {
 
 // ---- One unit ----
 
-/** The changes in the faction's own section, or else in one that also applies to it. */
+/** The unit's rule changes from its faction's own section, or else from sections that also apply to the faction. */
 function unitChanges(
   factionId: string,
   unitId: string,
@@ -342,7 +343,7 @@ export function sectionOf(
   }
 }
 
-/** Sorted by name in the player's language, with the given faction first. */
+/** The latest update. Its factions are sorted by name in the player's language, with the given one first. */
 export function latestUpdateView(
   factionId?: string,
 ): Omit<LatestUpdate, 'factions'> & { sections: UpdateSectionView[] } {

@@ -30,7 +30,7 @@ import { useWatchedBattle } from './useWatchedBattle'
 
 const nameOf = (army: SharedArmy | undefined) => army?.displayName || army?.name
 
-/** The draft as battle setup left it. Right after the app has started, it is still being loaded. */
+/** The draft that battle setup left. If the app has only just started, it is still being loaded and arrives later. */
 function useDraftAtOpening(): SetupDraft | null {
   const [draft, setDraft] = useState(getSetupDraft)
   usePageEffect(() => {

@@ -21,7 +21,9 @@ interface PlaysPanelProps {
   onAsk: (play: UsableRow) => void
 }
 
-/** What this player can use now. The phone that tracks the battle for the pair records it. */
+/**
+ * Stratagems and abilities that this player can use now. The phone that tracks the battle for the pair records them.
+ */
 export function PlaysPanel({ plays, position, cp, isAsked, onAsk }: PlaysPanelProps) {
   const { round, phase, ourTurn } = position
   const group = (label: string, kind: UsableRow['kind']) => {

@@ -42,7 +42,7 @@ export function useWatchedBattle(
   const position = useMemo(() => positionOfWatched(watched), [watched])
   const moment = position && [position.round, position.phase, position.ourTurn].join(' ')
   const count = useRef(0)
-  // A request that was refused can be sent again at a later moment of the battle.
+  // Requests sent in the current phase. They are forgotten afterwards, so that a refused one can be sent again.
   const [asked, setAsked] = useState<{ moment?: string; names: readonly string[] }>({ names: [] })
   const names = asked.moment === moment ? asked.names : []
   /** Drops the requests that the tracker has recorded, so that they can be sent again if the use is undone. */

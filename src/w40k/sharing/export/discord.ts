@@ -4,7 +4,7 @@ import { byRole, type ExportedArmy, type ExportRow, exportedArmy, localizedGameS
 
 /** The most characters that Discord allows in a message. */
 export const DISCORD_LIMIT = 2000
-/** Leaves room for the line that numbers the parts. */
+/** Leaves room for the line "(1/3)" at the top of each message. */
 const PART_LIMIT = DISCORD_LIMIT - 12
 
 function unitLine({ box }: ExportedArmy, row: ExportRow, voice: ListVoice): string {

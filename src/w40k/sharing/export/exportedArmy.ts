@@ -15,7 +15,7 @@ import { rosterRole } from '@/w40k/lists/rules/roles'
 import { gameSizeName } from '@/w40k/lists/rules/sizes'
 import { unitData } from '@/w40k/lists/unitData'
 
-/** The data of a unit that the layouts use. */
+/** What the export layouts show of a unit. */
 export interface ExportRow {
   ru: RosterUnit
   name: string
@@ -24,13 +24,13 @@ export interface ExportRow {
   role: string
   /** The loadouts of the models, and the keyword that was chosen for the unit. */
   gear: string[]
-  /** The name of its Enhancement or Upgrade. */
+  /** Name of the unit's Enhancement or Upgrade. */
   pick?: string
   pickPoints: number
   warlord: boolean
 }
 
-/** Attached units: whoever leads or supports, and the unit that they are attached to. */
+/** A unit with the Leaders and Support units that are attached to it. */
 export interface ExportFamily {
   leaders: ExportRow[]
   anchor: ExportRow
@@ -38,7 +38,7 @@ export interface ExportFamily {
 
 export interface ExportedArmy {
   roster: Roster
-  /** The name of the Combat Patrol box; such a list shows no points. */
+  /** Name of the Combat Patrol box. Lists of a box show no points. */
   box?: string
   total: number
   disposition?: string
@@ -103,7 +103,7 @@ export const readingOrder = ({ solo, families }: ExportedArmy): ExportRow[] => [
 /** Writes "5× Bolt Rifle" as other tools do: "5x Bolt Rifle". */
 export const withPlainCount = (item: string): string => item.replace(/^(\d+)×\s*/, '$1x ')
 
-/** The size of the game in the words of the list's language. */
+/** The game size in the language of the exported text. */
 export function localizedGameSize({ roster, box }: ExportedArmy, voice: ListVoice): string {
   if (box) return `${listSizeName(voice, PATROL.name)}: ${voice.name(box)}`
   return `${listSizeName(voice, gameSizeName(roster))} (${voice.count('points', roster.pointsLimit)})`

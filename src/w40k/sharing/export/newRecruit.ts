@@ -55,7 +55,7 @@ export function gearByCount(gear: readonly string[]): string[] {
     .map(([count, same]) => `${count} with ${same.map(({ name }) => name).join(', ')}`)
 }
 
-/** The layout that most tournaments ask for. */
+/** The list in New Recruit's layout, which most tournaments ask for. */
 export function newRecruitText(roster: Roster): string {
   const army = exportedArmy(roster)
   const price = (text: string) => (army.box ? '' : ` (${text} pts)`)

@@ -80,7 +80,7 @@ function detachmentLines(roster: Roster, voice: ListVoice): string[] {
   })
 }
 
-/** The layout of the official army app. */
+/** The list in the layout of the official army app. */
 export function officialAppText(roster: Roster, voice: ListVoice): string {
   const army = exportedArmy(roster)
   const { box, total, disposition } = army

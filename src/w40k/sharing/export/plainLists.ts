@@ -2,7 +2,7 @@ import type { ListVoice } from '@/i18n/listWords'
 import type { Roster } from '@/w40k/lists/records'
 import { byRole, englishGameSize, exportedArmy, readingOrder, withPlainCount } from './exportedArmy'
 
-/** The layout of ListForge. */
+/** The list in ListForge's layout. */
 export function listForgeText(roster: Roster): string {
   const army = exportedArmy(roster)
   const { box, total, disposition } = army

@@ -25,7 +25,7 @@ const configuration = (name: string, values: readonly string[]): XmlElement =>
     ),
   ])
 
-/** The list as a roster file, each unit with the datasheet that it has in the list. */
+/** The list as an XML roster file that includes each unit's datasheet, with all changes applied. */
 export function rosterXml(roster: Roster): string {
   const system = SYSTEMS[rosterEdition(roster)]
   const disposition = dispositionOf(roster)

@@ -20,7 +20,7 @@ import { unitData } from '@/w40k/lists/unitData'
 import { NEW_ID, type XmlElement, xmlElement } from './xml'
 import { abilityProfile, costs, profile, selection, upgrade } from './xmlParts'
 
-/** A unit of the list with its datasheet, all changes included. */
+/** A unit of the list, with its datasheet as printed (`datasheet`) and with all changes applied (`sheet`). */
 interface FieldedUnit {
   roster: Roster
   ru: RosterUnit
@@ -32,7 +32,7 @@ interface FieldedUnit {
 const factionOf = (roster: Roster, { alliedFactionId }: RosterUnit): string =>
   (alliedFactionId && getFactionData(rosterEdition(roster), alliedFactionId)?.name) || roster.factionName
 
-/** One unit of the list; without a datasheet only its name and cost. */
+/** The XML element of a unit. Without a datasheet, it only has the unit's name, cost and faction. */
 export function unitSelectionElement(roster: Roster, ru: RosterUnit): XmlElement {
   const faction = factionOf(roster, ru)
   const cost = costs(isPatrol(roster) ? 0 : unitPointsInRoster(roster, ru))
@@ -98,7 +98,7 @@ function unitProfiles(unit: FieldedUnit): XmlElement[] {
   ]
 }
 
-// ---- What the unit was given ----
+// ---- Warlord, Enhancement and other choices ----
 
 const pickName = ({ enhancementName, upgradeName }: RosterUnit) => enhancementName || upgradeName
 

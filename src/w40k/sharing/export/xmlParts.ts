@@ -1,6 +1,6 @@
 import { NEW_ID, type XmlElement, xmlElement } from './xml'
 
-// The elements that a roster file repeats.
+// Builders for the elements that a roster file contains many times.
 
 export const costs = (points: number): XmlElement =>
   xmlElement('costs', {}, [xmlElement('cost', { name: 'pts', typeId: 'points', value: `${points}.0` })])

@@ -1,7 +1,7 @@
 import { timeoutError } from '@/backend/boundedFetch'
 import { messageOf } from '@/backend/errors'
 
-/** URL of the service that loads armies into the virtual tabletop. Without one, the app offers no codes. */
+/** URL of the service that loads armies into the virtual tabletop. If it isn't set, the app offers no codes for it. */
 const service = process.env.EXPO_PUBLIC_YELLOWSCRIBE ?? ''
 export const YELLOWSCRIBE_HOST = service.replace(/^https?:\/\//, '')
 const CODE_ENDPOINT = `${service}/makeArmyAndReturnCode`

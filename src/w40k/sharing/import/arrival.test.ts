@@ -39,7 +39,8 @@ function unitTold(roster: Roster, unit: RosterUnit, withGear: boolean): string {
 }
 
 /**
- * The imported list as text, line by line. The last one, after a question mark, is what the player is told is missing.
+ * The imported list as text: a line about the army, then one for each unit. A last line with a question mark names what
+ * the player is told is missing.
  */
 function arrived(text: string, withGear = false): string[] {
   const language = detectListLanguage(text)
@@ -1440,7 +1441,7 @@ const gw = (faction: string, detachments: string, units: string) =>
 const wtc = (faction: string, detachment: string, units: string) =>
   `+ FACTION KEYWORD: ${faction}\n+ DETACHMENT: ${detachment}\n+ BATTLE SIZE: Strike Force (2000 point limit)\n\n${units}`
 
-/** The units of a list, each on a line of its own; nothing else may be missing. */
+/** `says`: the expected units, one per line. Another line would mean that something is missing. */
 const SIZES: [title: string, text: string, says: string[]][] = [
   [
     'models that are counted decide, whatever the price',
@@ -1843,7 +1844,7 @@ test.each([
     'L\n─────\nFaction: Adepta Sororitas\nBattle Size: Strike Force (2000 pts)\n\nMinistorum Priest (50 pts) · Allied',
     'imperial-agents',
   ],
-])('a unit with the same name as an ally comes from the right faction: %j', (text, allied) => {
+])('a unit that two factions have is only an ally if the list says so: %j', (text, allied) => {
   const { army } = parseArmyInLanguage(text, 'en', undefined, '11e')
   expect(matchArmy(army, '11e').units.map((unit) => unit.alliedFactionId)).toEqual([allied])
 })
@@ -1852,7 +1853,7 @@ test.each(WEAPONS)('wargear is imported: %s', (_, text, says) => {
   expect(arrived(text, true).slice(1)).toEqual(linesOf(says))
 })
 
-/** Faction, detachment, unit, the pick as tools write it, and its name in the game. */
+/** Faction, detachment, unit, its Enhancement or Upgrade as tools write it, and as the game does. */
 test.each([
   ['Chaos Knights', 'Houndpack Lance', 'War Dog Karnivore', 'Enhancement: Final Howl (Aura)', 'Final Howl'],
   ['Grey Knights', 'Banishers', 'Brotherhood Champion', 'Enhancements: Pyresoul (Psychic)', 'Pyresoul'],

@@ -32,7 +32,10 @@ export function attachedGroups(units: readonly ParsedUnit[]) {
     isClaimed: (unit: ParsedUnit) => claimed.has(unit),
     named,
     join,
-    /** Attaches the unit `meant`, or else the first free one with the name. Returns whether there was one. */
+    /**
+     * Attaches the unit `meant` or, without it, the first unit of that name that isn't attached yet. Returns whether it
+     * found one.
+     */
     attach({ bodyguard, kind, name }: AttachReference, meant?: ParsedUnit): boolean {
       const attached = meant ?? named(name, (unit) => unit !== bodyguard && !claimed.has(unit))
       if (!attached || attached === bodyguard) return false
@@ -54,7 +57,7 @@ interface NumberedReference {
   nth: number
 }
 
-/** Reads attachments that name a unit with its number among the units of that name, in the order of the list. */
+/** Reads attachments such as "Leading Boyz[2]", which means the second unit of Boyz in the list. */
 export function numberedAttachments(
   lines: readonly string[],
   units: readonly ParsedUnit[],
@@ -69,21 +72,21 @@ export function numberedAttachments(
     read(unit: ParsedUnit, line: string): boolean {
       const [, verb = '', others = ''] = REFERENCE.exec(line) ?? []
       if (!verb || unitLine(line)) return false
-      // "Supporting Units" is the player's own heading, so what follows the verb must be a listed unit.
+      // What follows the verb must be a unit of the list: "Supporting Units" is only a heading.
       const isUnit = (name: string) => listed.some((unit) => unit.includes(nameKey(name)))
       if (!/\[\d+\]/.test(others) && !others.split(/[,&]/).some(isUnit)) return false
       for (const said of others.split(/[,&]/)) {
-        // There is no number if no other unit has the name.
+        // Names that occur only once have no number.
         const [number = '', nth = 1] = /\[(\d+)\]\s*$/.exec(said) ?? []
         const name = said.slice(0, said.length - number.length).trim()
         if (name) references.push({ unit, verb, name, said: said.trim(), nth: Number(nth) })
       }
       return true
     },
-    /** Attaches the units, once all are known. Returns the references that match none. */
+    /** Attaches the units once all of them have been read. Returns the references that match no unit. */
     attach(): string[] {
       const isSquads = ({ verb }: NumberedReference) => verb.toLowerCase() === 'attached to'
-      // Lines below characters come first: unlike those below squads, they tell a Leader from a Support unit.
+      // Apply the lines below characters first: only they say whether the character is a Leader or a Support unit.
       const ordered = [...references.filter((row) => !isSquads(row)), ...references.filter(isSquads)]
       return ordered.flatMap((reference) => {
         const { unit, verb, said } = reference

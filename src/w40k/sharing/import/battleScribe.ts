@@ -41,7 +41,7 @@ const xml = new XMLParser({
   isArray: (name) => LISTS.includes(name),
 })
 
-/** The child elements with a name, which are grouped in another element: `selections` contains each `selection`. */
+/** The elements called `name` in the group of that name: each `selection` in `selections`. */
 const within = (element: Fields, name: string): Fields[] => {
   const found = asRecord(element[`${name}s`])?.[name]
   return Array.isArray(found) ? found.flatMap<Fields>((child) => asRecord(child) ?? []) : []
@@ -74,7 +74,7 @@ function unitOf(selection: Fields): ParsedUnit {
       const count = numberOf(child, 'number') || 1
       if (type === 'model') {
         size += count
-        // Some tools list wargear other than weapons among the models' rules.
+        // Read the models' rules, too: some tools list wargear other than weapons there.
         for (const profile of within(child, 'profile')) {
           const rule = attribute(profile, 'typeName') === 'Abilities' ? attribute(profile, 'name') : ''
           if (rule) add({ name: rule, count, rule: true })
@@ -84,7 +84,7 @@ function unitOf(selection: Fields): ParsedUnit {
         if (name.toLowerCase() === 'warlord') unit.warlord = true
         else {
           add({ name, count })
-          // The dearest upgrade may be an Enhancement. Only the game data can tell.
+          // The dearest upgrade may be the Enhancement. Matching with the game data decides this later.
           if (pointsOf(child) > dearest) {
             dearest = pointsOf(child)
             unit.enhancement = name

@@ -11,8 +11,8 @@ import type { ListFormat } from './parsedArmy'
 import { titleCaseName } from './titleCase'
 
 /**
- * The units of a share code that this version doesn't know, by the names in their ids. A boxed force is always
- * complete.
+ * Names of the units in a share code that this version of the app doesn't know, derived from their ids. A boxed force
+ * is always complete.
  */
 export function unitsLeftOut(code: CompactList, roster: Roster): string[] {
   if (isPatrol(roster)) return []
@@ -28,15 +28,17 @@ export type CodedArmy =
       kind: 'army'
       army: SharedArmy
       format: ListFormat | 'code'
-      /** Names in the text that the army lacks. */
+      /** Names in the text or code that weren't recognised or can't be used. */
       unmatched: string[]
-      /** Wargear in the text that the units can't have, or not as many times. */
+      /** Wargear in the text that the units can't have, or only in smaller numbers. */
       surplus?: string[]
       /** Number of units in a share code that this version doesn't know. */
       leftOut?: number
     }
 
-/** The army in a list's share code, for a battle of this edition. Undefined if the text isn't a share code. */
+/**
+ * Reads the army in a list's share code, for a battle of the given edition. Undefined if the text isn't a share code.
+ */
 export function armyOfCode(
   text: string,
   displayName?: string,

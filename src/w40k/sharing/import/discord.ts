@@ -13,7 +13,7 @@ import {
 import { detachmentNamesIn, emptyArmy, type ParsedArmy, type ParsedUnit } from './parsedArmy'
 import { numberedName } from './weaponTokens'
 
-/** A long post is cut into numbered parts. */
+/** Whether a line numbers one part of a long post: "(1/3)". */
 const isPartHeader = (line: string): boolean => /^\s*\(\d+\/\d+\)\s*$/.test(line)
 
 const TITLE = /^\s*\*\*([^*]+(?:\*[^*]+)*)\*\*\s+-\s/
@@ -21,7 +21,7 @@ const TITLE = /^\s*\*\*([^*]+(?:\*[^*]+)*)\*\*\s+-\s/
 /** Reads a title such as "**Green Tide** - Orks - War Horde (1995 points)", even if it has lost its asterisks. */
 function titleIn(line: string): Partial<ParsedArmy> | undefined {
   const [start, name] = TITLE.exec(line) ?? []
-  // Without asterisks, it is read like ListForge's title, which has one part more if there are no detachments.
+  // Without asterisks, the title is read like ListForge's, which ends with a dash if there are no detachments.
   if (start === undefined)
     return listForgeTitle(line) ?? listForgeTitle(line.replace(/(?=\s*\([^()]*\)\s*$)/, ' -'))
   const text = line.slice(start.length)
@@ -46,8 +46,8 @@ function titleAt(lines: readonly string[]): number {
 }
 
 /**
- * Whether a text has this layout. No other short layout numbers its parts, or has the size below the title and no
- * bullets.
+ * Whether a text has the app's layout for Discord: numbered parts, a title with asterisks, or the size below the title
+ * and no bullets.
  */
 export function isDiscordPost(lines: readonly string[]): boolean {
   const first = lines.find((line) => line.trim()) ?? ''
@@ -79,7 +79,7 @@ function unitOf(line: string): ParsedUnit {
  * "+".
  */
 export function parseDiscord(text: string): ParsedArmy {
-  // Mail programs turn hyphens into dashes.
+  // Restore hyphens that a mail program has turned into dashes.
   const lines = listLines(text.includes(' - ') ? text : text.replace(/ [–—] /g, ' - '))
   const start = titleAt(lines)
   const army: ParsedArmy = { ...emptyArmy(), ...(start >= 0 && titleIn(lines[start]!)) }
@@ -87,7 +87,7 @@ export function parseDiscord(text: string): ParsedArmy {
   let pending: ParsedUnit[] = []
   let afterTitle = start >= 0
   for (const raw of lines.slice(start + 1)) {
-    // "**Patriarch (80 pts)** - Warlord" looks like a title, so its stars are still there.
+    // Remove the stars of "**Patriarch (80 pts)** - Warlord", which were kept because it looks like a title.
     const line = raw.replaceAll('**', '').trim()
     if (!line || isPartHeader(line) || isTotal(line)) continue
     if (afterTitle && isSizeLine(line)) {

@@ -78,7 +78,7 @@ export function enhancementOf(
 ): { found?: FoundEnhancement; weapons?: WeaponToken[] } {
   const { enhancement = '', weapons } = unit
   const [chosen = [], offered = []] = detachmentsFor(faction, detachmentNames)
-  // Some names contain commas themselves.
+  // Try the whole text first, since some names contain commas.
   const names = [enhancement, ...enhancement.split(',')].flatMap((name) => name.trim() || [])
   for (const find of [enhancementNamed, misspeltEnhancement]) {
     for (const name of names) {
@@ -86,7 +86,7 @@ export function enhancementOf(
       if (found) return { found, weapons: weapons?.filter((token) => token.name !== enhancement) }
     }
   }
-  // Some wargear shares its name with an Enhancement or Upgrade.
+  // Skip the unit's own wargear, which may share its name with an Enhancement or Upgrade.
   const own = new Set(wargearNames(datasheet).map(bareWeaponKey))
   for (const [at, token] of (weapons ?? []).entries()) {
     if (token.model || token.rule || own.has(bareWeaponKey(token.name))) continue

@@ -84,7 +84,8 @@ export function resolveByLoadout(
     } else next = Math.max(next, own)
   }
   if (!best || score < 1 || score < 2 * next) return undefined
-  // A unit that is no longer in the game may share a single rare weapon with another one.
+  // More than half of the listed weapons must match, since a unit that has left the game may share one rare weapon with
+  // another.
   const carried = new Set(best.unit.weapons.map(({ name }) => bareWeaponKey(name)))
   const known = unit.weapons!.filter(({ name }) => carried.has(bareWeaponKey(name)))
   if (2 * known.length <= listed.length) return undefined
@@ -106,8 +107,8 @@ export interface FoundUnit {
 type How = keyof KnownNames<Datasheet>
 
 /**
- * Tries each way of matching a name in turn, for all factions. The list's own faction comes first, or undefined if it
- * can't be meant.
+ * Tries one way of matching the name after another, each on all factions. `factions` begins with the list's own
+ * faction, or with undefined to leave it out.
  */
 export function unitNamed(
   name: string,
@@ -126,8 +127,8 @@ export function unitNamed(
 const IN_SHORT = ['same', 'start', 'part'] as const
 
 /**
- * Finds a unit of the list's own faction or an allied one by its name. The "Wardens" of Custodes aren't Knight Wardens,
- * and the "Raider" of Aeldari is that of the Ynnari.
+ * Finds a unit by its exact name in the list's own faction or its allies. Similar names are looked up in the own
+ * faction first: the "Wardens" of Custodes aren't Knight Wardens. The "Raider" of Aeldari is the Ynnari Raider.
  */
 export const resolveOwnOrAllied = (
   name: string,
@@ -139,14 +140,14 @@ export const resolveOwnOrAllied = (
   unitNamed(name, [undefined, ...allies], IN_SHORT) ??
   unitNamed(`Ynnari ${name}`, [faction], ['same', 'start'])
 
-/** Whether the price could be that of the unit. Prices change between updates, but not that much. */
+/** Whether the listed price is plausible for the unit. Updates change prices, but don't halve or double them. */
 function costsAlike({ points, size = 1 }: ParsedUnit, { unit, alliedFactionId }: FoundUnit): boolean {
   const rows = pricingFor(unit, alliedFactionId !== undefined)
   const most = (price: number) => 2 * size * price + ENHANCEMENT_POINTS
   return !points || !rows.length || rows.some((row) => row.points <= 2 * points && points <= most(row.points))
 }
 
-/** Sorts the allies. If several have a unit of that name, the one with the price in the text comes first. */
+/** Sorts allied factions: those that have the unit at the listed price come first. */
 function byPrice({ name, points }: ParsedUnit, allies: readonly Faction[]): Faction[] {
   const sells = (ally: Faction) => {
     const rows = pricingFor(unitNamesOf(ally).exact(name), true) ?? []
@@ -155,7 +156,10 @@ function byPrice({ name, points }: ParsedUnit, allies: readonly Faction[]): Fact
   return [...allies].sort((a, b) => Number(sells(b)) - Number(sells(a)))
 }
 
-/** Like `resolveOwnOrAllied`, then in the only other faction that has the name, then by its weapons. */
+/**
+ * Finds a unit by name in the list's own faction or its allies, else in the only other faction that has the name, else
+ * by a name with additions or typing errors, else by its weapons.
+ */
 export function resolveUnit(
   unit: ParsedUnit,
   faction: Faction,
@@ -177,7 +181,7 @@ export function resolveUnit(
   if (elsewhere.length === 1) return elsewhere[0]
   const amid = unitNamed(unit.name, [faction, ...allies], ['amid'])
   if (amid) return amid
-  // If another faction has the name, or the price is far too different, it isn't a misspelling.
+  // A name isn't misspelt if another faction has it, or if the price is far too different.
   const misspelt = elsewhere.length ? undefined : unitNamed(unit.name, [faction, ...allies], ['misspelt'])
   if (misspelt && costsAlike(unit, misspelt)) return misspelt
   const byLoadout = resolveByLoadout(unit, [faction, ...allies])

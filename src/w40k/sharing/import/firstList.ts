@@ -6,8 +6,8 @@ const SHORTEST_LIST = 3
 const limitIn = (line = ''): number | undefined => (isSizeLine(line) ? readSizeLimit(line) : undefined)
 
 /**
- * The first list of a text, and the title of another list below it, if there is one. A line that costs most of the
- * battle size after it is a title, not a unit.
+ * Returns the first list in a text and, if another list follows, the title of that list. A line is such a title if its
+ * points are more than half of the battle size below it.
  */
 export function firstList(text: string): { list: string; next?: string } {
   const lines = listLines(text)
@@ -30,7 +30,7 @@ export function firstListWithHead(text: string): { list: string; next?: string }
   const firstHead = lines.findIndex((line) => FACTION_KEYWORD.test(line))
   const firstUnit = lines.findIndex((line, at) => {
     const unit = isHead(line) ? undefined : unitLine(line)
-    // "I'm bringing 2000 points of Orks" may come before the header.
+    // Skip a greeting above the header, such as "I'm bringing 2000 points of Orks".
     return unit && (at > firstHead || (unit.points ?? SMALLEST_LIST_POINTS) < SMALLEST_LIST_POINTS)
   })
   const keywordAt = lines.findIndex(

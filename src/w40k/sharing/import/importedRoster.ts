@@ -52,7 +52,7 @@ export function buildImportedRoster(matched: MatchedArmy): Roster | undefined {
   return patrol ? patrolRosterTx(attached, patrol, genUid) : attached
 }
 
-/** The unit that most of the others may join. */
+/** The unit that most members of the group may join. */
 function mostJoined(roster: Roster, members: readonly RosterUnit[]): RosterUnit | undefined {
   const targets = members.flatMap((unit) => candidateBodyguards(roster, unit))
   const joiners = (unit: RosterUnit) => targets.filter((target) => target === unit).length
@@ -79,7 +79,7 @@ function withAttachments(roster: Roster, sources: ReadonlyMap<string, MatchedUni
     const named = members.find((unit) => kindOf(unit) === 'bodyguard')
     const bodyguard = named ?? mostJoined(roster, members)
     if (!bodyguard) continue
-    // If the list only shows which units belong together, all others join the squad.
+    // If the list doesn't say which unit is the bodyguard, all other units of the group join the likeliest one.
     const joining = members.filter(
       (unit) => unit !== bodyguard && (named ? kindOf(unit) && kindOf(unit) !== 'bodyguard' : true),
     )

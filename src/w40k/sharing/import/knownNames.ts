@@ -2,14 +2,17 @@ import { plainWords } from '@/basics/names'
 import { CODEX_SUFFIX } from '@/w40k/data/codex'
 import { nameKey } from './parsedArmy'
 
-/** Finds names of the game in the ways that players write them. A text that could mean two names finds neither. */
+/** Finds the game's name for what a player has written. A text that could mean two names finds neither. */
 export interface KnownNames<T> {
   exact(name: string): T | undefined
-  /** Finds the same name, whatever its spelling variants, spaces and words such as "squad". */
+  /** Ignores spelling variants, spaces and words such as "squad". */
   same(name: string): T | undefined
-  /** Finds the only name that begins with these words: "Tyranid Prime" for "Tyranid Prime with Lash Whip". */
+  /** Finds the only name that begins with these words: "Tyranid Prime" finds "Tyranid Prime with Lash Whip". */
   start(name: string): T | undefined
-  /** Finds the only name that has all these words and at most one more: "Gravis Captain". */
+  /**
+   * Finds the only name that has all these words and at most one more: "Gravis Captain" finds "Captain in Gravis
+   * Armour".
+   */
   part(name: string): T | undefined
   /** Finds a name next to words that no name has: "Bob - Captain", "Captain (5 models)". */
   amid(name: string): T | undefined
@@ -21,7 +24,7 @@ const FILLERS = new Set(['of', 'the', 'with', 'w', 'in', 'and', 'a', 'an'])
 /** Words that lists add or leave out. */
 const GROUPS = ['squad', 'unit', 'mob', 'brood', 'team', 'model', 'primaris', 'task', 'force']
 
-/** One form for American and British spelling, plurals and the game's own "z". */
+/** Normalises American and British spelling, plurals and the game's own "z". */
 const canonWord = (word: string): string =>
   word
     .replace(/z/g, 's')
@@ -37,7 +40,10 @@ const wordsOf = (text: string): string[] =>
 
 const canonWords = (text: string): string[] => wordsOf(text).flatMap((word) => canonWord(word) || [])
 
-/** Number of letters that were left out, added, changed or swapped. Counts no further than `most`. */
+/**
+ * Edit distance between two words; swapping two letters is one error. Stops early if the lengths differ by more than
+ * `most`.
+ */
 function slipsBetween(a: string, b: string, most: number): number {
   if (Math.abs(a.length - b.length) > most) return most + 1
   let before: number[] = []
@@ -73,7 +79,10 @@ interface Known<T> {
   words: readonly string[]
 }
 
-/** Of names that are written the same, the first one counts. `owner`: whose names they are. */
+/**
+ * Indexes names. If several are written the same, the first is used. Lists may add or leave out the words of `owner`,
+ * such as the faction's name.
+ */
 export function knownNames<T>(
   rows: readonly (readonly [name: string, item: T])[],
   owner = '',
@@ -102,7 +111,7 @@ export function knownNames<T>(
       const canon = canonWord(word)
       vocabulary.set(canon, canon === word ? [word] : [canon, word])
     }
-    // If two names have the same form, it finds neither.
+    // A form that two names share is stored as undefined, and so finds neither.
     const add = (map: Map<string, T | undefined>, letters: string) =>
       map.set(letters, !letters || (map.has(letters) && map.get(letters) !== item) ? undefined : item)
     add(byLetters, lettersOf(words))
@@ -110,8 +119,8 @@ export function knownNames<T>(
   }
 
   /**
-   * The words that a name has besides the wanted ones, and the number of errors in those. Undefined if the name lacks
-   * any of them.
+   * Compares wanted words with the words of a name: counts typing errors (`slips`), and tells whether the name has no
+   * further words (`whole`). Undefined if they don't match.
    */
   function difference(wanted: readonly string[], words: readonly string[], withSlips: boolean) {
     const left = [...words]

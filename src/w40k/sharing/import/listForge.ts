@@ -20,9 +20,9 @@ import { detachmentNamesIn, emptyArmy, nameKey, type ParsedArmy, type ParsedUnit
 import { addWeaponTokens, parsedUnitOf } from './weaponTokens'
 
 /**
- * Reads a title such as "Green Tide - Orks - Take and Hold - War Horde (1995 Points)". Without detachments, it ends
- * with a dash. Names may contain such dashes too, so each later part may be the faction, and each possible end of the
- * title the detachments.
+ * Reads a title such as "Green Tide - Orks - Take and Hold - War Horde (1995 Points)". Without detachments, the title
+ * ends with a dash. Names may contain dashes, too, so all later parts are returned as possible factions, and all
+ * possible ends of the title as possible detachments.
  */
 export function listForgeTitle(line: string): Partial<ParsedArmy> | undefined {
   const priced = pricedLine(line)
@@ -74,11 +74,11 @@ function withoutSums(units: readonly ParsedUnit[]): ParsedUnit[] {
 
 const MARK = /^\s*(?:created with listforge|[•*–-]\s*[EB]:\s)/i
 
-/** The lines from the title on, which is usually followed by the battle size. A greeting may come before it. */
+/** Drops a greeting above the title. The title is usually followed by the battle size. */
 export function linesFromListForgeTitle(lines: readonly string[]): string[] {
   const filled = lines.filter((line) => line.trim())
   const sized = filled.findIndex((line, at) => SIZE_LABEL.test(filled[at + 1] ?? '') && listForgeTitle(line))
-  // Units may have such dashes, too, but not the points of a whole list.
+  // A unit's line may have such dashes, too, but never the points of a whole list.
   const isTitle = (line: string) => (listForgeTitle(line)?.pointsLimit ?? 0) >= SMALLEST_LIST_POINTS
   const isMarked = sized < 0 && filled.some((line) => MARK.test(line))
   return filled.slice(Math.max(0, isMarked ? filled.findIndex(isTitle) : sized))
@@ -90,7 +90,7 @@ export function parseListForge(text: string, lexiconOf?: LexiconOf): ParsedArmy 
   if (!lines.some((line) => MARK.test(line))) {
     const body = parseGwArmy(text, lexiconOf)
     const { pointsLimit, ...head } = listForgeTitle(title) ?? {}
-    // The first unit's line may look the same.
+    // If the points are less than half of the total, the supposed title is the first unit.
     const total = body.units.reduce((sum, { points = 0 }) => sum + points, 0)
     if (pointsLimit && 2 * pointsLimit < total) return body
     return { ...body, ...head, ...(!body.pointsLimitDeclared && { pointsLimit }) }

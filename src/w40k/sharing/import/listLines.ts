@@ -20,7 +20,7 @@ export const numberIn = (digits: string): number => Number(digits.replace(/\D/g,
 export const isWarlordMark = (item: string): boolean => /^[\s([]*warlord[\s)\].:]*$/i.test(item)
 
 const TOOL_BULLET = /^\s*(?:[•◦▪·‣*]|[–—-]+|\.\s|\[[ x]\])\s*/i
-/** Signs that players write before a line, but also before a name that they give a unit. */
+/** Signs that players use as bullets, but also before a name that they give a unit. */
 const ARROW_OR_EMOJI = /^\s*(?:[\u2190-\u27bf]|[\ud83c-\ud83e][\udc00-\udfff])\ufe0f?\s*/
 const BULLET = new RegExp(`${TOOL_BULLET.source}|${ARROW_OR_EMOJI.source}`, 'i')
 
@@ -43,8 +43,8 @@ export interface PricedLine {
 const PRICE =
   /(?:[([]\s*)?(?<![\d,.])((?<=[([]\s?)\d{1,2}\s\d{3}|\d[\d,.]*)\s*(?:pts?|points?)\b\.?\s*[)\]]?/gi
 /**
- * Points as a bare number: "Captain 95", "Captain @95". Smaller numbers are models, "12:30" is a time, and "UR-025" a
- * name.
+ * Matches points that are a bare number: "Captain 95", "Captain @95". Smaller numbers count models, "12:30" is a time,
+ * and "UR-025" a name.
  */
 const NUMBER = /(?:[\s([@–—-]|(?<!\d):)([1-9]\d{1,3})[)\]]?$/
 /**
@@ -95,7 +95,7 @@ export function isTotal(line: string): boolean {
   return /^(?:total)?(?:points?|pts)*$/.test(words) && /total|^\s*=|\d{3}\s*\/\s*\d/i.test(line)
 }
 
-/** No unit has more text before its points, and looking up each part of a longer one would take too long. */
+/** Longer texts before the points aren't looked up: no unit has them, and trying each part would take too long. */
 export const LONGEST_UNIT_TEXT = 300
 
 /** Anything that costs at least this much may be a whole list, not a unit. */
@@ -112,7 +112,7 @@ export const isBulletedDetail = (line: string): boolean =>
 export const ENHANCEMENT_LABEL = /^\s*(?:enhancements?|upgrades?)\s*:/i
 const ADDED_POINTS = /\(\s*\+\s*\d[\d,]*\s*(?:pts?|points?)\s*\)$/i
 
-/** The name in "Crown (+25 pts)", which marks an Enhancement. Undefined without such points. */
+/** The name in "Crown (+25 pts)". Added points mark an Enhancement. Undefined for a text without them. */
 export function nameWithAddedPoints(text: string): string | undefined {
   const trimmed = text.trimEnd()
   const note = ADDED_POINTS.exec(trimmed)
@@ -149,7 +149,7 @@ export const withoutNickname = (name: string): string => name.replace(/\s*["“�
 export const titlePieces = (title: string): string[] =>
   title.split(/\s[-–—|/](?:\s|$)|,/).flatMap((piece) => piece.trim() || [])
 
-/** Reads the declared size of the game. */
+/** Sets the points limit and game type from a text such as "Strike Force (2000 points)". */
 export function applyDeclaredSize(army: ParsedArmy, text: string): void {
   const limit = readSizeLimit(text)
   if (limit !== undefined) {
@@ -159,7 +159,7 @@ export function applyDeclaredSize(army: ParsedArmy, text: string): void {
   if (isKotcSizeName(text)) army.gameType = 'kotc'
 }
 
-/** The heading above the units of one kind. Players write it in their own ways. */
+/** Matches a heading above units, in the words of tools ("Other datasheets") or of players ("HQ", "Others"). */
 const HEADING =
   /^(?:epic hero(?:es)?|characters?|battleline|infantry|mounted|beasts?|swarms?|monsters?|vehicles?|(?:dedicated )?transports?|fortifications?|(?:allied|attached) units|allie[sd]|others?|other datasheets|hq|troops|elites|fast attack|heavy support)\s*:?$/i
 

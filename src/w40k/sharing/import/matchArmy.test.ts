@@ -28,7 +28,7 @@ test.each([
   [{ pointsLimit: 750 }, 500],
   [{}, 2000],
   [{ gameType: 'kotc' as const, pointsLimit: 2000 }, 600],
-])('the points limit of %j is %d', (army, limit) => {
+])('a list with %j is imported with a points limit of %d', (army, limit) => {
   expect(match(army).pointsLimit).toBe(limit)
 })
 

@@ -43,7 +43,8 @@ export interface MatchedArmy {
   /** The names of units without a datasheet. */
   unmatched: string[]
   /**
-   * Other names in the list that the game doesn't know, or not in that place. Those of a unit are stored with the unit.
+   * Other names in the list that weren't recognised or can't be used. Unknown wargear and Enhancements are stored with
+   * their unit.
    */
   unread: string[]
 }
@@ -55,8 +56,8 @@ const isFactionName = (name: string, factions: readonly Faction[]): boolean =>
 
 export function factionOf(army: ParsedArmy, factions: readonly Faction[]): Faction | undefined {
   const { factionCandidates: candidates = [], factionName } = army
-  // Look for exact names first: "Blood Angels Captain" and "Deathwatch Support" may be among them, and don't tell the
-  // faction.
+  // Look for exact names first: "Blood Angels Captain" and "Deathwatch Support" may be among the names, but don't mean
+  // the list's faction.
   const named = [...titlePieces(army.title ?? army.name ?? ''), ...candidates].findLast((name) =>
     isFactionName(name, factions),
   )
@@ -65,7 +66,8 @@ export function factionOf(army: ParsedArmy, factions: readonly Faction[]): Facti
     const faction = matchFaction(name, factions)
     if (faction) return faction
   }
-  // Some lists only name it in their title: "Orks (2000 points)", "Ultramarines - Gladius Task Force (2000 points)".
+  // Some lists name their faction only in the title: "Orks (2000 points)", "Ultramarines - Gladius Task Force (2000
+  // points)".
   const title = army.title ?? army.name ?? ''
   for (const name of [factionName, title, ...titlePieces(title)]) {
     const faction = matchFaction(name, factions)
@@ -76,7 +78,9 @@ export function factionOf(army: ParsedArmy, factions: readonly Faction[]): Facti
 
 const withoutNote = (name: string): string => name.replace(/\s*\([^()]*\)$/, '')
 
-/** Names of detachments by the keys of their various forms. Cached, since each part of a title is looked up. */
+/**
+ * Detachment names by the keys of the forms in which lists write them. Cached, since each part of a title is looked up.
+ */
 const detachmentForms = memoize((offered: readonly Detachment[]) => {
   const under = (keyOf: (text: string) => string, formOf = (name: string) => name) =>
     groupBy(
@@ -125,7 +129,7 @@ function readDetachments(
     if (match) found.set(match, name)
     else unread.add(name)
   }
-  // A title with dashes is tried from several parts on, so names may contain each other.
+  // A title with dashes is offered in overlapping pieces, so drop unknown names that contain another name.
   const read = [...found.values(), ...unread]
   return {
     names: [...found.keys()],
@@ -141,7 +145,7 @@ const keywordsOf = memoize(
   ({ units }: Faction) => new Set(units.flatMap(({ keywords }) => keywords.map(nameKey))),
 )
 
-/** Whether a name only tells the faction, like "Imperium", "Adeptus Astartes" or "Ultramarines". */
+/** Whether a name only stands for the faction, like "Imperium", "Adeptus Astartes" or "Ultramarines". */
 function namesFaction(name: string, faction: Faction | undefined, factions: readonly Faction[]): boolean {
   const key = nameKey(name)
   const ofFaction = faction !== undefined && factionKeywordsOf(faction).has(key)
@@ -206,7 +210,10 @@ function matchPatrol(army: ParsedArmy, faction: Faction, box: CombatPatrol): Mat
   }
 }
 
-/** Without duplicates, since copies of a unit mostly lack the same. */
+/**
+ * The units' items of one kind: "Shiny thing (Deffkoptas)". Without duplicates, since copies of a unit often have the
+ * same.
+ */
 const ofUnits = (units: readonly MatchedUnit[], what: 'unread' | 'surplus'): string[] => [
   ...new Set(
     units.flatMap((unit) => (unit[what]?.length ? `${unit[what].join(', ')} (${unit.unitName})` : [])),
@@ -218,7 +225,7 @@ export const leftOutOf = ({ unread, units }: MatchedArmy): string[] => [
   ...new Set([...unread, ...ofUnits(units, 'unread')]),
 ]
 
-/** Listed wargear that the units can't have, or not as many times. */
+/** Listed wargear that the units can't have, or only in smaller numbers. */
 export const surplusOf = ({ units }: MatchedArmy): string[] => ofUnits(units, 'surplus')
 
 const unmatchedNames = (units: readonly MatchedUnit[]): string[] =>
@@ -239,8 +246,8 @@ function hasGearOf(datasheet: Datasheet, weapons: readonly WeaponToken[]): boole
 }
 
 /**
- * Separates the units from headings and remarks that looked like units. `others` are the lines that may still have been
- * units. Wargear below a remark may belong to the unit above it.
+ * Separates the units from headings and remarks that looked like units. `others`: lines that may be units unknown to
+ * the game. Wargear below a remark goes to the unit above the remark, if that can have it.
  */
 function* unitsAmong(
   units: readonly ParsedUnit[],
@@ -264,13 +271,13 @@ function* unitsAmong(
   /** Adds a line without a bullet to the unit above it, if it is an Enhancement or wargear of that unit. */
   const withPicks = (above: ParsedUnit, line: string): ParsedUnit | undefined => {
     const found = faction && resolveOwnOrAllied(above.name, faction, allies)
-    // A second Skull Cannon, not the weapon of that name.
+    // A second line "Skull Cannon" is another unit, not the weapon of that name.
     if (!found || nameKey(found.unit.name) === nameKey(line)) return undefined
     const name = line.replace(/\s*\(\+\d+\)$/, '')
     if (!above.enhancement && isEnhancementName(name, faction, detachmentNames))
       return { ...above, enhancement: name }
     const gear = gearKeysOf(found.unit)
-    // "2 Autocannons" may be the name of a choice.
+    // Also try the item with its number: "2 Autocannons" may be the name of an option.
     const areGear = line
       .split(',')
       .every((item) => [item.trim(), withoutNumber(item.trim())].some((name) => gear.has(singularKey(name))))
@@ -290,7 +297,7 @@ function* unitsAmong(
     const unit = host ? line : read(line)
     const { unsure, ...details } = unit
     if (host) {
-      // Counted wargear below such a line was parsed as belonging to the line.
+      // Wargear below this line was parsed as the line's own, so add it to the unit above.
       const weapons = unit.weapons && [...(host.weapons ?? []), ...unit.weapons]
       named.splice(-1, 1, { ...details, ...host, ...(weapons && { weapons }) })
     } else if (!unsure) named.push(unit)
@@ -299,16 +306,16 @@ function* unitsAmong(
     else named.push(unit)
     yield
   }
-  // In a list with points, capitals are a heading. Without points, "GMNDK" may be a unit.
+  // In a list with points, a line in capitals is a heading. Without points, it may be a unit: "GMNDK".
   const isPriced = units.some(({ points }) => points)
   const isCaption = (line: string) => isPriced && line === line.toUpperCase()
   return { named, others: others.filter((line) => isName(line) && !isCaption(line)) }
 }
 
 /**
- * Index of the line that begins another list: "Orks - War Horde - 2000pts" below units. If its points still fit in,
- * like those of "Imperial Knights (515 pts)" above allies, it is a heading. Without points, "Orks (Green Tide)" begins
- * a list, and so does "Necrons" if neither they nor the next unit can join this one.
+ * Index of the line that begins another list, or -1: "Orks - War Horde - 2000pts" below units. If its points still fit
+ * into this list, it is only a heading, like "Imperial Knights (515 pts)" above allies. Without points, "Orks (Green
+ * Tide)" begins a list, and so does "Necrons" if neither that faction nor the next unit can join this list.
  */
 function nextListAmong(
   { units, pointsLimit }: ParsedArmy,
@@ -333,7 +340,7 @@ function nextListAmong(
   })
 }
 
-/** `matchArmy` as a generator, to work in steps. */
+/** `matchArmy` as a generator, so that a long list can be matched in steps. */
 export function* matchArmySteps(army: ParsedArmy, edition: EditionId): Generator<void, MatchedArmy> {
   const factions = getEditionFactions(edition)
   const faction = factionOf(army, factions)
@@ -371,7 +378,8 @@ export function* matchArmySteps(army: ParsedArmy, edition: EditionId): Generator
   const inTitle = () =>
     [army.title ?? army.name ?? '', ...(army.unlabelled ?? [])].flatMap((line) => {
       const names = namesWithin(line, (key) => (within.get(key) ?? short.get(key))?.[0])
-      // The list's name comes before the faction: "Green Tide - Orks - War Horde".
+      // Prefer detachments after the faction's name. What comes before it is the list's name: "Green Tide - Orks - War
+      // Horde".
       const [own] = namesWithin(line, (key) => (key === wordsKey(faction?.name ?? '') ? key : undefined))
       const behind = names.filter(({ start }) => own && start > own.start)
       return (behind.length ? behind : names).map(({ found }) => found)
@@ -384,7 +392,7 @@ export function* matchArmySteps(army: ParsedArmy, edition: EditionId): Generator
   const readName = (unit: ParsedUnit) =>
     faction ? withPicksOfName(unit, { faction, allies, detachmentNames }) : unit
   const knownUnit = (name: string) => faction && unitNamed(name, [faction, ...allies], ['same'])?.unit
-  /** A line without points is only a unit if it contains nothing else: "10 Boyz". */
+  /** A line without points is only a unit if it has nothing but a name, with or without a number: "10 Boyz". */
   const readUnsure = (line: ParsedUnit): ParsedUnit => {
     const named = numberedName(line.name)
     const isUnit = !TELLS_WHERE.test(line.name) && knownUnit(named.name)

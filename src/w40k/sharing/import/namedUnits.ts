@@ -25,7 +25,10 @@ export interface Lexicon {
   faction: string
   /** `inPart` also finds names that lack a word: "Gravis Captain". */
   unitNamed: (name: string, inPart: boolean) => Datasheet | undefined
-  /** Whether a unit has wargear of that name or, with `others`, also a model. */
+  /**
+   * Whether a unit has wargear, a rule or a model of that name. With `others`, the model may share its name with a
+   * unit.
+   */
   has: (unit: Datasheet, name: string, others: boolean) => boolean
 }
 
@@ -52,7 +55,7 @@ const isPunctuation = (mark: string): boolean => /^(?:[,;:]|\s[|/])$/.test(mark)
 /** Matches joining words that may be followed by a unit or by wargear: "with 10 Boyz", "with attack squig". */
 const IS_WITH = new RegExp(`^\\s(?:[–—-]|${WITHS})$`, 'i')
 const IS_AND = new RegExp(`^\\s(?:&|${Object.values(AND_WORDS).join('|')})$`, 'i')
-/** A longer line is the row of a table. */
+/** Lines with more parts aren't split: they are rows of a table. */
 const MOST_PARTS = 100
 /** Matches points at the beginning of a text, as after the colon in "Warboss: 75 (Warlord)". */
 const POINTS = /^\d+(?:\s?(?:pts?|points?))?\s*(?!-?\p{L}|[\s\d])/iu
@@ -63,10 +66,13 @@ const PRICE_ALONE = /^\W*(?:\d+[.)]\s+)?\d+(?:\s?(?:pts?|points?))?$/i
 const nameIn = (line: string): string =>
   numberedName(withoutNickname(unitLine(stripBullet(line))?.name ?? stripBullet(line))).name
 
-/** "Warlord: Warboss" may also come before the list. */
+/** Matches the label in "Warlord: Warboss", a line that may also come before the list. */
 const AS_WARLORD = /^warlord\s*[:–—-]\s+/i
 
-/** The possible names in a text: all of it, then ever less of its additions. */
+/**
+ * Possible unit names at the beginning of a text, the longest first: "Captain with Jump Pack, Warlord", "Captain with
+ * Jump Pack", "Captain".
+ */
 export const namesWithoutAdditions = (text: string): string[] => [
   text,
   ...[...text.matchAll(ADDITION)].map(({ index }) => text.slice(0, index)).reverse(),
@@ -95,7 +101,7 @@ function partsOf(text: string, { unitNamed }: Lexicon): string[] {
   return parts
 }
 
-/** The longest name of a unit, and the most brackets in a line of an army. */
+/** Limits that no real list exceeds: letters in a unit's name, and brackets in a line. */
 const LONGEST_NAME = 100
 const MOST_BRACKETS = 20
 /** Text in brackets, with the price that may follow. */
@@ -105,11 +111,11 @@ const JOINT_FIRST = new RegExp(`^(?:${JOINTS}|\\+)\\s+`, 'i')
 /** Matches other units in brackets: "10 Terminators (+ Captain in Terminator Armour)". */
 const OTHERS_IN_BRACKETS = new RegExp(`\\s*\\((?:${JOINTS}|\\+)\\s[^()]*\\)`, 'gi')
 
-/** Reads a part that may be wargear or another unit: "Ahriman with 10 Rubrics". */
+/** Reads what follows a word such as "with": wargear or another unit, as in "Ahriman with 10 Rubrics". */
 function readBeside(read: (inPart: boolean) => Line): Line {
   const strictly = read(false)
   if (strictly.unit || !strictly.size) return strictly
-  // Only squads may be shortened: none of their names begins like wargear, but "Gauss Pylon" does.
+  // Accept shortened names only for squads. Other names may begin like wargear: "Gauss Pylon".
   const shortly = read(true)
   const start = shortly.called.slice(0, 4).toLowerCase()
   const isSquad = shortly.unit?.pricing.some(({ models = 1 }) => models > 1)
@@ -182,9 +188,10 @@ export function unitsApart(text: string, lexicon: Lexicon, tellsFaction = false)
   for (let at = 0; at < rest.length; at += 2) {
     const [mark = '', piece = ''] = rest.slice(at)
     const isBeside = isPunctuation(mark)
-    // "with bonesword and lash whip", but "with force stave + Rubrics"
+    // After "with", an "and" works like another "with": "with bonesword and lash whip". A "+" doesn't: "with force
+    // stave + Rubrics".
     if (!IS_AND.test(mark) || !IS_WITH.test(joint)) joint = mark
-    // Without a unit or a number, the piece may be wargear: "Warboss + attack squig".
+    // Keep a piece without a unit or a number in the same line, since it may be wargear: "Warboss + attack squig".
     const { unit, size } = read(piece, joint)
     if (!isBeside && !unit && !size) {
       lines.at(-1)!.line += `${mark} ${piece}`
@@ -275,7 +282,7 @@ export function namedUnits(texts: readonly string[], lexicon: Lexicon): Readonly
 
   const isListed = ({ unit, at }: Line) =>
     lines.some((line) => line.unit === unit && line.at !== at && (!line.depth || line.points || line.size))
-  /** Whether any of the lines indented below a unit tells its wargear or models. */
+  /** Whether any of the lines indented below a unit names its wargear or models. */
   const hasOwnLines = ({ at, depth, unit }: Line) => {
     const below = lines.slice(at + 1 - start)
     const end = below.findIndex((line) => line.depth <= depth)
@@ -306,7 +313,7 @@ export function namedUnits(texts: readonly string[], lexicon: Lexicon): Readonly
     if (isUnit) found.set(line.at, line)
     if (isUnit || (line.points && !isBelow)) above = line
   }
-  // The faction may be named below the units.
+  // If there are no units below the line with the faction, look above it.
   return found.size || isPriced || start < 2
     ? found
     : namedUnits(texts.slice(0, lexicon.factionAt), { ...lexicon, factionAt: -1 })

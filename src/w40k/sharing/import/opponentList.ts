@@ -39,7 +39,10 @@ export async function readOpponentList(
     : read
 }
 
-/** If a link's code can't be read, the text beside it may still contain the list. */
+/**
+ * Reads the army from `code` if that is a share code, and otherwise from `text`. If a link's code can't be read, the
+ * text beside it may still contain the list.
+ */
 async function readArmy(
   text: string,
   code: string,

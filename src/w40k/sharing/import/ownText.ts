@@ -80,8 +80,8 @@ function groupBlock(block: readonly UnitLine[], newGroup: () => number): void {
 }
 
 /**
- * The attached unit in a block without blank lines, in which other units may come first. A unit of several models only
- * leads the squad directly below it.
+ * The units of a block that are attached to each other. Without blank lines, other units may come before them. A unit
+ * of several models only leads the squad directly below it.
  */
 function leadingUnits(block: readonly UnitLine[]): readonly UnitLine[] {
   const squadAt = block.findIndex(isSquad)
@@ -103,8 +103,7 @@ function titleLines(lines: readonly string[]): readonly string[] {
 const isBlank = (line: string | undefined): boolean => !line?.trim()
 
 /**
- * The text's lines. Mail programs double the line breaks, which is undone, or drop the blank lines between units
- * (`isDense`).
+ * Undoes the doubled line breaks of mail programs. `isDense`: a mail program has dropped the blank lines between units.
  */
 function normalisedLines(text: string): { lines: readonly string[]; isDense: boolean } {
   const lines = listLines(text)
@@ -122,7 +121,7 @@ export function parseQuorvel(text: string): ParsedArmy {
   const { lines, isDense } = normalisedLines(text)
   const title = titleLines(lines)
   const army = emptyArmy()
-  // A greeting may come before the name.
+  // Skip a greeting above the list's name.
   army.name = title.findLast((line, at) => line.trim() && isBlank(title[at - 1]))?.trim()
   const groups = attachedGroups(army.units)
   const leaders: [squad: ParsedUnit, name: string][] = []
@@ -180,7 +179,7 @@ export function parseQuorvel(text: string): ParsedArmy {
     isOver ||= isEnd
     if (isEnd || RULE.test(line)) continue
     if (isOver) below ??= line
-    // A second list in one text is another army.
+    // Stop at a second list, which is another army.
     if (isOver && FACTION.test(line)) {
       missing.push(below ?? line)
       break

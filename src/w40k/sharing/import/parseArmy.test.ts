@@ -160,7 +160,7 @@ test.each([
   ['in the bold type of a chat', GW.replace(/^([A-Z].*?) \(/gm, '*$1* (').replace(/^Orks$/m, '*Orks*')],
   ['with dashes for bullets', GW.replace(/•/g, '-').replace(/◦/g, '--')],
   ['with emoji', GW.replace(/^(?=[A-Z][a-z]+ \(\d)/gm, '⚔️ ').replace('⚔️ Green', 'Green')],
-])('a list %s is read the same', (_, text) => {
+])('a list %s is read like the original text', (_, text) => {
   expect(parseArmy(text)).toEqual(parseArmy(GW))
 })
 
@@ -207,7 +207,7 @@ test.each([
   ['2x Berzerker: Plasma pistol, Chainblade', '2 Plasma pistol, 2 Chainblade'],
   ['4x Terminator: Assault cannon, 3x Storm bolter', '1 Assault cannon, 3 Storm bolter'],
   ['9 with Slugga, 1 with Big choppa', '9 Slugga, 1 Big choppa'],
-])('the wargear of "%s" is counted', (line, counted) => {
+])('each item in "%s" gets the right number', (line, counted) => {
   const unit: ParsedUnit = { name: '' }
   addWeaponTokens(unit, line)
   expect(unit.weapons?.map(({ count, name }) => `${count} ${name}`).join(', ')).toBe(counted)
@@ -240,7 +240,7 @@ test.each([' ', '\u00a0', '7', '(', '[', '·', '(1', '- ', 'a,', '× '])(
   },
 )
 
-test('a closing line with an address marks the app’s own text', () => {
+test('a text that ends in “Built with Quorvel” and an address is recognised as the app’s own', () => {
   expect(parseArmy('My list\nBuilt with Quorvel · https://example.org').format).toBe('quorvel')
 })
 

@@ -55,7 +55,7 @@ function labelledFormat(text: string): ListFormat | undefined {
   return lines.some((line) => /^\+?\s*faction keyword:/i.test(line)) ? 'nr' : undefined
 }
 
-/** The tool that wrote any other list. */
+/** The tool that wrote a list, judged by its layout. */
 function unlabelledFormat(list: string): ListFormat {
   const lines = listLines(list)
   if (isDiscordPost(lines)) return 'discord'
@@ -97,7 +97,7 @@ export function parseArmy(pasted: string, lexiconOf?: LexiconOf): ParsedText {
   const whole = cleanPastedText(pasted)
   const { list: text, next } = firstOf(whole)
   const format = detectFormat(text)
-  // If New Recruit's own header is missing, its units are read like typed ones.
+  // Without New Recruit's header, its units are read like typed ones, so "Char1:" becomes a heading.
   const list = format === 'nr' ? text : text.replace(/^char\d+:\s+/gim, 'Characters\n')
   let army: ParsedArmy
   try {

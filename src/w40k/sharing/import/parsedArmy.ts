@@ -36,7 +36,7 @@ export interface ParsedUnit {
   size?: number
   /** Number of units of that size that the line stands for: "2x5 Intercessors". */
   copies?: number
-  /** Number of models that are listed together with what they carry. */
+  /** Number of models that are listed with their wargear: "12x Warrior: Gauss flayer". */
   models?: number
   weapons?: WeaponToken[]
   enhancement?: string
@@ -59,8 +59,8 @@ export interface WeaponToken {
   /** Set if the text gives the number, even if that is 1: "1x Plasma exterminators", "1 with Boltgun". */
   counted?: true
   /**
-   * In "2 with 2 Heavy Bolters", the number of models that carry it. The second number may be what each of them has,
-   * the total, or part of the name.
+   * Number of models that have the item: the first number in "2 with 2 Heavy Bolters". The second number may be what
+   * each of them has, the total, or part of the name.
    */
   bearers?: number
   /** Set if the number more likely applies to each model than to all. */
@@ -75,10 +75,7 @@ export interface WeaponToken {
   rule?: true
 }
 
-/**
- * The most lines without a label that a list can have. A text with more isn't one, and matching them all would take
- * seconds.
- */
+/** A text with more unlabelled lines than this isn't a list, and matching them all would take seconds. */
 const MAX_UNPRICED = 200
 
 /** Whether there may be units. Those without points, and those of a boxed force, are only found with the game data. */

@@ -10,14 +10,14 @@ import {
   unitLine,
 } from './listLines'
 
-/** Tools underline their headings, and tables their first row. */
+/** Matches the underlining of a heading or of a table's first row: "-----". */
 const UNDERLINE = /^\s*[=_~─—:-][\s=_~─—:-]{2,}$/
 /** Matches the first row of a table: "Unit | Models | Points". */
 const COLUMNS =
   /^\W*(?:(?:army|faction|unit|name|role|models?|size|qty|quantity|count|points|pts|cost)\b\W*){2,}$/i
 /** Matches New Recruit's header with an added bullet: "- + DETACHMENT: War Horde". */
 const NEW_RECRUIT_HEAD = /^[•*-]\s+\+\s/
-/** A tool's own last line. A title with points doesn't match. */
+/** Matches a tool's closing line, "Created with …", but no title with points. */
 const MADE_WITH = /^\s*created with\s[^()[\]]*$/i
 /** The heading above the errors in a list, in the languages of the official app. */
 const FAULTS = /^\s*(?:errors|erreurs|fehler|errores|errori)\s*:?\s*$/i
@@ -56,8 +56,8 @@ const isUnit = (line: string): boolean =>
   !isSizeLine(line) && unitLine(stripBullet(line)) !== undefined && !isHeadingWithSum(line)
 
 /**
- * Writes points in full: "Necrons 2k" becomes "Necrons 2000 points", and "85p" becomes "85 pts". A list may be called
- * "2k (1995 points)".
+ * Writes points in full: "Necrons 2k" becomes "Necrons 2000 points", and "85p" becomes "85 pts". Leaves the list's name
+ * in "2k (1995 points)" as it is.
  */
 export const withWholePoints = (text: string): string =>
   text.replace(/(?<=\S\s)([1-3])k\b(?!.*\d)/gi, '$1000 points').replace(/(?<=\b\d{2,4}\s?)p\b/gi, 'pts')
@@ -72,11 +72,11 @@ const withoutStop = (line: string): string => line.replace(/[.,;]+\s*$/, '')
 export function plainLines(text: string): string {
   const plainText = withWholePoints(text)
     .replace(/\*\*|__/g, '')
-    // "w/" may also be on a line of its own, below the unit.
+    // Separates "w/Boyz", and joins it to the unit above if it has a line of its own.
     .replace(/\sw\/(?=\S)/gi, ' w/ ')
     // Adds the missing space in "2xlascannon".
     .replace(/\b\d+x(?=\p{L})/giu, '$& ')
-    // The cell of a table with the number of units: "Trukk | 2 | 120"
+    // Puts the number of units in a table's row in brackets: "Trukk | 2 | 120".
     .replace(/[|\t](?<=\p{L} *.) *([1-9]|1\d|2[0-2]) *(?=[|\t]|$)/gmu, ' ($1) ')
     .replace(/^\|(.+)\|$/gm, (_, row) => row.replaceAll('|', ' ').trim())
   const lines = contentLines(listLines(plainText).map(withoutStop)).flatMap(unitsOf)

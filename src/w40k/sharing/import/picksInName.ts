@@ -28,7 +28,7 @@ const MODELS = /^(\d+)x?(?:\s+models?)?$/i
 /** All wargear that a unit may have. */
 export const gearKeysOf = memoize((datasheet: Datasheet) => new Set(wargearNames(datasheet).map(singularKey)))
 
-/** The single words of that wargear: players write "reapers" for gauss reapers, and "melta" for a meltagun. */
+/** Single words of a unit's wargear: players write "reapers" for gauss reapers, and "melta" for a meltagun. */
 const gearWordsOf = memoize((datasheet: Datasheet) => {
   const words = [...gearKeysOf(datasheet)].flatMap((key) => key.split(' '))
   return new Set(words.flatMap((word) => [word, word.replace(/(?<=.)gun$/, '')]))
@@ -93,7 +93,7 @@ export function withPicksOfName(unit: ParsedUnit, { faction, allies, detachmentN
   const kept: string[] = []
   for (const list of rest.split(BETWEEN_LISTS)) {
     const items = list.split(/[,+]|\s\/\s/).flatMap((text) => text.trim() || [])
-    // Beside a power klaw, an unknown "attack squig" is wargear, too.
+    // Beside known wargear such as a power klaw, an unknown "attack squig" is wargear, too.
     const tellsGear = GEAR_FOLLOWS.test(part[0]) || (!unit.weapons && items.some(isGear))
     for (const item of items) {
       const [, models] = MODELS.exec(item) ?? []
@@ -103,7 +103,7 @@ export function withPicksOfName(unit: ParsedUnit, { faction, allies, detachmentN
       else if (tellsGear) kept.push(item)
     }
   }
-  // As a single line, since some Enhancements have a comma.
+  // Add the wargear as a single line, since some Enhancements have a comma.
   if (kept.length) addWeaponTokens(told, kept.join(', '), { splitAtAnd: true })
   return told
 }

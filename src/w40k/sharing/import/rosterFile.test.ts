@@ -66,7 +66,7 @@ test('an archive that unpacks to far too much is refused at once, even if it mis
   const bomb = zipSync({ 'a.ros': new Uint8Array(60_000_000) })
   const lying = bomb.slice()
   const directory = new DataView(lying.buffer)
-  // The size unpacked, in the entry's own head and in the archive's directory.
+  // Misstate the unpacked size, both in the entry's header and in the archive's directory.
   directory.setUint32(22, 1000, true)
   directory.setUint32(directory.getUint32(lying.length - 6, true) + 24, 1000, true)
   for (const archive of [bomb, lying]) {

@@ -29,7 +29,7 @@ function rosterEntry(archive: Uint8Array): UnzipFileInfo | undefined {
   return ending('.ros') ?? ending('.regiztry') ?? entries[0]
 }
 
-/** Unpacks one entry in small steps, so that one that contains more than it states is stopped at the limit. */
+/** Unpacks an entry in small steps, to stop at the limit even if the archive misstates its size. */
 function unpacked(archive: Uint8Array, wanted: UnzipFileInfo | undefined): Uint8Array | undefined {
   if (!wanted || wanted.originalSize > MAX_FILE_BYTES) return undefined
   const chunks: Uint8Array[] = []

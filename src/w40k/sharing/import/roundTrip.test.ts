@@ -243,7 +243,7 @@ test.each<ExportFormat>(['quorvel', 'gw', 'wtc', 'listforge'])(
     for (const faction of getEditionFactions('11e')) {
       for (const sheet of faction.units) {
         const key = `${sheet.name} ${JSON.stringify(sheet.pricing)}`
-        // The Chapters share some datasheets, and a single size can't be mistaken.
+        // Skip datasheets that were tested for another Chapter, and those with a single size, which can't be mistaken.
         if (sheet.pricing.length < 2 || seenSheets.has(key)) continue
         seenSheets.add(key)
         for (const tierIndex of sheet.pricing.keys()) {

@@ -35,7 +35,7 @@ interface Typed {
   /** Names of the faction and the detachment. */
   army: string[]
   /**
-   * The few datasheets that the list draws from, so that most units occur more than once, and next to others with
+   * The few datasheets from which the list's units are chosen, so that most occur more than once, and beside units with
    * similar names.
    */
   sheets: Datasheet[]
@@ -90,7 +90,7 @@ const GEAR_COUNTS: readonly Typed['countGear'][] = [
   (n, name) => `${n}x${name}`,
   (n, name) => `${name} x${n}`,
 ]
-/** Not "Rhino with storm bolter x2", in which there may be two of either. */
+/** Ways to count the wargear, without "Rhino with storm bolter x2", which may mean two of either. */
 const countsOf = (withGear: Typed['withGear']) =>
   /[\n)]/.test(withGear([''])) ? GEAR_COUNTS : GEAR_COUNTS.slice(0, -1)
 
@@ -99,8 +99,8 @@ const isAlone = ({ pricing }: Datasheet) => pricing.every(({ models }) => models
 const isSquad = ({ pricing }: Datasheet) => pricing.every(({ models = 1 }) => models > 1)
 
 /**
- * Whether a price can only mean one size. A low price may be read as a number of models, and that of a third copy may
- * be the usual one of another size.
+ * Whether a price can only mean one size. A low price may be read as a number of models, and the raised price of a
+ * third copy may be the usual price of another size.
  */
 const hasClearPrice = ({ pricing, requisition }: Datasheet) =>
   pricing.every(({ points }) => points > 20 && !requisition?.pricing.some((row) => row.points === points))

@@ -3,12 +3,12 @@ import { pricingFor } from '@/w40k/data/registry'
 import { raisedPrice } from '@/w40k/lists/loadout/points'
 import type { ParsedUnit } from './parsedArmy'
 
-/** How well the listed wargear fits a size, and what it adds to the price there. */
+/** How well the listed wargear fits a size of the unit, and what the wargear costs at that size. */
 export type KitAt = (tierIndex: number) => { distance: number; wargearPoints: number } | undefined
 
-/** One copy of a datasheet, with what the list tells of its size. */
+/** A unit of the list, with everything that hints at its size. */
 export interface SizedCopy {
-  /** Points without its Enhancement. */
+  /** Points without the unit's Enhancement. */
   points?: number
   parsed: Pick<ParsedUnit, 'models' | 'size' | 'copies' | 'weapons'>
   kitAt: KitAt
@@ -16,7 +16,7 @@ export interface SizedCopy {
 
 interface Guess {
   tierIndex: number
-  /** Difference between the listed price and that of the size. */
+  /** Difference between the listed price and the size's own price. */
   off: number
 }
 
@@ -32,7 +32,7 @@ const MAX_COPIES = 12
 /** Most units may be taken this many times. A larger number that isn't a size of the unit is probably a former size. */
 const USUAL_COPIES = 3
 
-/** `raised`: the price of a later copy, if those cost more. */
+/** The price of a size. With `raised`, the higher price of later copies, if there is one. */
 const priceOf = (datasheet: Datasheet, allied: boolean, at: number, raised: boolean): number =>
   (raised ? raisedPrice(datasheet, at, allied, Number.POSITIVE_INFINITY) : undefined) ??
   pricingFor(datasheet, allied)[at]!.points
@@ -62,10 +62,10 @@ function tiersOf({ composition }: Datasheet, rows: readonly PricingTier[], n: nu
 }
 
 /**
- * The number of units that a line such as "2x Trukk (120 pts)" stands for, and the price of each. The line's number
- * counts units if the price is closer to that of so many units than to that of one: "3x Meganobz" may be three units of
- * three. It also does if no unit has more than one model, as in "2x Trukk (60 pts)", and without a price if it can't be
- * a number of models, as in "2x Boyz".
+ * The number of units that a line such as "2x Trukk (120 pts)" stands for, and the price of each. The number counts
+ * units if the price fits that many units better than one: "3x Meganobz" may be three units of three. It also counts
+ * units if the unit is always a single model, as in "2x Trukk (60 pts)", or if there is no price and the number is too
+ * small to count the models, as in "2x Boyz".
  */
 export function unitsInLine(
   datasheet: Datasheet,
@@ -87,7 +87,7 @@ export function unitsInLine(
   const tiers = sized.length ? sized : [...rows.keys()]
   const prices = tiers.flatMap((at) => [false, true].map((raised) => priceOf(datasheet, allied, at, raised)))
   const offFor = (units: number) => Math.min(...prices.map((price) => Math.abs(units * price - points)))
-  // If a unit can have this many models, the number only counts units if the price is much closer to that of several.
+  // If a unit can have this many models, the number only counts units if the price fits several units much better.
   const weight = sized.length && !copies ? 2 : 1
   if (weight * offFor(n) <= offFor(1)) return { n, points: Math.round(points / n) }
   // "Boyz 85 x2" gives the price of each unit. "3x Stealth Battlesuits (60 pts)" was a unit of three models, a size
@@ -95,7 +95,7 @@ export function unitsInLine(
   return { n: copies ?? (isAlone || (isTooFew && !offFor(1)) ? n : 1), points }
 }
 
-/** Guesses the size at which a copy was bought: by its number of models, or else its points, or else its wargear. */
+/** Guesses the size of a unit: by its number of models, or else its points, or else its wargear. */
 function guessSize(
   datasheet: Datasheet,
   allied: boolean,
@@ -130,8 +130,8 @@ function guessSize(
 }
 
 /**
- * The sizes of all copies of a datasheet in a list. After a certain number, each further copy costs more. But the text
- * may list them in another order than they were priced in, and some tools ignore the higher price.
+ * The sizes of all units with the same datasheet. After a certain number of copies, each further one costs more. But
+ * the text may list them in another order than they were priced in, and some tools ignore the higher price.
  */
 export function sizesOf(datasheet: Datasheet, allied: boolean, copies: readonly SizedCopy[]): number[] {
   if (!pricingFor(datasheet, allied)?.length) return copies.map(() => 0)

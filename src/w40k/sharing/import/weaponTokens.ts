@@ -58,7 +58,7 @@ const withParts = (item: string): string[] => {
   return parts.length > 1 ? [parts.join(' and '), ...parts] : parts
 }
 
-/** Adds the wargear that a line lists for so many models, and marks the Warlord. */
+/** Adds the wargear in a line to a unit, and marks the Warlord. `models`: how many models have the wargear. */
 export function addWeaponTokens(
   unit: ParsedUnit,
   text: string,
@@ -97,8 +97,8 @@ export function addWeaponTokens(
 }
 
 /**
- * "10x Boyz", "x10 Boyz", "10-man Boyz", "2 x Trukk", "2 Trukks", "Trukk x2", "Boyz (10)", "Boyz 10". "Trukk 2" may be
- * the second Trukk.
+ * Matches a name with its number: "10x Boyz", "x10 Boyz", "10-man Boyz", "2 x Trukk", "2 Trukks", "Trukk x2", "Boyz
+ * (10)", "Boyz 10". A bare number below 5 at the end stays part of the name: "Trukk 2" may be the second Trukk.
  */
 const NUMBERED =
   /^(?:x?(\d+)(?:\s?[x×]|[\s-]man|er)?\s+(?=\S))?(.*?)(?:\s[x×]\s?(\d+)|\s?\((\d+)\)|\s([5-9]|1\d|2[0-2]))?$/i
@@ -118,7 +118,7 @@ const withDigits = (text: string): string =>
     .replace(/^\d+[.)]\s+/, '')
     .replace(/^[a-z]+(?=\s+\S)/i, (word) => `${NUMBER_WORDS.indexOf(word.toLowerCase()) + 1 || word}`)
 
-/** Larger numbers are points. */
+/** Matches 1 to 22. Larger numbers are points. */
 const FEW = '([1-9]|1\\d|2[0-2])'
 const MODELS_TOLD = '(?:[\\s-](?:models?|man|strong|each))'
 
@@ -155,7 +155,7 @@ export function numberedName(text: string): Pick<ParsedUnit, 'name' | 'size' | '
   const [, before, name = text, times, ...behind] = NUMBERED.exec(plain.slice(each.length)) ?? []
   if (copies) return { name, size: Number(before), copies: Number(copies) }
   const after = times ?? behind.find(Boolean)
-  // Another number may be left behind the name: "Boyz (10) x3".
+  // The name may still end in another number: "Boyz (10) x3".
   const told = !before && after ? numberedName(name) : { name, ...(before && { size: Number(before) }) }
   // In "3x Trukk (1)", only the first number means anything.
   if (!after || (told.size && after === '1')) return told
@@ -167,7 +167,9 @@ export function numberedName(text: string): Pick<ParsedUnit, 'name' | 'size' | '
   return { name: told.name, size, ...((times || units !== size || size < 4) && { copies: units }) }
 }
 
-/** The unit of a line with points, including what follows them: ": Warlord, Crown (+25 pts), Bolt pistol". */
+/**
+ * Reads a line with points as a unit, including the text after the points: ": Warlord, Crown (+25 pts), Bolt pistol".
+ */
 export function parsedUnitOf(
   { name, points, rest }: PricedLine,
   options?: { splitAtAnd: boolean },
@@ -192,7 +194,7 @@ export function parsedUnitOf(
 
 /**
  * In some layouts, "4x Intercessor" is a bullet with the models' wargear below it, indented or with hollow bullets. The
- * tracker marks such a line once it sees what follows, and tells how many models have the wargear.
+ * tracker marks such a bullet as models, and passes their number to `add` for the wargear below.
  */
 export function modelLineTracker() {
   let last: { unit: ParsedUnit; token: WeaponToken | undefined; indent: number } | undefined

@@ -11,10 +11,10 @@ import { datasheetCards } from './datasheetCards'
 import { listFigures } from './listFigures'
 import { rulesSection } from './rulesSection'
 
-/** The reference of a whole army for the table, as one self-contained HTML document. */
+/** A printable reference of a whole army, for use during a battle, as one self-contained HTML document. */
 export function battleReferenceHtml(roster: Roster, options: ReferenceOptions): string {
   const sections = groupRosterByRole(roster, rosterItems(roster))
-  // If the last unit of a family has no datasheet, the units attached to it get cards of their own.
+  // If a bodyguard has no datasheet, the units attached to it get cards of their own.
   const families = sections
     .flatMap(([, members]) => members)
     .flatMap((family) => (family.at(-1)!.data ? [family] : family.map((item) => [item])))

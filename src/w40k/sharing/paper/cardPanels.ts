@@ -62,7 +62,7 @@ interface HeldItem {
   text: string
 }
 
-/** The Enhancements and Upgrades of the unit and of all who are attached to it. */
+/** The Enhancements and Upgrades of the unit and of all units attached to it. */
 function heldItems(roster: Roster, view: UnitView): HeldItem[] {
   const item = (name: string | undefined, kind: EnhancementKind, detachment?: string): HeldItem[] => {
     if (!name) return []
@@ -99,7 +99,7 @@ function textOf({ name, description, attachedTo }: UnitAbilityRow): string {
   return [text, attached].filter(Boolean).join('\n')
 }
 
-/** In an attached unit: the members that have the ability. */
+/** Names of the members of an attached unit that have the ability. */
 const carriers = ({ memberName, memberNames = memberName ? [memberName] : [] }: UnitAbilityRow): string =>
   memberNames.map(tg).join(' + ')
 
@@ -108,7 +108,7 @@ const grantedAbilities = ({ grantedAbilities }: UnitView): Html[] =>
     ruleBlock(tgRule(ability), [source, from].map(tg).join(' · ')),
   )
 
-/** A gun that can also be used in melee is listed once. */
+/** Lists a gun only once if it can also be used in melee. */
 const loadout = ({ name, count, ranged, melee, gear }: ModelLoadout): Html =>
   row(
     `${count > 1 ? `${count}× ` : ''}${tgModel(modelLabel(name))}`,

@@ -19,7 +19,7 @@ import { statTable, weaponTable } from './profileTables'
 const COUNT_MARK = '<!--count-->'
 const countMark = trustedHtml(COUNT_MARK)
 
-/** One card for each unit, or for a unit with all who are attached to it. */
+/** One card for each unit. Attached units share a card with their bodyguard. */
 export const datasheetCards = (
   roster: Roster,
   families: readonly UnitFamily[],

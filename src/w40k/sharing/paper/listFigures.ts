@@ -18,7 +18,7 @@ export interface ListFigures {
   /** Number of errors and warnings. */
   issues: number
   detachmentPoints: string | null
-  /** A leader and its bodyguard count as one. */
+  /** Number of units. Attached units and their bodyguard count as one. */
   units: number
   dispositions: string[]
 }

@@ -6,7 +6,7 @@ import { rosterRole } from '@/w40k/lists/rules/roles'
 
 export interface RoleCluster {
   role: string
-  /** The attached units first, the unit that they are attached to last. */
+  /** In each group, the attached units come first, and the unit that they are attached to comes last. */
   groups: RosterUnit[][]
   /** Number of units in all groups. */
   units: number

@@ -10,7 +10,7 @@ import { bannerDataUri } from './bannerData'
 import { battleReferenceHtml } from './battleReference'
 import { type PrettyOptions, prettyExportHtml } from './prettySheet'
 
-/** Whether documents can be printed here. */
+/** Whether this device can print documents. */
 export const prettyNativeAvailable = canPrint
 
 export type ReferenceChoices = Pick<ReferenceOptions, 'player' | 'themed' | 'layout' | 'sameOnce'>

@@ -14,7 +14,7 @@ const WIDTHS = new Map(LETTERS.flatMap(([letters, width]) => [...letters].map((l
 /** Accented letters are as wide as capitals at most; other scripts and signs take a square. */
 const widthOf = (letter: string): number => WIDTHS.get(letter) ?? (letter < '\u0250' ? 0.65 : 1)
 
-/** Widths of the other faces, relative to that one. All letters of `mono` are equally wide. */
+/** Widths of the other faces, relative to the semibold one. All letters of `mono` are equally wide. */
 const FACES: Record<Exclude<TextRole, 'mono'>, number> = {
   display: 1.02,
   semibold: 1,

@@ -50,12 +50,12 @@ test.each([
       .map((other) => `${one.t} / ${other.t}`),
   )
   expect(meeting).toEqual([])
-  // Half an emoji can't be written into a file.
+  // No text may end in half an emoji, which can't be written into a file: `encodeURIComponent` throws for it.
   expect(() => encodeURIComponent(texts.map(({ t }) => t).join())).not.toThrow()
 })
 
 test('a stored picture is only used for the list exactly as it was drawn', () => {
-  // A detachment with two dispositions, of which a tournament knows one.
+  // The detachment offers two dispositions, but a list for a tournament only shows its own.
   const roster = list([entry('a')], { detachmentNames: ['War Horde'], disposition: 'Take and Hold' })
   holdSheet(prettyKey(roster, 'Ann'), 'file')
   expect(cachedSheet(prettyKey({ ...roster, tournament: true }, 'Ann'))).toBeUndefined()

@@ -22,7 +22,7 @@ interface Seen {
   o?: number
 }
 
-/** The faces of a picture's texts, by their role. */
+/** Fonts for the texts in a picture, by their role. */
 export const PICTURE_FONTS = {
   display: FontFamily.display,
   semibold: FontFamily.semibold,
@@ -33,7 +33,7 @@ export const PICTURE_FONTS = {
 
 export type TextRole = keyof typeof PICTURE_FONTS
 
-/** How a text is set. */
+/** Font, size and spacing of a text. */
 export interface TextStyle {
   /** Font size. */
   s: number
@@ -61,7 +61,7 @@ export interface PictureBlock {
 
 export type ScenePrim =
   | ({ k: 'rect'; fill?: string; stroke?: string; sw?: number } & Box & Seen)
-  /** From left to right, or from top to bottom. */
+  /** A gradient from left to right (`h`) or from top to bottom (`v`). */
   | ({ k: 'grad'; dir: 'h' | 'v'; from: string; to: string } & Box & Seen)
   | { k: 'glow'; cx: number; cy: number; r: number; color: string; o: number }
   | TextPrim

@@ -56,7 +56,7 @@ export function preparePicture(roster: Roster): void {
 
 interface Built {
   scene: Scene
-  /** Whether its QR code has no short link yet, which the next picture may have. */
+  /** Whether the QR code has no short link yet. The next picture may have one. */
   lacksLink: boolean
 }
 
@@ -82,6 +82,6 @@ export async function buildScene(roster: Roster, player?: string): Promise<Built
 const MOST_BYTES = 80 * 2 ** 20
 const LARGEST_SCALE = 2
 
-/** Pixels for each unit of the scene. A very long list gets fewer. */
+/** Pixels for each unit of length in the scene. A very long list gets fewer. */
 export const rasterScale = ({ width, height }: Pick<Scene, 'width' | 'height'>): number =>
   Math.min(LARGEST_SCALE, Math.sqrt(MOST_BYTES / (4 * width * height)))

@@ -28,7 +28,7 @@ interface UnitCardOptions extends SceneColours {
   fill: string
 }
 
-/** A unit with all that the player chose for it. */
+/** A card for a unit, with everything that the player chose for it. */
 export function unitCard(roster: Roster, unit: RosterUnit, options: UnitCardOptions): PictureBlock {
   const { width, fill, accent, accentBright } = options
   const inner = width - 2 * PADDING

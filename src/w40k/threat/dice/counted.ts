@@ -7,7 +7,7 @@ import { addScaled, type LossChances, landing, type Vector, valuesByState, type 
 // A quick calculation for most weapons: if all wounds of a weapon are alike, their order doesn't matter. So they are
 // counted first, whatever the target, and then applied to it one after another.
 
-/** The wounds that a hit scores: one or none. */
+/** The chances that a hit causes no wound, or one. */
 const perHit = ({ wound }: AttackFigures): Distribution => [wound.plain.fail, 1 - wound.plain.fail]
 
 const ofAllAttacks = ({ attacks, count }: AttackFigures, ofOne: Distribution): Distribution =>
@@ -27,7 +27,7 @@ function woundCount(figures: AttackFigures): Distribution {
   )
 }
 
-/** Entry [l][n] is the chance that l hits wound without a roll, and n others with one. */
+/** Entry [l][n] is the chance of l wounds from lethal hits, which need no wound roll, and n from wound rolls. */
 function lethalAndRolled(figures: AttackFigures): Distribution[] {
   const one = perHit(figures)
   const { normal, crit } = figures.hit.plain
@@ -52,7 +52,10 @@ function lethalAndRolled(figures: AttackFigures): Distribution[] {
   })
 }
 
-/** Entry [m][n] is the chance that m critical wounds wait to land as mortal wounds, and n others land at once. */
+/**
+ * Entry [m][n] is the chance of m critical wounds that are dealt as mortal wounds after all attacks, and n wounds that
+ * are dealt at once.
+ */
 function waitingAndLanding(figures: AttackFigures): Distribution[] {
   const { devastating, lethal, wound } = figures
   if (!devastating || !wound.plain.crit) return [woundCount(figures)]
@@ -79,7 +82,7 @@ function waitingAndLanding(figures: AttackFigures): Distribution[] {
   return table
 }
 
-/** Applies one wound, in place: it only moves chances to higher states, which have already had their turn. */
+/** Applies one wound to `state`, in place. Starts at the last state, since wounds only move chances to later states. */
 function land(state: Vector, rows: readonly LossChances[]): void {
   for (let s = rows.length - 1; s >= 0; s--) {
     const p = state[s]!

@@ -2,7 +2,7 @@ import type { Distribution } from '../records'
 
 // Probability distributions: the chance of each whole number that dice can give, indexed by that number.
 
-/** Too small to show in any figure: products with a smaller chance are left out. */
+/** Smaller chances are ignored, as they are too small to show in any figure. */
 export const NEGLIGIBLE = 1e-18
 
 export const ALWAYS_ZERO: Distribution = [1]
@@ -38,7 +38,7 @@ export function convolve(a: Distribution, b: Distribution): Distribution {
   return sum
 }
 
-/** The sum of this many independent draws. */
+/** The sum of `times` independent draws from `d`. */
 export function convolveN(d: Distribution, times: number): Distribution {
   let sum = ALWAYS_ZERO
   let power = d
@@ -49,7 +49,7 @@ export function convolveN(d: Distribution, times: number): Distribution {
   return sum
 }
 
-/** The sum of a random number of draws, as given by `times`. */
+/** The sum of a random number of draws from `d`. `times` has the chance of each number of draws. */
 export function compound(times: Distribution, d: Distribution): Distribution {
   let sum: Distribution = []
   for (let n = times.length - 1; n >= 0; n--) {

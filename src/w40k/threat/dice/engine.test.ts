@@ -44,13 +44,13 @@ test('the average damage of ten models against five is exact: in the open, in co
   expect(dealt([lascannons, squad]).map((part) => part.toFixed(6))).toEqual(['1.994170', '3.319831'])
 })
 
-test('devastating wounds land after the attacks: the second model has no save', () => {
+test('Devastating Wounds are dealt after the weapon’s other wounds', () => {
   const target = { toughness: 4, save: 2, woundTrack: [1, 1], perModel: [model({ save: 2 }), model()] }
   const result = resolveAttacks([weapon({ attacks: constant(2), devastating: true })], target)
   expect(result.modelsSlain[2]).toBeCloseTo(7 / 108, 12)
 })
 
-test('a shield that ends with the first lost wound saves no further attack', () => {
+test('an invulnerable save that ends with the first lost wound doesn’t stop later attacks', () => {
   const archon = { toughness: 3, save: 7, woundTrack: [4], perModel: [model({ invuln: 2, frail: true })] }
   const [shielded, hurt] = [5 / 36, 5 / 6]
   const both = shielded + shielded * hurt + (1 - shielded) * shielded
@@ -60,7 +60,7 @@ test('a shield that ends with the first lost wound saves no further attack', () 
   expect(resolveAttacks(shots, archon).expEffectiveDamage).toBeCloseTo(both, 12)
 })
 
-test('a failed roll that becomes a 6 is critical, and a low damage roll becomes the highest', () => {
+test('an effect that turns a roll into a 6 makes it critical, or makes damage the highest possible', () => {
   const target = { toughness: 4, save: 7, woundTrack: [9, 9] }
   const dealt = (rolls: RollKind[], more: Partial<WeaponInput> = {}) => {
     const rerollOne = [{ id: 'six', rolls, six: true as const }]
@@ -72,7 +72,7 @@ test('a failed roll that becomes a 6 is critical, and a low damage roll becomes 
   expect(dealt(['damage'], { damage: parseDice('D6') })).toBeCloseTo((0.5 * (3 * 6 + 4 + 5 + 6)) / 6, 12)
 })
 
-test('lethal, devastating and sustained hits work together', () => {
+test('the average damage is exact for a weapon with Lethal Hits, Devastating Wounds and Sustained Hits', () => {
   const blades = weapon({
     count: 5,
     attacks: constant(3),
@@ -88,13 +88,13 @@ test('lethal, devastating and sustained hits work together', () => {
   expect(result.pUnitDestroyed).toBeCloseTo(0.290939, 6)
 })
 
-describe('a single re-roll', () => {
+describe('single re-rolls', () => {
   const horde: DefenderInput = { toughness: 1, save: 7, woundTrack: new Array(9).fill(1) }
   const hits = (weapons: WeaponInput[]) =>
     resolveAttacks(weapons, horde).perWeapon.map((row) => (row.expDealt * 6) / 5)
   const shot = weapon({ skill: 4, rerollOne: once(['hit']) })
 
-  test('is gone once spent, even for the next weapon, but not for the next attacker', () => {
+  test('a re-roll that one weapon has spent is gone for the attacker’s next weapon, but not for the next attacker', () => {
     expect(hits([{ ...shot, attacks: constant(2) }])[0]).toBeCloseTo(3 / 4 + 5 / 8, 12)
     const [first, second] = hits([shot, shot])
     expect([first, second]).toEqual([expect.closeTo(3 / 4, 12), expect.closeTo(5 / 8, 12)])
@@ -104,19 +104,19 @@ describe('a single re-roll', () => {
     expect(other!.expDealt).toBeCloseTo((3 / 4) * (5 / 6), 12)
   })
 
-  test('of damage is kept if the model dies anyway', () => {
+  test('a damage re-roll isn’t spent if the model dies anyway', () => {
     const cannon = weapon({ strength: 8, damage: parseDice('D6'), rerollOne: once(['damage']) })
     const target = { toughness: 4, save: 7, woundTrack: [2] }
     const result = resolveAttacks([cannon], target)
     expect(result.expEffectiveDamage).toBeCloseTo(1.643519, 6)
-    // Without a model to slay, all below the average are rolled again.
+    // Raw damage ignores the model's wounds, so every roll below the average is re-rolled.
     expect(mean(result.perWeapon[0]!.rawDamage())).toBeCloseTo((5 / 6) * 4.25, 12)
     expect(result.perWeapon[0]!.expRawDamage).toBeCloseTo((5 / 6) * 4.25, 12)
   })
 
-  test('goes where it fits best, and never to a roll that is free to roll again', () => {
+  test('the re-roll that fits the fewest kinds of roll is spent first, and none on a roll that is re-rolled for free', () => {
     const tokens = [...once(['hit', 'wound'], 'either'), ...once(['hit'], 'hit')]
-    // The one for hits goes first, so that the other is left for the wound roll.
+    // The re-roll for hits only is spent first, which leaves the other one for the wound roll.
     const [dealt] = resolveAttacks([weapon({ skill: 4, rerollOne: tokens })], {
       ...horde,
       toughness: 4,
@@ -156,7 +156,7 @@ function anyAttack(seed: number) {
   return { attacker, target }
 }
 
-test('counting the wounds gives the same result as following attack after attack', () => {
+test('the fast calculation gives the same result as following each attack in order', () => {
   for (let seed = 0; seed < 150; seed++) {
     const { attacker, target } = anyAttack(seed)
     const figures = attackFigures(attacker, target)
@@ -183,7 +183,7 @@ test('more than sixty critical wounds all land', () => {
   expect(resolveAttacks([storm], target).expEffectiveDamage).toBeGreaterThan(59.9)
 })
 
-test('what a run has cached changes no result', () => {
+test('results from the cache equal those calculated without it', () => {
   const memory: Parameters<typeof resolveAttacks>[2] = []
   resolveAttacks([squad, lascannons], five, memory)
   const known = resolveAttacks([squad, squad], five, memory)
@@ -191,7 +191,7 @@ test('what a run has cached changes no result', () => {
   expect(resolveAttacks([squad], { ...five, woundTrack: [2, 2] }, memory).effectiveDamage).toHaveLength(5)
 })
 
-test('a target without models is wiped out; no attacks, or two targets, are errors', () => {
+test('a target without models counts as destroyed; no attacks, or attacks on different targets, are errors', () => {
   const nobody = resolveAttacks([squad], { ...five, woundTrack: [] })
   expect([nobody.pUnitDestroyed, nobody.modelsSlain]).toEqual([1, [1]])
   expect(atLeast(resolveAttacks([{ ...squad, count: 0 }], five).modelsSlain, 1)).toBe(0)

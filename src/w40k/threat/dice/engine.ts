@@ -23,20 +23,23 @@ type Entry = Omit<WeaponResult, 'name'>
  */
 export interface Stand {
   track: WoundTrack
-  /** The chance of each state, one set of unspent re-rolls after another. */
+  /** Chances of all states of the target: one block for each set of unspent re-rolls. */
   state: Vector
-  /** The chance of each set of re-rolls if excess damage counts, too. */
+  /**
+   * The chance of each set of unspent re-rolls if damage beyond a model's wounds counts, too. Needed for the raw
+   * damage.
+   */
   unspent: Vector
   after: { figures: AttackFigures; entry: Entry; stand: Stand }[]
 }
 
-/** Caches several calculations by the state from which they started. */
+/** Cached calculations, one for each state from which they started. */
 export type AttackMemory = Stand[]
 
 export const sameWoundTrack = (a: DefenderInput, b: DefenderInput): boolean =>
   sameTrack(a.woundTrack, b.woundTrack)
 
-/** Puts all chances on the set in which every re-roll is unspent. */
+/** The target's state before an attacker strikes, with all of the attacker's single re-rolls unspent. */
 function withTokens(track: WoundTrack, state: Vector, tokens: number): Stand {
   const unspent = allUnspent(tokens)
   const spread = new Float64Array(track.size * unspent.length)
@@ -72,9 +75,9 @@ function woundsLost({ track, state }: Stand): number {
   return sum
 }
 
-/** A strike that spends no re-roll, so each set of them is calculated separately. */
+/** The state after a weapon that spends no single re-rolls. Each set of unspent re-rolls is calculated separately. */
 function strikeEach({ track, state }: Stand, figures: AttackFigures): Vector {
-  // Nobody is left to attack.
+  // The target has no models.
   if (track.size === 1) return state
   const wounds = strikeOf(figures, track)
   const after = new Float64Array(state.length)
@@ -85,7 +88,7 @@ function strikeEach({ track, state }: Stand, figures: AttackFigures): Vector {
   return after
 }
 
-/** The damage of one attack against the first model's saves, excess included. */
+/** The damage of one attack against the first model's saves, including damage beyond its wounds. */
 function rawAttack({ damage, models, ...figures }: AttackFigures): Distribution {
   const { saved, savedOnCrit, fnp, fnpVsMortals } = models[0]!
   const { fail, normal, crit } = figures.wound.plain
@@ -110,7 +113,7 @@ function rawAttack({ damage, models, ...figures }: AttackFigures): Distribution 
 
 const highest = (d: Distribution): number => d.reduce((most, p, value) => (p > 0 ? value : most), 0)
 
-/** The damage of all attacks of a weapon with single re-rolls, which earlier weapons may have spent. */
+/** The total damage of a weapon with single re-rolls, some of which earlier weapons may have spent. */
 function rawWithTokens(figures: AttackFigures, unspent: Vector): Distribution {
   const hits = figures.count * highest(figures.attacks) * (1 + highest(figures.sustained))
   const transitions = tallyTransitions(figures, hits * highest(figures.damage))
@@ -126,7 +129,9 @@ function rawWithTokens(figures: AttackFigures, unspent: Vector): Distribution {
   return raw.slice(0, highest(raw) + 1)
 }
 
-/** The average damage of each weapon in turn, excess included: much less work than a whole result. */
+/**
+ * The average damage of each weapon in turn, including damage beyond a model's wounds. Much faster than a full result.
+ */
 export function* averageDamages(figures: readonly AttackFigures[], tokens: number): Generator<number> {
   let unspent = allUnspent(tokens)
   for (const own of figures) {

@@ -25,16 +25,19 @@ import {
 export interface SavingModels {
   count: number
   saved: number
-  /** For critical wounds, which may have a better AP. */
+  /** The chance to save a critical wound, which may have a better AP. */
   savedOnCrit: number
-  /** 7 stands for none. */
+  /** The Feel No Pain roll; 7 means none. */
   fnp: number
   fnpVsMortals: number
   /** The saves of a model that has lost a wound, if they differ. */
   hurt?: SavingModels
 }
 
-/** For each set of unspent single re-rolls: the index of the one that this kind of roll uses, or -1. */
+/**
+ * For each kind of roll and each set of unspent single re-rolls: the index of the re-roll that is spent on a failure,
+ * or -1.
+ */
 interface Spending extends Record<RollKind, readonly number[]> {
   /** Which of the re-rolls turn the roll into a 6. */
   sixes: readonly boolean[]
@@ -104,13 +107,14 @@ function savingModels(weapon: WeaponInput, defender: DefenderInput): SavingModel
   return models
 }
 
-/** The single re-rolls of an attacker's weapons, each once. */
+/** Ids of the single re-rolls that an attacker's weapons have, each listed once. */
 export function rerollTokensOf(weapons: readonly WeaponInput[]): string[] {
   return [...new Set(weapons.flatMap((weapon) => (weapon.rerollOne ?? []).map((token) => token.id)))]
 }
 
 /**
- * Whether a roll can fail, and whether every failure is rolled again anyway: then only turning it into a 6 is of use.
+ * For each kind of roll: whether it can fail, and whether failures are re-rolled for free. If they are, a single
+ * re-roll is only useful if it turns the roll into a 6.
  */
 type Failing = Record<RollKind, { fails: boolean; free?: boolean }>
 
@@ -138,7 +142,7 @@ function spendingOf(
 
 const isFree = (reroll: RerollMode | undefined): boolean => reroll === 'failed' || reroll === 'noncrit'
 
-/** A hazard roll fails on a 1 or 2. */
+/** The chance that a hazard roll fails: on a 1 or 2, unless modified. */
 function hazardOf({ hazardous, hazardMod = 0, rerollHazard }: WeaponInput): number {
   const chance = hazardous ? Math.min(6, Math.max(0, 2 - hazardMod)) / 6 : 0
   return rerollHazard ? chance * chance : chance
@@ -216,10 +220,10 @@ export const sameFigures = (a: AttackFigures, b: AttackFigures): boolean =>
   sameSpending(a.spending, b.spending) &&
   (!a.spending || (sameOutcome(a.hit.spent, b.hit.spent) && sameOutcome(a.wound.spent, b.wound.spent)))
 
-/** The chance that damage stands after Feel No Pain, for each point of it. */
+/** The chance that Feel No Pain doesn't prevent a point of damage. */
 export const chancePastFnp = (fnp: number): number => (fnp >= 7 ? 1 : (fnp - 1) / 6)
 
-/** The average damage of all attacks of a weapon, excess included. */
+/** The average damage of all attacks of a weapon, including damage beyond a model's wounds. */
 export function expectedRaw({ hit, wound, ...figures }: AttackFigures): number {
   const { lethal, devastating, damage, models, sustained } = figures
   const { saved, savedOnCrit, fnp, fnpVsMortals } = models[0]!

@@ -9,18 +9,20 @@ import { addScaled, type LossChances, landing, type Vector, valuesByState, type 
 // set of unspent re-rolls.
 
 /**
- * For each number of mortal wounds that are still to land: the chance of each state, one set of re-rolls after another.
+ * Entry n has the chances of all states while n mortal wounds are still to be dealt, in one block for each set of
+ * unspent re-rolls.
  */
 type Bucket = Vector[]
 
 interface Move {
   row: LossChances
-  /** The damage it inflicts on average, excess included. */
+  /** The average damage, including damage beyond a model's wounds. */
   damage: number
 }
 
 /**
- * The damage without a re-roll at hand; with one that stays unspent; with one that is spent on a new roll, or on a 6.
+ * What a wound does to a model: without a single re-roll, with one that stays unspent, with one spent on a new roll,
+ * and with one spent on a 6.
  */
 interface Landing {
   plain: Move
@@ -35,7 +37,10 @@ interface Landings {
   mortal: Landing
 }
 
-/** Where damage lands: entry s tells what happens in state s; in states beyond its end nothing does. */
+/**
+ * How damage changes the state of the target. Entry s of `landings` is for state s; in states without an entry, damage
+ * does nothing.
+ */
 export interface Transitions {
   size: number
   landings: readonly Landings[]
@@ -75,13 +80,13 @@ export const unitTransitions = (figures: AttackFigures, track: WoundTrack): Tran
   landings: valuesByState(track, figures, (models, left) => landingsOf(figures, models, left)),
 })
 
-/** Only counts the damage, up to a bound that it can't pass. */
+/** Transitions that only add up the damage of a weapon. `most`: the highest possible total. */
 export function tallyTransitions(figures: AttackFigures, most: number): Transitions {
   const landings = landingsOf(figures, figures.models[0]!, Number.POSITIVE_INFINITY)
   return { size: most + 1, landings: new Array<Landings>(most + 1).fill(landings) }
 }
 
-/** Only adds up the average damage. */
+/** Transitions with a single state, for the average damage alone. */
 export function averageTransitions(figures: AttackFigures): Transitions {
   const total = ({ row, damage }: Move): Move => ({ row: [row.reduce((sum, p) => sum + p, 0)], damage })
   const flat = ({ plain, unspent, spent, six }: Landing): Landing => ({
@@ -111,7 +116,7 @@ function add(into: Bucket, from: Bucket, scale = 1): void {
 const scaled = (bucket: Bucket, scale: number): Bucket =>
   bucket.map((vector) => vector.map((part) => part * scale))
 
-/** If it is very unlikely that so many mortal wounds wait to land, counts them as one fewer. */
+/** If the highest number of waiting mortal wounds is very unlikely, merges it into the next lower number. */
 function fold(bucket: Bucket): void {
   while (bucket.length > 1 && massOf(bucket[bucket.length - 1]!) < LITTLE) {
     const last = bucket.pop()!
@@ -123,20 +128,20 @@ function fold(bucket: Bucket): void {
 const endings = (d: Distribution): number[] => d.map((p, value) => (p ? p / atLeast(d, value) : 0))
 
 export interface SequenceOutcome {
-  /** The chance of each state, one set of unspent re-rolls after another. */
+  /** Chances of all states of the target: one block for each set of unspent re-rolls. */
   state: Vector
-  /** The average damage, excess included. */
+  /** The average damage, including damage beyond a model's wounds. */
   damage: number
 }
 
-/** How a hit or an attack can end, and the re-rolls that are left then. */
+/** One way in which a hit or an attack can end, and the set of re-rolls that are left then. */
 interface End {
   kind: keyof Landings | 'nothing'
   set: number
   p: number
 }
 
-/** For each set of unspent re-rolls. */
+/** The possible ends of a hit or an attack, for each set of unspent re-rolls. */
 type Ends = readonly End[][]
 
 function joined(ends: readonly End[]): End[] {
@@ -149,17 +154,17 @@ function joined(ends: readonly End[]): End[] {
   return sums
 }
 
-/** A failed roll becomes a 6, even if it was rolled again. */
+/** The outcomes if a single re-roll turns a failure into a 6, even a failure that was already re-rolled. */
 const intoSix = ({ plain }: RollOutcomes): RollOutcomes => ({
   plain,
   unspent: { ...plain, fail: 0 },
   spent: { fail: 0, normal: 0, crit: plain.fail },
 })
 
-/** How attacks and hits of this weapon end, by the re-rolls at hand. */
+/** The possible ends of this weapon's attacks and hits, for each set of unspent re-rolls. */
 function endsOf({ hit, wound, lethal, devastating, sustained, spending }: AttackFigures, sets: number) {
   const all = Array.from({ length: sets }, (_, set) => set)
-  /** One result of a roll, and what follows it. */
+  /** The possible ends after one result of a roll. `then`: the ends of whatever follows this result. */
   const after = (kind: 'hit' | 'wound', result: keyof RollOutcome, then: Ends): Ends => {
     const rolled = kind === 'hit' ? hit : wound
     const sixth = intoSix(rolled)
@@ -188,7 +193,9 @@ function endsOf({ hit, wound, lethal, devastating, sustained, spending }: Attack
     : { ofHit, ofAttack: either(others, ofCriticalHit) }
 }
 
-/** Carries out all attacks of a weapon, starting from the chances of each state and set of re-rolls. */
+/**
+ * Calculates all attacks of a weapon in order. `before`: the chance of each state, for each set of unspent re-rolls.
+ */
 export function strikeInOrder(
   figures: AttackFigures,
   before: Vector,

@@ -6,7 +6,7 @@ export const ROLL_COUNTS = [0, 100, 500, 1000] as const
 
 export interface RollRunResult {
   n: number
-  /** The share of the rolls for each number of models slain, and of wounds lost. */
+  /** Entry i is the share of the rolls in which i models were slain; in `damage`, in which i wounds were lost. */
   slain: number[]
   damage: number[]
   avgSlain: number
@@ -15,7 +15,7 @@ export interface RollRunResult {
   wipes: number
 }
 
-/** Draws `n` times at random, and returns how often each index was drawn. Their weights decide the chances. */
+/** Draws `n` random indices, each as likely as its weight says, and returns how often each index was drawn. */
 export function drawCounts(weights: readonly number[], n: number, random: () => number): number[] {
   const counts = weights.map(() => 0)
   let total = 0

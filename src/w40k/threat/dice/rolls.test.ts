@@ -36,7 +36,7 @@ test('dice and thresholds are read as datasheets print them', () => {
   expect(convolveN([0.5, 0.5], 0)).toEqual([1])
 })
 
-test('strengths 1 to 9 need the right wound rolls against Toughness 4', () => {
+test('against Toughness 4, Strength 1 wounds on 6+, Strength 4 on 4+ and Strength 8 on 2+', () => {
   expect([1, 2, 3, 4, 5, 6, 7, 8, 9].map((s) => woundThreshold(s, 4))).toEqual([6, 6, 5, 4, 3, 3, 3, 2, 2])
 })
 
@@ -63,7 +63,7 @@ test('the lowest successful face takes modifiers, critical results and automatic
   expect([neededFace(2, 1), neededFace(3, 0, 6, 6)]).toEqual([2, null])
 })
 
-test('a weapon that ignores what lowers a roll keeps what raises it', () => {
+test('a weapon that ignores penalties to a roll keeps its bonuses', () => {
   const covered = { ...unit, cover: true, hitMod: -1 }
   const worse = { ...gun, skillDelta: -1 }
   expect([effectiveSkill(gun, covered), effectiveSkill(worse, unit)]).toEqual([4, 4])
@@ -80,7 +80,7 @@ test.each<[string, Partial<WeaponInput>, Partial<DefenderInput>, number]>([
   ['AP is worsened up to 0', { ap: -2 }, { apWorsen: 1 }, 1 / 2],
   ['the better save counts', { ap: -3 }, { invuln: 4 }, 1 / 2],
   ['only for models that have the change', { ap: -1, defSaveMod: [0, 1] }, {}, 1 / 2],
-])('the chance of a save is right: %s', (_, weapon, target, expected) => {
+])('a model’s chance to save an attack follows the rules: %s', (_, weapon, target, expected) => {
   const defender = { ...unit, ...target }
   const chance = savedChance({ ...gun, ...weapon }, defender, 0, slotProfile(defender, 0))
   expect(chance).toBeCloseTo(expected, 12)
@@ -93,7 +93,7 @@ test('damage is halved, then reduced, then capped; Feel No Pain comes last', () 
   expect(thinFnp(constant(2), 5)).toEqual([1 / 9, 4 / 9, 4 / 9].map((part) => expect.closeTo(part, 12)))
 })
 
-test('the better Feel No Pain counts, and one against mortal wounds only if it is better', () => {
+test('a model uses its best Feel No Pain, and one against mortal wounds only if it is better than the general one', () => {
   const general = addFnp({}, 5)
   expect(addFnp(general, 6, true)).toEqual(general)
   const both = addFnp(general, 4, true)
@@ -102,7 +102,7 @@ test('the better Feel No Pain counts, and one against mortal wounds only if it i
   expect(addFnp(addFnp({}, 5, true), 6)).toEqual({ fnp: 6, fnpMortalsOnly: false, fnpVsMortals: 5 })
 })
 
-test('protection against one weapon never makes a model worse off', () => {
+test('a Feel No Pain against one weapon is only used if it is better than the model’s own', () => {
   const model = { save: 3, invuln: null, fnp: 5, fnpMortalsOnly: false, fnpVsMortals: 4 }
   expect(fnpAgainst({ ...gun, fnpAgainst: 6 }, 0, model)).toEqual({ damage: 5, mortals: 4 })
   expect(fnpAgainst({ ...gun, fnpAgainst: 3 }, 0, model)).toEqual({ damage: 3, mortals: 3 })

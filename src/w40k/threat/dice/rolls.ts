@@ -21,7 +21,7 @@ export interface Roll {
   missBelow: number
 }
 
-/** Modifiers of either side add up, but count for one at most. */
+/** Limits the sum of all modifiers to between -1 and +1. */
 const clampMod = (modifier: number): number => Math.max(-1, Math.min(1, modifier))
 
 function netMod(ofWeapon = 0, ofTarget = 0, ignoresDebuffs = false): number {
@@ -41,7 +41,7 @@ export function skillNet(weapon: WeaponInput, defender: DefenderInput) {
   return { raw, net: clampMod(raw), cover }
 }
 
-/** The hit roll that is needed, or null if none is made. */
+/** The skill after its modifiers and cover, such as 3 for 3+; null if the weapon hits automatically. */
 export function effectiveSkill(weapon: WeaponInput, defender: DefenderInput): number | null {
   if (weapon.skill === null) return null
   return Math.max(2, weapon.skill - skillNet(weapon, defender).net)
@@ -178,7 +178,7 @@ export function mitigate(damage: Distribution, defender: DefenderInput): Distrib
   })
 }
 
-/** What Feel No Pain lets through; 7 stands for none. */
+/** The damage that is left after Feel No Pain. `fnp`: the roll needed; 7 means none. */
 export function thinFnp(damage: Distribution, fnp: number): Distribution {
   if (fnp >= 7) return damage
   return mixture(damage.map((p, value) => ({ p, d: p ? binomial(value, (fnp - 1) / 6) : [] })))

@@ -8,7 +8,7 @@ export interface WoundTrack {
   wounds: readonly number[]
   /** The number of states, including the last one, in which nobody is left. */
   size: number
-  /** For each state with somebody left: which model is next, and its wounds. */
+  /** For each state with models left: the index of the next model, and in `left` the wounds that it has left. */
   model: readonly number[]
   left: readonly number[]
 }
@@ -55,7 +55,10 @@ export function valuesByState<T>(
   })
 }
 
-/** What damage does to a model with `left` wounds, if the share `saved` of the attacks is saved. */
+/**
+ * The chance of each number of wounds that a model with `left` wounds loses. `saved`: the chance that it saves the
+ * attack.
+ */
 export function landing(damage: readonly number[], left: number, saved = 0): LossChances {
   const row = new Array<number>(Math.min(left, damage.length - 1) + 1).fill(0)
   damage.forEach((p, value) => {

@@ -232,7 +232,7 @@ test.each<[string, string, number, ...Parameters<typeof run>]>([
     side('space-marines', 'Intercessor Squad', { customFx: ['dhit-1'] }),
     'fight',
   ],
-])('%s: %s', (_, weapon, average, ...attack) => {
+])('the average damage follows the rules: %s (%s)', (_, weapon, average, ...attack) => {
   const shown = run(...attack).result?.perWeapon.find(({ name }) => name === weapon)
   expect(shown?.expRawDamage).toBeCloseTo(average, 9)
 })
@@ -249,13 +249,13 @@ test('a rule that always re-rolls ones offers its wider re-roll as a switch', ()
   )
 })
 
-test('two rules with the same single re-rolls give each of them twice', () => {
+test('single re-rolls from two rules add up, even if they are the same', () => {
   const rerolls = (...detachmentNames: string[]) =>
     run(side('space-marines', 'Land Raider', { detachmentNames }), rhino).math[0]!.input.rerollOne?.length
   expect([rerolls(), rerolls('Ironstorm Spearhead')]).toEqual([2, 4])
 })
 
-test('an Order counts for the weapons it names, and only one counts at a time', () => {
+test('an Order affects only the weapons that it names, and only one Order is active at a time', () => {
   const order = (name: string) => `Voice Of Command: ${name}`
   const cadians = (...orders: string[]) =>
     side('astra-militarum', 'Cadian Shock Troops', { activeStrats: orders.map(order) })
@@ -266,7 +266,7 @@ test('an Order counts for the weapons it names, and only one counts at a time', 
   expect(both.filter(({ active }) => active).map(({ name }) => name)).toEqual([order('Take Aim!')])
 })
 
-test('what a rule asks of the target is checked without a switch', () => {
+test('a rule’s condition on the target is checked automatically, without a switch', () => {
   const cadians = side('astra-militarum', 'Cadian Shock Troops', { detachmentNames: ['Combined Arms'] })
   const isLethal = (target: Side) => run(cadians, target).math.every(({ input }) => input.lethal)
   expect([isLethal(termagants), isLethal(side('tyranids', 'Carnifexes'))]).toEqual([true, false])
@@ -292,7 +292,7 @@ test('a rule can ask for a target with two keywords at once', () => {
   expect([rerolls('Captain'), rerolls('Librarian')]).toEqual(['ones', 'failed'])
 })
 
-test('a detachment rule that names its units only on its card applies to them alone', () => {
+test('a detachment rule applies only to the units that its card names', () => {
   const fires = (unit: string) =>
     run(side('death-guard', unit, { detachmentNames: ['Contagion Engines'] }), boyz, 'shooting', {
       advanced: true,
@@ -300,7 +300,7 @@ test('a detachment rule that names its units only on its card applies to them al
   expect([fires('Helbrute'), fires('Plague Marines')]).toEqual([true, false])
 })
 
-test('a rule that asks for a number of models counts them', () => {
+test('a rule that depends on the number of models counts those of the unit or of the target', () => {
   const swarm = (tierIndex: number) =>
     side('tyranids', 'Termagants', {
       tierIndex,
@@ -316,7 +316,7 @@ test('a rule that asks for a number of models counts them', () => {
   expect(targets.map((target) => mean(run(suits, target).math[0]!.input.sustained ?? []))).toEqual([0, 1, 2])
 })
 
-test('whether a model fights with two weapons is read from its kit', () => {
+test('a rule for two melee weapons applies only if the model’s wargear includes two', () => {
   const strikes = (faction: string, name: string, ...picks: string[]) => {
     const comp = {
       counts: { [name]: 1 },
@@ -358,7 +358,7 @@ test('an army rule is only offered to units that have it', () => {
   expect(stances('Witchseeker Squad', 'fight')).toEqual([])
 })
 
-test('all parts of a rule count under its one switch', () => {
+test('one switch applies all parts of a rule', () => {
   const activeStrats = ['Doctrina Imperatives: Conqueror Imperative']
   const [weapon] = run(side('adeptus-mechanicus', 'Skitarii Rangers', { activeStrats }), boyz, 'fight').math
   expect(weapon!.input).toMatchObject({ skillDelta: 1, ap: -1 })
@@ -368,7 +368,7 @@ test('all parts of a rule count under its one switch', () => {
   expect(struck!.defender).toMatchObject({ toughness: 4, saveMod: -1 })
 })
 
-test('a rule that lets units shoot after they Fell Back needs no switch, and is named', () => {
+test('a rule that lets a unit shoot after it Fell Back needs no switch, and is listed as an assumption', () => {
   const { result, assumptions } = run(side('emperors-children', 'Noise Marines'), termagants, 'shooting', {
     fellBack: true,
   })
@@ -376,7 +376,7 @@ test('a rule that lets units shoot after they Fell Back needs no switch, and is 
   expect(assumptions.join()).toContain('Thrill Seekers')
 })
 
-test('only marks that the unit can have are offered', () => {
+test('a unit is only offered the Marks of Chaos that it can have', () => {
   const marks = (unit: string) => {
     const attacker = side('chaos-space-marines', unit, { detachmentNames: ['Pactbound Zealots'] })
     return names(run(attacker, boyz, 'fight').attackerToggles).filter((name) =>
@@ -388,7 +388,7 @@ test('only marks that the unit can have are offered', () => {
   expect(marks('Sorcerer')).toContain('Marks of Chaos: Slaanesh')
 })
 
-test('a character gives its unit an ability for leading only while it leads one', () => {
+test('a character’s ability for leading a unit applies only while it leads one', () => {
   const unit = (uid: string, name: string) => entry(uid, { unitId: idOf('astra-militarum', name), name })
   const told = (attachedToUid?: string) => {
     const units = [
@@ -411,12 +411,12 @@ test('a model is in range of its own aura, until that is switched off', () => {
   expect(fought().math[0]!.input.rerollWound).toBe('ones')
   expect(fought().trail[0]).toContain('| save 7+ (none) |')
   expect(fought(aura!.name).math[0]!.input.rerollWound ?? 'none').toBe('none')
-  // This aura is for infantry.
+  // The Dreadnought's own aura is for infantry, so it doesn't benefit from it.
   const dreadnought = run(side('grey-knights', 'Grey Knights Dreadnought'), boyz).attackerToggles
   expect(names(dreadnought).join()).not.toContain('Wisdom of the Ancients')
 })
 
-test('abilities to choose from can all be switched, and rivals never count together', () => {
+test('abilities that a unit has to choose from exclude each other, and each can be switched off', () => {
   const king = (...activeStrats: string[]) =>
     run(side('necrons', 'The Silent King', { activeStrats }), boyz, 'fight')
       .attackerToggles.filter(({ active }) => active)
@@ -436,7 +436,7 @@ test('abilities to choose from can all be switched, and rivals never count toget
   expect([hitMod(), hitMod('Beguiling Form')]).toEqual([-1, 0])
 })
 
-test('a stratagem gives more to a unit with a leader', () => {
+test('a stratagem can give a bigger bonus to a unit with a leader', () => {
   const more = { detachmentNames: ['Awakened Dynasty'] }
   const change = (of: (setup: Partial<SideSetup>) => Side) => {
     const [before, after] = [[], ['Protocol of the Hungry Void']].map(
@@ -448,7 +448,7 @@ test('a stratagem gives more to a unit with a leader', () => {
   expect(change((setup) => led('necrons', ['Lychguard', 'Overlord'], setup))).toEqual([1, -1])
 })
 
-test('within the Flow of Magic a bonus replaces the re-roll', () => {
+test('within the Flow of Magic, +1 to Wound rolls replaces the re-roll of 1s', () => {
   const wound = (...activeStrats: string[]) => {
     const sorcerers = side('thousand-sons', 'Rubric Marines', {
       detachmentNames: ['Hexwarp Thrallband'],
@@ -461,7 +461,7 @@ test('within the Flow of Magic a bonus replaces the re-roll', () => {
   expect(wound('Flow of Magic: the unit is wholly within the Flow of Magic')).toEqual(['none', 1])
 })
 
-test('a stratagem counts in its phase, and in the next one if it lasts that long', () => {
+test('a stratagem is offered in its own phase, and in the next one if its effect lasts that long', () => {
   const offered = (faction: string, unit: string, detachment: string, name: string) =>
     (['shooting', 'fight'] as const).filter((phase) =>
       names(
@@ -477,8 +477,8 @@ test('a stratagem counts in its phase, and in the next one if it lasts that long
   ])
 })
 
-test('what a stratagem gives under a condition is a separate choice', () => {
-  // The condition asks for units of another kind.
+test('a stratagem’s conditional bonus has a switch of its own, for units that can meet the condition', () => {
+  // The conditional bonus is for another kind of unit than Dire Avengers.
   const pirates = (unit: string) =>
     names(
       run(side('aeldari', unit, { detachmentNames: ['Corsair Coterie'] }), boyz, 'fight').attackerToggles,
@@ -523,7 +523,7 @@ test('a doctrine that a character keeps active is on by itself, and can be switc
   expect([shots('Captain'), shots('Captain', doctrine)]).toEqual([false, true])
 })
 
-test('one re-roll of each kind replaces a single one of any kind', () => {
+test('a rule’s separate re-rolls for Hit, Wound and Damage replace its single re-roll for any of them', () => {
   const rerolls = (...activeStrats: string[]) =>
     run(
       side('space-marines', 'Redemptor Dreadnought', { detachmentNames: ["Medusa's Wrath"], activeStrats }),
@@ -533,7 +533,7 @@ test('one re-roll of each kind replaces a single one of any kind', () => {
   expect(rerolls('Armoured Wrath: it is within 6" of Caanok Var or Iron Father Feirros')).toEqual([1, 1, 1])
 })
 
-test("an ally fights with what its list's detachment gives it", () => {
+test('an allied unit benefits from the rules that the list’s detachment has for it', () => {
   const ally = (
     alliedFactionId: string,
     name: string,
@@ -598,7 +598,7 @@ test('what helps a legion’s own units does not help its daemons', () => {
   expect(['Khorne Berzerkers', 'Bloodletters', 'Bloodcrushers'].map(helpFor)).toEqual([help, [], []])
 })
 
-test('daemons that come as allies of a legion fight as its own, in the 10th edition', () => {
+test('in the 10th edition, daemons allied to a legion benefit from its detachment rule', () => {
   const edition = '10e'
   stubTenthEdition('world-eaters', 'chaos-daemons')
   const name = 'Bloodletters'
@@ -632,7 +632,7 @@ test('a stratagem for some models of a unit protects no others', () => {
   expect(weapon!.defender.perModel!.map(({ fnp }) => fnp ?? 7)).toEqual([...Array(10).fill(7), 4])
 })
 
-test('a rule can make attacks on a unit miss up to a number, whatever their skill', () => {
+test('a rule can make unmodified Hit rolls of 1 to 3 against a unit miss, whatever the attacker’s skill', () => {
   const more = { detachmentNames: ['Kult of Speed'], activeStrats: ['Speediest Freeks'] }
   const misses = (phase: ThreatPhase) =>
     run(side('space-marines', 'Intercessor Squad'), side('orks', 'Warbikers', more), phase).math[0]!.input
@@ -640,7 +640,7 @@ test('a rule can make attacks on a unit miss up to a number, whatever their skil
   expect([misses('shooting'), misses('fight')]).toEqual([3, undefined])
 })
 
-test('support reaches a unit by the keywords of its whole family', () => {
+test('an ability that supports other units checks the keywords of a unit together with those of its leader', () => {
   const unit = (faction: string, name: string) => ({
     factionId: faction,
     unit: getFactionData('11e', faction)!.units.find((row) => row.name === name)!,

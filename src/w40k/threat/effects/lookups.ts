@@ -9,8 +9,8 @@ import { memoByRecord } from '@/w40k/lists/memo'
 import type { AbilityFacts, RuleEffect, StratagemEffect, ThreatPhase } from '../records'
 import { type StoredEffect, type StoredEffects, type StoredRule, textKey } from './stored'
 
-// Finds what the rules of a unit change in a simulation. Lists and entries are shared and never changed, and the same
-// records give the same list, so that callers can cache what they make of it.
+// Finds the effects that a unit's rules have in the simulator. Effects are shared and never changed, so callers can
+// cache results by them.
 
 const NONE: readonly RuleEffect[] = []
 
@@ -26,7 +26,10 @@ function builtin(factionId: string): StoredEffects | undefined {
   return parsed.get(factionId)
 }
 
-/** The faction's effects, then those of downloaded editions: a text that is in several is found in the first. */
+/**
+ * The faction's built-in effects, then those of downloaded editions. If several files contain a text, the first one is
+ * used.
+ */
 function filesOf(factionId: string): StoredEffects[] {
   const downloaded = EDITION_IDS.map(
     (id) => getEdition(id)?.effects?.[factionId] as StoredEffects | undefined,
@@ -47,13 +50,13 @@ function foundFor<K extends keyof ByText>(factionId: string, kind: K, text = '')
 
 interface Naming {
   name: string
-  /** Added to the name on its switch. */
+  /** Added to the rule's name on its switch. */
   mark?: string
-  /** The assumption of effects that have no other. */
+  /** The assumption for effects that have none of their own. */
   otherwise: string
 }
 
-/** The effect under the name of the rule that has it. */
+/** Turns a stored effect into a `RuleEffect` that is named after its rule. */
 function named(
   { choice, exclusiveKey, specs, ...effect }: StoredEffect,
   { name, mark = '', otherwise }: Naming,
@@ -90,7 +93,7 @@ function makeAbility(factionId: string, { name, description }: Rule): AbilityEff
   return {
     written: written ? effects : NONE,
     read: written ? NONE : effects,
-    // A support has a note of its own, so leave out the usual assumption.
+    // Effects on other units have a note of their own, so leave out the usual assumption.
     lent: lent.map((effect) => ({ ...named(effect, naming), specs: effect.specs })),
     facts,
   }
@@ -134,7 +137,7 @@ export const parsedUnitFx = (
 export const supportFxFor = (factionId: string, unit: Datasheet): readonly RuleEffect[] =>
   unit.abilities.flatMap((ability) => abilityEffects(factionId, ability).lent)
 
-/** Facts from an ability's text that matter to the simulation, besides its effects. */
+/** Whether an ability lets its unit shoot after it Fell Back or Advanced. */
 export const abilityFacts = (factionId: string, ability: Rule): AbilityFacts =>
   abilityEffects(factionId, ability).facts
 
@@ -177,7 +180,7 @@ const ruleEffects = memoize(({ name, text, effects }: StoredRule): readonly Rule
   }),
 )
 
-/** A rule may be in the files of a faction and of the one that it belongs to: list it once. */
+/** Lists each rule once, even if several files contain it. */
 const once = (rules: readonly StoredRule[]) => distinctBy(rules, ({ name, text }) => `${name}|${text}`)
 
 /** The effects of all army rules of the faction; the caller decides which of them are in force. */
@@ -207,7 +210,7 @@ export const detRulesFor = (
     })
   })
 
-/** Whether the effect is on by itself once its unit has charged, and only then. */
+/** Whether the effect applies automatically, but only after its unit has charged. */
 export const followsCharge = ({ onCharge = false }: RuleEffect): boolean => onCharge
 
 // ---- Stratagems ----
@@ -219,7 +222,10 @@ const PHASES: [ThreatPhase, string][] = [
 
 const BEYOND_THE_TURN = /\buntil (?:the start of )?your next\b|\brest of the battle\b/i
 
-/** Whether the effect counts in the other phase, too. The Fight phase is the turn's last. */
+/**
+ * Whether an effect from this phase still applies in the other one. After the Fight phase, the last of a turn, it has
+ * to last beyond the turn.
+ */
 function outlasts(effect: string, phase: ThreatPhase): boolean {
   if (/\buntil the end of the phase\b/i.test(effect)) return false
   return (
@@ -228,8 +234,8 @@ function outlasts(effect: string, phase: ThreatPhase): boolean {
 }
 
 /**
- * The phases in which a stratagem counts: those that its timing names, and both if its effect lasts into the other one
- * or if the timing names neither.
+ * The phases in which a stratagem applies: those that its timing names, or both if its effect lasts into the other
+ * phase or its timing names neither.
  */
 function phasesOf({ when, effect }: Stratagem): ThreatPhase[] {
   const text = when.toLowerCase()

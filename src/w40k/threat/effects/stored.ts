@@ -1,15 +1,15 @@
 import type { AbilityFacts, RuleEffect, StratagemEffect } from '../records'
 
-// What the data build found in the rules texts, one file for each faction. Entries are stored by the key of their text,
-// so that units with the same rule, boxed forces and characters that players build share them.
+// Effects that the data build found in the rules texts, in one file for each faction. They are stored by a hash of the
+// text, so that all units with the same rule share them, even those in boxed forces and characters that players build.
 
 export interface StoredEffect extends Omit<RuleEffect, 'label' | 'ruleName'> {
-  /** Added to the rule's name on its switch, if the rule has several. */
+  /** Added to the rule's name on this effect's switch, if the rule has several effects to choose from. */
   choice?: string
 }
 
 export interface StoredAbility {
-  /** For the unit itself, and for others of its list. */
+  /** The ability's effects on its own unit; `lent` has those on other units of the list. */
   own?: readonly StoredEffect[]
   lent?: readonly StoredEffect[]
   facts?: AbilityFacts
@@ -17,7 +17,7 @@ export interface StoredAbility {
   written?: true
 }
 
-/** A rule of an army or detachment: found by name, then checked against its text. */
+/** A rule of an army or detachment. It is found by its name, then checked by `text`, the hash of its text. */
 export interface StoredRule {
   name: string
   text: string

@@ -19,7 +19,10 @@ const IMPLIED: Record<string, readonly string[]> = {
 }
 const DAEMONS = ['blood legions', 'plague legions', 'legions of excess', 'scintillating legions']
 
-/** Daemons are listed with a legion's datasheets, but rules that name the legion's units don't apply to them. */
+/**
+ * Whether the unit is one of the daemons among a legion's datasheets. Rules that name the legion's units don't apply to
+ * them.
+ */
 export const isLegionDaemon = (unit: Datasheet): boolean =>
   unitKeywords(unit).some((keyword) => DAEMONS.includes(lowerKey(keyword)))
 
@@ -35,7 +38,7 @@ function supportKeywords(factionId: string, unit: Datasheet): ReadonlySet<string
   return keywords
 }
 
-/** Whether the words can be split into such keywords, as in "Adeptus Astartes Vehicle". */
+/** Whether the words consist of keywords that `has` accepts, as in "Adeptus Astartes Vehicle". */
 export function isMadeOf(words: readonly string[], has: (keyword: string) => boolean): boolean {
   if (!words.length) return true
   return [4, 3, 2, 1].some(
@@ -44,7 +47,7 @@ export function isMadeOf(words: readonly string[], has: (keyword: string) => boo
   )
 }
 
-/** Whether the support reaches a family: the unit itself first, then those attached to it. */
+/** Whether another unit's ability reaches this unit. `family`: the unit itself, then those attached to it. */
 export function supportScopeAdmits(
   scope: SupportScope | undefined,
   family: readonly { factionId: string; unit: Datasheet }[],

@@ -12,11 +12,11 @@ const LASPISTOL = '2986-59a6-0463-4ba0'
 
 const TRIBUNE = '2aca-4d81-bede-c87f'
 
-/** The armies beside the Legions and the Militia. */
+/** Corrections for all armies except the Legions and the Militia. */
 export const ARMY_CORRECTIONS: readonly NodeCorrection[] = [
   // All Custodians have a misericordia. The catalogue leaves it out for the bearer of the Sentinels' vexilla.
   ['e229-4062-c85b-655c', alsoHas(MISERICORDIA)],
-  // Combat Technicians and the Macrocarid.
+  // Combat Technicians and the Macrocarid always carry their printed wargear.
   ['ed5e-b201-07ad-e41e', carryAll],
   ['fa83-8f31-56c8-f35d', carryAll],
   // A model can have both a pistol and a blade. For the Raiders' sergeant, the catalogue treats them as one choice.
@@ -44,7 +44,7 @@ export const ARMY_CORRECTIONS: readonly NodeCorrection[] = [
       if (trait) raiders.profiles = [...(raiders.profiles ?? []), trait]
     },
   ],
-  // Technicians have one blade, as all others who choose from this list.
+  // Technicians can have one blade, like all others who choose from this list.
   ['b010-ac2c-eabb-98bb', inside('04ee-4619-5e60-832b', (list) => setLimit(list, 'max', 1))],
   // A model that gives up its lasrifle gets a laspistol in addition to the blade, and so does a sergeant.
   ['fd59-21b4-39b3-d44d', (pistols) => Object.assign(pistols, { defaultSelectionEntryId: LASPISTOL })],

@@ -47,7 +47,7 @@ const isArmoury = ({ type, conditions = [], conditionGroups = [] }: Partial<Cond
   conditionGroups.length === 2 &&
   conditionGroups.every((heirs) => heirs.conditions?.length === 2)
 
-/** The ids of the armouries, by Legion. */
+/** The condition for each Legion's armoury, by the Legion's id. */
 function armouriesIn(roots: readonly Node[]): ReadonlyMap<string, ConditionGroup> {
   const armouries = new Map<string, ConditionGroup>()
   eachNode(roots, (group: Partial<ConditionGroup>) => {
@@ -201,8 +201,8 @@ function openForEach(list: Partial<Node>, openers: ReadonlyMap<string, Modifier>
 }
 
 /**
- * A Tercio gives its trait to its units. For some of them, the catalogue has the right condition but shows the trait by
- * default.
+ * Hides the trait of a Tercio from units outside that Tercio. For some units, the catalogue has the right condition but
+ * shows the trait by default.
  */
 function hideOutside({ infoLinks = [] }: Partial<Node>): void {
   for (const trait of infoLinks)
@@ -211,7 +211,10 @@ function hideOutside({ infoLinks = [] }: Partial<Node>): void {
 
 const IRON_TERCIO = '9a10-a2d9-5a87-a5a9'
 
-/** Maniples of the Iron Tercio, which the catalogue lists for another kind of game, with a condition for the Tercio. */
+/**
+ * Makes some maniples available to the Iron Tercio. The catalogue lists them for another kind of game, with a condition
+ * for the Tercio.
+ */
 function serveInTercio(link: Partial<Node>): void {
   const inTercio = link.modifierGroups?.find(({ conditions = [] }) =>
     conditions.some(({ childId }) => childId === IRON_TERCIO),
@@ -228,7 +231,7 @@ const SUB_TYPES = [
   ['8a90-71e4-7479-a77f', 'Heavy'],
 ] as const
 
-/** Adds the sub-types that units gain with these upgrades. */
+/** Adds the sub-types that units gain with the upgrades in `SUB_TYPES`. */
 function becomeMore({ characteristics = [], modifierGroups = [] }: Partial<Node>): void {
   const type = characteristics.find(({ name }) => name === 'Type')
   const [kind, others] = String(type?.$text).split(/ \(|\)/)

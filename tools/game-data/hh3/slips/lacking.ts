@@ -26,7 +26,7 @@ const LEGION_UPGRADES = 'ef74-faa7-0d36-762b'
 const BURNING_LORE = '03b0-db9e-1abd-57f9'
 const PRAETOR = '9ae1-34b8-0b83-f1c5'
 
-/** The list that all Legions share. */
+/** Units that are missing in the list shared by all Legions. */
 const UNITS: readonly Lacking[] = [
   {
     id: '5ff1-111c-0f18-f8ce',
@@ -81,7 +81,7 @@ const UNITS: readonly Lacking[] = [
         ...without(tank.entryLinks, /Sponsons$/),
         named('Legion Specific Upgrade', LEGION_UPGRADES, 'selectionEntryGroup'),
       ]
-      // High Command of the Word Bearers may have it.
+      // Burning Lore is open to High Command of the Word Bearers, which includes this tank.
       eachNode(find(BURNING_LORE), ({ conditions }: { conditions?: Condition[] }) => {
         const praetor = conditions?.find(({ childId }) => childId === PRAETOR)
         if (praetor) conditions!.push({ ...praetor, childId: PROMETHEUS })
@@ -112,7 +112,7 @@ const PYRAX_MISSILES: Node = {
   ],
 }
 
-/** Adds the units to their lists. Returns the ids of those that the sources now contain. */
+/** Adds the missing units to the list shared by all Legions. Returns the ids of those that the sources now contain. */
 export function addMissingUnits({ files, byId }: Catalogues, find: FindNode): string[] {
   const root = files.get(ARMY_LISTS.get(SHARED_LIST)!)
   return UNITS.flatMap(({ id, name, brother, points, role, mend }) => {

@@ -32,16 +32,17 @@ const ATRAMENTAR = 'ff9f-4970-7f72-e517'
 const STANDARD_BEARER = '07ac-f857-ceab-ad83'
 const BLADE_OF_PERDITION = '7d13-ed02-8de8-7853'
 
-/** The Legions' own lists. */
+/** Corrections for the Legions' own lists. */
 export const LEGION_CORRECTIONS: readonly NodeCorrection[] = [
-  // The Legion adds 1 to the Willpower of all its models. For its Inductii alone the catalogue has counted that in.
+  // The Thousand Sons add 1 to the Willpower of all their models. For their Inductii alone, the catalogue has already
+  // included this.
   ['caa4-12ac-4a19-b409', setCharacteristics({ WP: '6' })],
-  // Characteristics that differ from those of all similar models: both Casters', and those of a Companion who may buy a
-  // save.
+  // Characteristics that differ from those of all similar models: of two Casters of Runes, and of an Oathbearer who can
+  // buy a save.
   ['4ff5-468c-4102-9ed7', setCharacteristics({ W: '4' })],
   ['0d82-d526-4525-9aea', setCharacteristics({ CL: '7' })],
   ['8b7e-e3a5-29cf-2956', setCharacteristics({ INV: '-' })],
-  // Frost weapons cost the same, and so do asphyx pistols.
+  // All frost weapons cost the same, and so do all asphyx pistols.
   ['07df-4ac1-47a2-9fe4', setCost(15)],
   ['844a-61a0-3683-b641', setCost(2)],
   // Any Inductii may have a vexilla. The catalogue leaves it out for those of one Legion.
@@ -70,7 +71,7 @@ export const LEGION_CORRECTIONS: readonly NodeCorrection[] = [
       unit.modifiers = [...(unit.modifiers ?? []), ...(find(MHARA_GAL)?.modifiers ?? [])]
     },
   ],
-  // Exodus is one person.
+  // Exodus is a named character, so there can only be one of him.
   [
     '9258-8867-220d-429f',
     (unit, find) => {
@@ -132,7 +133,7 @@ export const LEGION_CORRECTIONS: readonly NodeCorrection[] = [
       squad.entryLinks = squad.entryLinks?.filter((link) => !isOfLegion(link))
     },
   ],
-  // Ten models have room for a second Chooser of the Slain. The catalogue counts the eight others.
+  // A unit of ten can have a second Chooser of the Slain. The catalogue only counts the eight other models.
   [
     '9b5f-3411-f1b0-f87d',
     ({ modifiers = [] }) => {

@@ -21,7 +21,7 @@ const ALCHEM_JACKERS = '810c-f72a-e8d5-c6dd'
 const BEASTMASTERS = '2820-f833-47ef-afa8'
 const COMMANDERS_MOUNT = '9f18-7e39-c06a-6f99'
 
-/** The Imperialis Militia. */
+/** Corrections for the Imperialis Militia. */
 export const MILITIA_CORRECTIONS: readonly NodeCorrection[] = [
   // A mounted Discipline Master can have the same blades as one on foot, as the title says.
   [
@@ -79,7 +79,7 @@ export const MILITIA_CORRECTIONS: readonly NodeCorrection[] = [
         { ...atLeastOne(COMMANDERS_MOUNT, 'unit'), type: 'lessThan' },
       ),
   ],
-  // Discipline Masters are units of their own, so those on foot can have it, whatever the others ride.
+  // Discipline Masters are units of their own, so those on foot can have Frenzon even if others of their cadre ride.
   [
     'c3fe-89e1-4b5f-a120',
     (master, find) => {

@@ -61,7 +61,7 @@ const FENRISIAN_AXE = '2c7e-7d42-1375-fb41'
 const CHAINAXE = '6d54-6d87-3f22-bd3c'
 const COMMAND_ARRAY = '90c8-470d-de50-85c6'
 
-/** The list that all Legions share. */
+/** Corrections for the list that all Legions share. */
 export const SHARED_CORRECTIONS: readonly NodeCorrection[] = [
   ['4b08-8f3b-4c71-ac64', askForBolters],
   ['1b2e-0672-47bd-890a', askForBolters],
@@ -72,7 +72,7 @@ export const SHARED_CORRECTIONS: readonly NodeCorrection[] = [
       grenades.profiles = find(KRAK_GRENADES)?.profiles
     },
   ],
-  // A Scout Sergeant exchanges one pistol for another one. The catalogue counts the new one as two.
+  // A Scout Sergeant exchanges one pistol for another one. The catalogue calls the new one "Two shrapnel pistols".
   [
     '0d93-4894-4357-b102',
     (list) =>
@@ -105,7 +105,8 @@ export const SHARED_CORRECTIONS: readonly NodeCorrection[] = [
         if (links) node.entryLinks = links.filter(({ id }) => id !== UPGRADES_AGAIN)
       }),
   ],
-  // The mounted Primus Medicae and the Praetor have the grenades of all officers, the first also what makes him a medic.
+  // The mounted Primus Medicae and the Praetor have the grenades of all officers, and the Medicae also has a
+  // narthecium.
   ['9521-cd8c-4aed-aa7d', (officer, find) => equipAs(officer, find(MEDICAE))],
   ['eebd-52dd-594a-86fb', (officer, find) => equipAs(officer, find(CENTURION))],
   // One model in three may have a heavy stubber or a melee weapon. The catalogue leaves out the latter.
@@ -121,7 +122,7 @@ export const SHARED_CORRECTIONS: readonly NodeCorrection[] = [
       if (stubber) list.entryLinks!.push({ ...stubber, ...blade })
     },
   ],
-  // Half of Vanguard (2) is 1, as the Destroyers have it.
+  // Loot the Dead has half the value of Vanguard (2), so 1, as for the Destroyers. The catalogue says 1.5.
   [
     'd0f2-f03d-cc9b-f556',
     (loot) =>
@@ -129,10 +130,10 @@ export const SHARED_CORRECTIONS: readonly NodeCorrection[] = [
         if (node.value === '1.5*') node.value = '1'
       }),
   ],
-  // This shrapnel bolter is closed twice to all but one Legion.
+  // The catalogue closes this shrapnel bolter to other Legions twice. One condition is enough.
   ['15b4-5516-681b-be13', (bolter) => delete bolter.constraints],
-  // A shrapnel bolter or pistol of one Legion is an asphyx one in another. The catalogue leaves these out for officers,
-  // and both pistols for Assault Veterans.
+  // Where one Legion has shrapnel bolters and pistols, another has asphyx ones. The catalogue leaves out the asphyx
+  // ones for officers, and both kinds of pistol for Assault Veterans.
   [OFFICER_WARGEAR, alsoHas(ASPHYX_BOLTER, ASPHYX_PISTOL)],
   ['453d-74f4-89c9-4ff3', alsoHas(SHRAPNEL_PISTOL, ASPHYX_PISTOL)],
   ['7780-4ef2-4b84-4999', alsoHas(SHRAPNEL_PISTOL, ASPHYX_PISTOL)],
@@ -147,7 +148,7 @@ export const SHARED_CORRECTIONS: readonly NodeCorrection[] = [
       )
     },
   ],
-  // Scimitar Hunters exchange their chainswords, as Outriders do. The catalogue adds the other blade.
+  // Scimitar Hunters exchange their chainswords, as Outriders do. In the catalogue, they would have both blades.
   [
     'df2a-765e-ebf1-6d6b',
     (hunter, find) => {
@@ -160,7 +161,8 @@ export const SHARED_CORRECTIONS: readonly NodeCorrection[] = [
   // Support Squads: each model has a pistol of its own to exchange.
   ['2f96-9d5c-5c94-58db', (squad) => toEachModel(squad, /bolt pistol/i)],
   ['1734-8863-96bf-f052', (squad) => toEachModel(squad, /bolt pistol/i)],
-  // Their sergeants exchange a flamer for a better one. The catalogue adds it to whatever the squad carries.
+  // Sergeants of Support Squads exchange a flamer for a better one. The catalogue adds it to whatever the squad
+  // carries.
   ['c921-b0f1-8b47-03b3', (weapons) => delete weapons.defaultSelectionEntryId],
   ['f184-4cf1-8ab3-2994', (flamer) => goesWith(flamer, FLAMER)],
   ['598a-9779-3510-b956', (flamer) => goesWith(flamer, HEAVY_FLAMER)],
@@ -175,7 +177,7 @@ export const SHARED_CORRECTIONS: readonly NodeCorrection[] = [
   // Prosperine Arcana are for all their Legion's infantry and cavalry. The catalogue leaves out two officers.
   ['0c61-a9fb-4a7a-a480', alsoHas(PROSPERINE_ARCANA)],
   ['4f9b-5b2f-4594-8890', alsoHas(PROSPERINE_ARCANA)],
-  // Some prices belong to a different exchange. Similar models with the same one show the right price.
+  // Some prices belong to a different exchange. Similar models with the same exchange show the right price.
   ['ea06-7c53-2118-f2c4', setCost(5)],
   ['a7b6-e148-cb9e-82d8', setCost(5)],
   ['2afe-cd12-c6b6-1d7a', setCost(10)],
@@ -208,10 +210,10 @@ export const SHARED_CORRECTIONS: readonly NodeCorrection[] = [
   ['d840-118d-459a-bc88', alsoHas(TERMINATORS_TALONS)],
   // Veteran Breachers may have a Fenrisian axe, and so may their sergeant.
   ['d7cc-676d-d8cb-dc0d', alsoHas('2c7e-7d42-1375-fb41')],
-  // All vehicles of the Iron Hands may have it.
+  // All vehicles of the Iron Hands may have Armatus Necrotechnika.
   ['d64c-4fc2-8c74-9658', alsoHas(NECROTECHNIKA)],
   ['3fa0-4271-8af0-0e03', alsoHas(NECROTECHNIKA)],
-  // Forge-crafted flamers are for sergeants, who have a list of their own here.
+  // Forge-crafted flamers are only for sergeants, who choose from a separate list in this squad.
   [
     'f3e8-47d6-ac92-2b66',
     (weapons) => {
@@ -250,7 +252,7 @@ export const SHARED_CORRECTIONS: readonly NodeCorrection[] = [
   ],
   // The Kratos has a weapon on either side of its hull, both of the same kind.
   ['b326-bbda-9e72-0b20', ({ entryLinks = [] }) => entryLinks.forEach(double)],
-  // Transports: where they are entered.
+  // The sides on which transports can be entered.
   ['196a-7cdc-85d8-0d51', setCharacteristics({ 'Access Points': 'Sides, Rear' })],
   ['87c2-48c6-931c-949f', setCharacteristics({ 'Access Points': 'All, without a base' })],
   ['4466-5bc3-82b2-3b1e', setCharacteristics({ 'Access Points': 'All, without a base' })],
@@ -294,12 +296,12 @@ export const SHARED_CORRECTIONS: readonly NodeCorrection[] = [
     },
   ],
 
-  // Differences of some units from similar ones, in what they have, can have, or pay.
+  // Corrections for units that differ from similar ones in what they have, can have or pay.
   // Recon Legionaries can only exchange their shotguns for Nemesis bolters. Blades are for their sergeant.
   ['dac4-9ddd-e6c1-713b', lacking('Legion Sergeant Melee Weapons')],
   // Models with a free combi-bolter pay less for a Banestrike one in the Sons of Horus, but not in the Alpha Legion.
   [COMBI_WEAPONS, sellByLegion],
-  // The four of an Augur Squad learn one Arcana together.
+  // The four models of an Augur Squad learn one Arcana together.
   ['f44b-9e27-98f0-3578', alsoHas(AUGURS_ARCANA)],
   ['f1b1-c53d-92ba-8d6c', lacking('Prosperine Arcana')],
   ['2334-e1a9-5fcc-2349', alsoHas(SERVO_ARM)],
@@ -377,7 +379,10 @@ function selling(id: string, points: number, name?: string): NodeCorrection[1] {
   }
 }
 
-/** Sells the Banestrike combi-bolter to each of its two Legions apart. */
+/**
+ * Splits the Banestrike combi-bolter into one item for each of its two Legions, since only one of them can have it
+ * cheaper.
+ */
 function sellByLegion(list: Node): void {
   const sold = list.entryLinks?.find(({ name }) => name === 'Banestrike combi-bolter')
   if (!sold) return

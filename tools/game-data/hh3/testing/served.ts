@@ -31,7 +31,7 @@ export const withFill = (
     fills: detachment.fills.map((fill) => (fill.slotKey === slotKey ? { ...fill, ...fields } : fill)),
   }))
 
-/** An army of Ultramarines with allies, whom one of their officers leads. */
+/** An army of Ultramarines with an allied detachment of another list, led by one of that list's officers. */
 export const ultramarinesWithAllies = (legion: string, leader: string): HH3Roster =>
   withUnits(
     addDetachment(data, ownForce('ultramarines'), 'allied', { legion }),
@@ -39,7 +39,7 @@ export const ultramarinesWithAllies = (legion: string, leader: string): HH3Roste
     data,
   )
 
-/** A force with these detachments beside its own two, each named by its id, and with units in them. */
+/** A force with its usual two detachments and those with the ids in `added`, and with units in their slots. */
 export function forceWith(
   fields: Partial<HH3Roster>,
   added: string[],

@@ -17,7 +17,7 @@ interface ChoicesPanelProps {
   sides: readonly HH3Side[]
 }
 
-/** Shows the choices of Side One's phone on those that follow it. */
+/** The setup chosen on Side One's phone, as shown on the other phones in the room. */
 export function ChoicesPanel({ choices, data, sides }: ChoicesPanelProps) {
   const { forces, missionId, firstSide } = choices
   const none = tr('Not chosen')

@@ -21,7 +21,7 @@ const LONGEST_CODE = 8
 /** Links several phones to one battle. */
 export function LinkPanel() {
   const link = useHH3Battle((state) => state.link)
-  // A phone that joins a room whose battle is over is disconnected at once: then the panel says why.
+  // Whether to explain a disconnection: a phone that joins a room whose battle is over is disconnected at once.
   const [hasJoined, setJoined] = useState(false)
   /** The code of a room that this phone had joined, and has left perhaps by mistake. */
   const [left, setLeft] = useState<string>()

@@ -27,15 +27,15 @@ interface SidePanelProps {
   /** Why the two forces can't fight together. */
   refusal: string | undefined
   onPick: (id: string) => void
-  /** Whether its player has the force on another phone. */
+  /** Whether the side's player has the force on another phone. */
   elsewhere?: boolean
   children?: ReactNode
 }
 
-/** Read from the store: the page only learns of a new force once it is visible again. */
+/** Reads the store directly, since a covered page only re-renders with a new force once it is visible again. */
 const newestForce = (): string | undefined => forces.data.getState().items[0]?.id
 
-/** The force of a side, or two that fight as one. */
+/** Panel for choosing the force of a side, or two forces that fight as one. */
 export function SidePanel(props: SidePanelProps) {
   const { data, side, saved, picks, refusal, onPick, elsewhere = false, children } = props
   const own = picks[side]
@@ -123,7 +123,7 @@ function ForceRow({ data, force, side, place, locked, onPress }: ForceRowProps) 
     <PickerRow
       label={name}
       sub={sub}
-      // Name the side too, since the other one offers the same forces.
+      // Name the side, too, since the other side's panel lists the same forces.
       accessibilityLabel={[name, sub, ...(place < 0 ? [] : [mark]), sideName(side)].join(', ')}
       colour={accent}
       chosen={place >= 0}

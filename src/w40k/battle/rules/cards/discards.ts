@@ -4,12 +4,14 @@ import { isActiveCard } from './secondaryEvents'
 
 // Finds the cards drawn in place of discarded ones, and whether a discard can be undone.
 
-/** New Orders gives one id to the card that it discards and then to the one that it deals. */
+/**
+ * New Orders gives the replaced card and the new one the same id. The replaced card is the first event with that id.
+ */
 export const isReplacedByNewOrders = (events: readonly SecondaryEvent[], card: SecondaryEvent): boolean =>
   card.newOrdersId !== undefined &&
   events.find(({ newOrdersId }) => newOrdersId === card.newOrdersId) === card
 
-/** The cards drawn in place of one that was swapped or replaced. */
+/** The cards drawn to replace this one after a swap or New Orders. */
 export function replacementsOf(events: readonly SecondaryEvent[], card: SecondaryEvent): SecondaryEvent[] {
   if (card.swapId) return events.filter(({ swapDrawId }) => swapDrawId === card.swapId)
   if (!isReplacedByNewOrders(events, card)) return []
@@ -17,8 +19,8 @@ export function replacementsOf(events: readonly SecondaryEvent[], card: Secondar
 }
 
 /**
- * A discard can be undone if its replacements are still in hand, and the card hasn't been drawn again, except to be
- * swapped away.
+ * A discard can be undone if its replacements are still in hand and the same card hasn't been drawn again (unless it
+ * was then swapped away).
  */
 export function canUndiscard(battle: BattleSession, card: SecondaryEvent): boolean {
   const { secondaryEvents: events } = battle

@@ -22,9 +22,9 @@ export const primaryInfo = (name: string): PrimaryMission | undefined =>
 export const primaryRoundCap = (mission: PrimaryMission | undefined): number =>
   Math.min(mission?.perTurnCap ?? DEFAULT_PRIMARY_CAP, PRIMARY_ROUND_MAX)
 
-// ---- When a block scores ----
+// ---- When a block of a mission scores ----
 
-/** Mission decks and Combat Patrols word this heading differently. */
+/** Mission decks print "End of battle", Combat Patrols "End of the battle". */
 const END_OF_BATTLE = /end of (?:the )?battle(?! round)/i
 
 /** The rounds that a block's heading refers to. The first matching pattern wins. */
@@ -74,7 +74,10 @@ export const primaryBlocksAt = (
 
 // ---- Ticks ----
 
-/** `block` is the block's index in its window, `line` the line's index in that block. */
+/**
+ * Key of a line in a scoring form. `block`: index of the line's block in the form; `line`: the line's index in that
+ * block.
+ */
 export const lineKey = (block: number, line: number): string => `${block}-${line}`
 
 /** Index of the line that a cumulative line adds to. */
@@ -112,7 +115,7 @@ export function primaryLineMax(
   return Math.min(most, Math.max(0, baseCount(blockPlace, base, counts) - (line.butOne ? 1 : 0)))
 }
 
-/** The ticks that count, given each line's requirement and maximum. */
+/** Removes the ticks of lines whose requirement isn't met, and limits the others to the line's maximum. */
 export function effectivePrimaryCounts(
   blocks: readonly PrimaryBlock[],
   counts: TickCounts,

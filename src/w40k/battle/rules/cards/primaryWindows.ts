@@ -41,7 +41,10 @@ const roundKey = ({ round, side }: ScoringRound): string => [round, side].join('
 const windowsOf = ({ round, side }: ScoringRound): ScoringWindow[] =>
   WINDOWS.map((window) => ({ round, side, window }))
 
-/** Whether the player was already asked about the window, or ticked any of its lines for the whole round. */
+/**
+ * Whether the player has already answered for the window, even with no points, or ticked any of its lines when scoring
+ * the whole round.
+ */
 export function isWindowAnswered(battle: BattleSession, at: ScoringWindow): boolean {
   const { round, side, window } = at
   if (battle.ticks?.[windowKey(at)]) return true
@@ -108,7 +111,7 @@ export function roundTicks(battle: BattleSession, side: Side, round: number): Ti
 export const primaryInRound = (battle: BattleSession, side: Side, round: number): number =>
   battle.primaryByRound[side][round - 1] ?? 0
 
-/** The entered points that count in each round: the total is capped at the battle's limit. */
+/** The points of each round, cut off where their total reaches the battle's limit. */
 export function countedRoundPoints(battle: BattleSession, entered: readonly number[]): number[] {
   let left = missionLimits(battle).primary
   return entered.map((vp) => {
@@ -118,7 +121,10 @@ export function countedRoundPoints(battle: BattleSession, entered: readonly numb
   })
 }
 
-/** Points per round as entered here, unless another phone has changed them since. */
+/**
+ * Points per round as entered on this phone, even beyond the battle's limit; if another phone has changed them since,
+ * the changed ones.
+ */
 export function enteredRoundPoints(battle: BattleSession, side: Side): number[] {
   const counted = battle.primaryByRound[side]
   const entered = battle.primaryEntered?.[side]
@@ -134,7 +140,7 @@ export const primaryRoundMax = (battle: BattleSession, side: Side): number =>
     ? primaryRoundCap(primaryInfo(missionOf(battle, side)))
     : missionLimits(battle).primary
 
-/** Points that the round's ticks add up to, without one window if given. */
+/** Points that the round's ticks add up to, leaving out the window `without`. */
 function tickedPoints(battle: BattleSession, { round, side }: ScoringRound, without?: PrimaryTiming) {
   const blocks = primaryBlocksAt(primaryInfo(missionOf(battle, side)), round, 'all')
   const counts = effectivePrimaryCounts(
@@ -154,7 +160,8 @@ export function primaryBaseFor(battle: BattleSession, at: ScoringWindow): number
   if (!primaryInfo(missionOf(battle, at.side))) return 0
   const entered = enteredRoundPoints(battle, at.side)[at.round - 1] ?? 0
   const isTyped = battle.windowPoints?.[roundKey(at)] !== undefined
-  // Count the ticks of the other windows instead of subtracting: the round's cap may have cut their points.
+  // Add up the ticks of the other windows instead of subtracting this window's points: the round's cap may have cut the
+  // total.
   return !isTyped && entered === tickedPoints(battle, at).all
     ? tickedPoints(battle, at, at.window).all
     : Math.max(0, entered - (windowPointsOf(battle, at) ?? 0))

@@ -30,7 +30,7 @@ test('every pairing of dispositions has a mission of its own', () => {
   expect(names.every((name) => name && primaryInfo(name))).toBe(true)
 })
 
-test('Take and Hold against Purge the Foe: each window asks for what is due', () => {
+test('Take and Hold against Purge the Foe: each scoring window has only the lines that are due in that round', () => {
   const mine = primaryMissionFor('Take and Hold', 'Purge the Foe')!
   const theirs = primaryMissionFor('Purge the Foe', 'Take and Hold')!
   expect([mine, theirs]).toEqual(['Immovable Object', 'Unstoppable Force'])
@@ -63,13 +63,13 @@ test.each([
   expect([1, 2, 3, 4, 5].filter((round) => primaryBlockApplies(heading, round))).toEqual(rounds)
 })
 
-test('a block without a timing takes it from its caption', () => {
+test('a mission block without a set timing takes it from its "when" text', () => {
   const when = 'End of your Command phase (or your turn in the fifth battle round)'
   const block = { round: 'Second battle round onwards', when, lines: [] }
   expect([3, 5].map((round) => primaryBlockTiming(block, round))).toEqual(['command', 'turn'])
 })
 
-test('a cumulative line counts only with the line that it adds to', () => {
+test('a cumulative line scores no more often than the line that it adds to', () => {
   const lines = [
     { text: 'Each objective.', vp: 5, per: true },
     { text: 'Each of these.', vp: 3, per: true, cumulative: true },
@@ -105,13 +105,16 @@ test.each([
   ['Overwhelming Force', 5, 5, 'both'],
   ['Plunder', 5, 5, 'own'],
   ['Secure No Man’s Land', 5, 5, 'own'],
-])('%s scores up to %i fixed and %i tactical, at the end of turns of: %s', (name, fixed, tactical, due) => {
-  expect([secondaryPerTurnCap(name, 'fixed'), secondaryPerTurnCap(name, 'tactical')]).toEqual([
-    fixed,
-    tactical,
-  ])
-  expect(secondaryTurnEnds(name, 'tactical')).toEqual({ own: due !== 'opp', opp: due !== 'own' })
-})
+])(
+  '%s scores up to %i points as a fixed mission and %i as a tactical one, at the end of these turns: %s',
+  (name, fixed, tactical, due) => {
+    expect([secondaryPerTurnCap(name, 'fixed'), secondaryPerTurnCap(name, 'tactical')]).toEqual([
+      fixed,
+      tactical,
+    ])
+    expect(secondaryTurnEnds(name, 'tactical')).toEqual({ own: due !== 'opp', opp: due !== 'own' })
+  },
+)
 
 test.each([
   ['Display of Might', 'me', 'me', true],
@@ -164,7 +167,7 @@ test('the phone asks one player for all scores before it is handed to the other'
   expect(queue.map((key) => spots.get(key)?.handover)).toEqual([false, false, true])
 })
 
-test('the last turn asks for every card of the player whose turn it is', () => {
+test('the end of the battle’s last turn asks for every card of the player whose turn it is', () => {
   const cards: [Side, string][] = [['opponent', 'Beacon']]
   const asked = (round: number) =>
     turnEndPrompts(holding(cards, { round, activeTurn: 'opponent' }), false, () => false).owner.cards

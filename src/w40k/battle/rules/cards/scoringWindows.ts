@@ -21,7 +21,7 @@ const OPPONENT_TURN = /end of your opponent['’]?s turn/i
 const EITHER_TURN = /end of a turn|end of either player['’]?s turn/i
 const OWN_TURN = /end of your turn/i
 
-/** At the end of whose turns the card is due: its holder's (`own`) or the opponent's (`opp`). */
+/** Whether the card is due at the end of its holder's turns (`own`), of the opponent's turns (`opp`), or of both. */
 export function secondaryTurnEnds(name: string, mode: SecondaryMode): { own: boolean; opp: boolean } {
   const when = whenText(name, mode)
   const either = EITHER_TURN.test(when) || AT_ONCE.test(when)
@@ -29,7 +29,7 @@ export function secondaryTurnEnds(name: string, mode: SecondaryMode): { own: boo
   return { own: OWN_TURN.test(when) || either || !opp, opp }
 }
 
-/** Whether a card that is kept at the end of this turn can score in the round's second turn, too. */
+/** Whether the card, if kept at the end of the `ended` side's turn, can still score in the round's other turn. */
 export function canScoreNextTurn(battle: BattleSession, side: Side, name: string, ended: Side): boolean {
   const { own, opp } = secondaryTurnEnds(name, secondaryModeFor(battle, side))
   return ended === battle.firstTurn && (ended === side ? opp : own)
@@ -124,7 +124,10 @@ export function queueSpots(entries: readonly QueueEntry[]): Map<string, QueueSpo
 export const queueCountLabel = (spot: QueueSpot | undefined): string =>
   spot && spot.of > 1 ? ` · ${tr('{n} OF {of}', { n: spot.n, of: spot.of })}` : ''
 
-/** Keys of cards of the player whose turn it isn't get a prefix, unless that player is the viewer. */
+/**
+ * The scores to ask for at the end of a turn. Cards of the player whose turn it isn't have a prefix in their key,
+ * unless that player is the viewer.
+ */
 export function endOfTurnQueue({ owner, other }: TurnEndPrompts, viewer: Side) {
   const prefix = other.side === viewer ? '' : OTHER_SIDE_PREFIX
   const entries: QueueEntry[] = [
@@ -159,7 +162,7 @@ export interface CardInRound {
   name: string
 }
 
-/** Key under which the battle stores what was ticked for a card at the end of that side's turn. */
+/** Key under which the battle stores what was ticked for a card at the end of the `ended` side's turn. */
 export const cardTurnKey = ({ side, round, name }: CardInRound, ended: Side) =>
   [round, side, name, ended].join('|')
 
@@ -169,8 +172,8 @@ export const cardRoundKey = (round: number, side: Side, card: string): string =>
 type ScoredCard = CardInRound & Pick<SecondaryRow, 'id' | 'scored'>
 
 /**
- * A card's ticks for the whole round. Earlier versions stored them only per turn, so those are added up. A card without
- * a score has none: clearing a score leaves its old ticks behind.
+ * A card's ticks for the whole round. Earlier versions stored them only per turn, so those are added up. If the card
+ * has no score, there are none: any stored ticks are left over from a score that was cleared.
  */
 export function cardTicks({ ticks = {} }: BattleSession, card: ScoredCard): TickCounts {
   if (!card.scored) return {}
@@ -178,7 +181,7 @@ export function cardTicks({ ticks = {} }: BattleSession, card: ScoredCard): Tick
   return ticks[cardRoundKey(card.round, card.side, card.id)] ?? countsWith(own, other, 1)
 }
 
-/** The counts with others added (1) or taken away (-1). */
+/** Adds the `others` to the counts (1), or subtracts them (-1). */
 const countsWith = (counts: TickCounts, others: TickCounts, sign: 1 | -1): TickCounts => ({
   ...counts,
   ...Object.fromEntries(
@@ -186,11 +189,14 @@ const countsWith = (counts: TickCounts, others: TickCounts, sign: 1 | -1): TickC
   ),
 })
 
-/** A card's ticks for the round, without those from the end of that side's turn. */
+/** A card's ticks for the round, without those from the end of the `ended` side's turn. */
 export const otherTicks = (battle: BattleSession, card: ScoredCard, ended: Side): TickCounts =>
   countsWith(cardTicks(battle, card), (card.scored && battle.ticks?.[cardTurnKey(card, ended)]) || {}, -1)
 
-/** Sets a card's ticks from the ends of turns to 0, which keeps those turns answered. */
+/**
+ * Sets the ticks that a card got at the end of single turns to 0. They aren't removed, so that those turns still count
+ * as answered.
+ */
 function turnsReplaced({ ticks = {} }: BattleSession, card: CardInRound): BattleSession['ticks'] {
   const turns = (['me', 'opponent'] as const).flatMap((ended) => {
     const ticked = ticks[cardTurnKey(card, ended)]
@@ -221,7 +227,7 @@ export function ticksAfterScoring(
   return { ...ticks, ...inTurns, [cardRoundKey(round, side, scored.id)]: whole }
 }
 
-/** Whether the card can be scored right now. `why` is its text on when it can. */
+/** Whether the card can be scored right now. `why` is the card's own text on when it scores. */
 export function secondaryWindowOpen(
   battle: BattleSession,
   name: string,

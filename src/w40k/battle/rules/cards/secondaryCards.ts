@@ -17,7 +17,7 @@ export const activeVariant = (
 ): SecondaryVariant | undefined =>
   mode === 'fixed' ? (card?.fixed ?? card?.tactical) : (card?.tactical ?? card?.fixed)
 
-/** The card's `when` text in the mode. */
+/** The card's text on when it scores, which can differ between fixed and tactical missions. */
 export const whenText = (name: string, mode: SecondaryMode): string =>
   activeVariant(secondaryInfo(name), mode)?.when ?? ''
 
@@ -39,7 +39,7 @@ export function isFirstRoundRedraw(name: string): boolean {
   return redraws && !text.includes('you may')
 }
 
-/** Whether the card is discarded when its own swap is taken, and so never drawn again. */
+/** Whether the swap printed on the card discards it instead of returning it to the deck. */
 export const leavesWhenSwapped = (name: string): boolean => secondaryInfo(name)?.swap?.discards === true
 
 /** The swap that the card offers when it is drawn in that round with the `held` cards in hand. */

@@ -30,7 +30,7 @@ export const deckOf = (battle: BattleSession, side: Side): readonly string[] =>
 export const drawPile = (battle: BattleSession, side: Side): readonly string[] =>
   side === 'opponent' && !battle.oppDeck ? shuffle(SECONDARY_MISSIONS) : deckOf(battle, side)
 
-/** The drawn cards, or with fixed missions the chosen ones. */
+/** The cards in the side's hand, or its chosen fixed missions. */
 export const heldBy = (battle: BattleSession, side: Side): readonly string[] =>
   (side === 'me' ? battle.secondaries : battle.oppSecondaries) ?? NO_CARDS
 

@@ -39,8 +39,8 @@ export const secondaryTotal = (
 ): number => Math.min(missionLimits(battle).secondary, pointsOf(counted(battle.secondaryEvents, side)))
 
 /**
- * The events as shown in the log and on the score sheet. More points without cards can be entered than the battle's
- * limit, since they may count once an earlier round is corrected. Here each round is cut to what counts.
+ * The events as shown in the log and on the score sheet. Without mission cards, players can enter more points than the
+ * battle's limit allows, since the surplus may count once an earlier round is corrected. It is cut off here.
  */
 export function loggedEvents(battle: Pick<BattleSession, 'edition' | 'secondaryEvents'>): SecondaryEvent[] {
   const { secondaryEvents: events } = battle
@@ -84,7 +84,7 @@ export const cardInOtherRounds = (
 ): number =>
   pointsOf(counted(events, side).filter(({ roundScored, name }) => roundScored !== round && name === card))
 
-/** The points scored without a card in the round, as far as they count. */
+/** Points scored without a card in the round, as the log shows them. */
 export const freePointsIn = (battle: BattleSession, side: Side, round = battle.round): number =>
   loggedEvents(battle).find(
     (event) => event.side === side && isFreeSecondary(event.name) && event.roundScored === round,

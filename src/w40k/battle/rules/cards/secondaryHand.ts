@@ -32,7 +32,10 @@ export function pickRandomCard(deck: readonly string[], round: number): string |
   return cards[Math.floor(Math.random() * cards.length)] ?? null
 }
 
-/** The cards that can be added. `buried`: the first round puts the card at the bottom of the deck. */
+/**
+ * The cards that can be added to the hand. `buried`: the card can't be kept in the first round and has to go back into
+ * the deck.
+ */
 export function handAddList(battle: BattleSession, side: Side, round = battle.round) {
   const isTactical = playsTactical(battle, side)
   const held = heldBy(battle, side)
@@ -81,7 +84,7 @@ export const canRemoveFixed = (battle: BattleSession, side: Side, name: string, 
     (event) => event.side === side && event.name === name && event.roundScored !== undefined,
   )
 
-/** `used`: the side has played New Orders. */
+/** Whether the side can play New Orders. `used`: it has already done so. */
 export const manualNewOrdersOffered = (battle: BattleSession, side: Side, used: boolean): boolean =>
   !used &&
   playsTactical(battle, side) &&

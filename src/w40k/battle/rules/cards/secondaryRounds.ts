@@ -23,14 +23,14 @@ export interface SecondaryRow {
   /** Id of the card's event; for a fixed card, its name. */
   id: string
   name: string
-  /** The points scored in that round. */
+  /** Points scored in the round that is shown. */
   scored?: number
   choice?: string
   // The fields from here on are set for tactical cards only.
   roundDrawn?: number
   /** Neither scored nor discarded, in any round. */
   active?: boolean
-  /** Discarded in that round. */
+  /** Discarded in the round that is shown. */
   discarded?: boolean
   /** The discard can be taken back. */
   undoable?: boolean
@@ -39,7 +39,10 @@ export interface SecondaryRow {
   swapKept?: boolean
 }
 
-/** Points that the side can still score with the card in the round; the card's score there would be replaced. */
+/**
+ * Points that the round's limit leaves for the card. Its present score there isn't subtracted, as a new one would
+ * replace it.
+ */
 export function secondaryRoundLeft(battle: BattleSession, side: Side, round: number, name: string): number {
   // Missions that the app has no cards for may have any limit per round, so only the battle's applies.
   const most = hasMissionCards(battle) ? SECONDARY_ROUND_MAX : missionLimits(battle).secondary
@@ -64,7 +67,7 @@ export const fixedCardLeft = (battle: BattleSession, side: Side, round: number, 
     ? Math.max(0, FIXED_CARD_MAX - cardInOtherRounds(battle.secondaryEvents, side, round, name))
     : Number.POSITIVE_INFINITY
 
-/** The most that the card can have scored in the round. */
+/** The most points that can be entered for the card in the round. */
 export const secondaryCardMax = (battle: BattleSession, side: Side, round: number, name: string): number =>
   Math.min(
     isFreeSecondary(name)
@@ -118,7 +121,7 @@ export function roundSecondaries(
       (card) =>
         card.side === side &&
         !isFreeSecondary(card.name) &&
-        // It may have been drawn again since it scored.
+        // A score entered later for an earlier round can belong to a card that was drawn again after that round.
         (card.roundDrawn <= round || card.roundScored === round) &&
         (card.roundScored ?? round) >= round &&
         (discardRound(card) ?? round) >= round,

@@ -20,7 +20,10 @@ export interface ChoosingArmy {
 
 type Picks = Pick<BattleSession, 'armyChoices'>
 
-/** A side has at most one teammate, so any two names mean the same player. */
+/**
+ * Whether both names stand for the same player of a side: undefined is the side's own player, and any name is the only
+ * teammate.
+ */
 export const isSameOwner = (one: string | undefined, other: string | undefined): boolean =>
   (one === undefined) === (other === undefined)
 
@@ -124,7 +127,10 @@ const usesOf = (choice: ArmyChoice, picks: readonly ArmyChoicePick[]): [option: 
     new Set(own.map((pick) => keyOf(choice, pick))).size,
   ])
 
-/** The options that can't be picked any more. What is picked in the open window can still be changed. */
+/**
+ * The options that can't be picked any more. Picks made in the current window don't count, so they can still be
+ * changed.
+ */
 export function spentOptions(
   session: BattleSession,
   side: Side,
@@ -134,7 +140,7 @@ export function spentOptions(
 ): Set<string> {
   const now = windowKey(choice, session.round, session.activeTurn)
   const earlier = picksOf(session, side, choice, owner).filter((pick) => keyOf(choice, pick) !== now)
-  // No option is picked twice in a round.
+  // Without a limit for the whole battle, an option can be picked once per round.
   if (!choice.optionOncePerBattle)
     return new Set(earlier.flatMap(({ round, option }) => (round === session.round ? option : [])))
   const pools = sharedUsesOpen(choice, army)
@@ -197,12 +203,13 @@ export const repeatOpen = (
   spentUnlockOpen(session, side, choice, units, owner) ||
   repeatWhileOpen(choice, units)
 
-// ---- How long a pick holds ----
+// ---- How long a pick lasts ----
 
 const ALL_FORMS = ARMY_CHOICES.flatMap((choice) => [choice, ...(choice.earlier ?? [])])
 
 /**
- * Finds a choice by its rule: as printed in the edition, or else in any other form, for boxed forces and older picks.
+ * Finds a choice by the name of its rule. If the edition doesn't have it, another version is used: boxed forces and
+ * older picks need those.
  */
 function choiceOfTable(rule: string, edition = UNNAMED_EDITION): ArmyChoice | undefined {
   const isCalled = (choice: ArmyChoice) => choice.rule === rule

@@ -6,14 +6,17 @@ import type { BattleChoice } from '@/w40k/datasheets/derived/records'
 /** A choice that a rule gives its player during the battle. */
 export interface ArmyChoice {
   factionId: string | readonly string[]
-  /** The detachment that offers the choice, or the ending of its name; without either, the whole army does. */
+  /**
+   * The detachment that offers the choice, or the ending of its name (`detachmentSuffix`). Without either, the whole
+   * army has the choice.
+   */
   detachment?: string
   detachmentSuffix?: string
-  /** The rule that offers the choice; picks are filed under it. */
+  /** Name of the rule that offers the choice; picks are stored under it. */
   rule: string
   /** The army-wide choice that the detachment's choice replaces. */
   replacesRule?: string
-  /** Forms of the choice in the 10th edition, and in boxed forces with a text of their own. */
+  /** Versions of the choice in the 10th edition, and in boxed forces that print their own text. */
   earlier?: readonly ArmyChoice[]
   /** Set if only earlier editions have this choice. */
   earlierOnly?: true
@@ -29,7 +32,7 @@ export interface ArmyChoice {
   /** The army rule whose text lists the options. */
   optionsFrom?: string
   numberedOnly?: boolean
-  /** The options are of several kinds, which their names begin with ("Deed: …"), and one of each is picked. */
+  /** Each option's name begins with its kind ("Deed: …"), and the player picks one of each kind. */
   oneOfEachKind?: true
 
   /** The player picks one keyword for all copies of the unit. */
@@ -43,7 +46,7 @@ export interface ArmyChoice {
   rounds?: readonly number[]
   /** Picks allowed per window. */
   maxPicks: number
-  /** With this detachment, one more option can be picked: in these rounds, or in each such phase. */
+  /** This detachment allows one more pick: in every round (or only in `rounds`), or in this `phase` of every turn. */
   oneMore?: { detachment: string; rounds?: readonly number[]; phase?: PhaseId }
   maxWindows?: number
   duration: 'round' | 'battle' | 'phase' | 'two-turns'
@@ -52,16 +55,16 @@ export interface ArmyChoice {
   /** The options can be rolled for, so the same one can come up again. */
   mayBeRolled?: boolean
   extraUses?: readonly ExtraUse[]
-  /** With this unit, one option may be taken a second time in the battle. */
+  /** If the army has this unit, one option may be taken a second time in the battle. */
   spentUnlock?: { unit: string }
-  /** With this unit, options may be taken again. */
+  /** If the army has this unit, any option may be taken again. */
   repeatWhile?: { unit: string; note: string }
   /** A later pick ends the earlier ones. */
   supersede?: boolean
   optionFx?: Readonly<
     Record<string, Pick<BattleChoice, 'scope' | 'statDelta' | 'weaponDelta' | 'weaponScope' | 'besides'>>
   >
-  /** The units that are affected if the detachment's rule names none. */
+  /** The units that a pick affects if the detachment's rule names none. */
   optionScope?: { keywords: string[] }
   /** With this detachment, units with the keyword only ever get this option. */
   onlyOption?: { detachment: string; keyword: string; option: string }
@@ -76,7 +79,7 @@ export interface ExtraUse {
   unit?: string
   option?: string
   options?: readonly string[]
-  /** All options that it covers share the extra uses. */
+  /** The options share the extra uses, instead of each having its own. */
   shared?: boolean
   rule: string
   extra: number
@@ -353,7 +356,7 @@ export const ARMY_CHOICES: readonly ArmyChoice[] = [
     optionsFrom: OATH.rule,
     optionScope: { keywords: ['Imperial Knights'] },
     rounds: [1, 2, 3, 4, 5],
-    // Not in later rounds: only the player knows when an Oath is fulfilled.
+    // In later rounds, the player opens the choice: only they know when an Oath is fulfilled.
     autoOpen: 'first-round',
     optionOncePerBattle: true,
     prompt: trk(

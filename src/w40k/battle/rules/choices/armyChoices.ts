@@ -59,13 +59,16 @@ export function armyChoicesFor(
   )
 }
 
-/** A boxed force can have as its army rule what is a detachment's rule elsewhere, so the detachment is dropped. */
+/**
+ * Removes the detachment from the choice: a boxed force may have a rule as its army rule that is otherwise a
+ * detachment's.
+ */
 const asArmyWide = memoize((choice: ArmyChoice): ArmyChoice => {
   const { detachment, ...armyWide } = choice
   return detachment ? armyWide : choice
 })
 
-/** If a team plays as one army, a choice that both players have is made only once. */
+/** Whether a teammate already has this choice, so that a team playing as one army makes it only once. */
 export const teamSharesRule = (
   choice: ArmyChoice,
   unified: boolean,
@@ -94,7 +97,7 @@ const CARD_FX: ArmyChoice['optionFx'] = {
   'Water from the Stoup of Elucidation': { weaponDelta: { ap: -1 }, weaponScope: { kind: 'melee' } },
 }
 
-/** An Epic Hero's datasheet may have a section of abilities, from which another ability lets the player pick. */
+/** Choices on an Epic Hero's datasheet: one ability lets the player pick from a section of others. */
 function cardChoices({ id: factionId }: Faction, { name, keywords, abilities }: Datasheet): ArmyChoice[] {
   if (!keywords.some((keyword) => norm(keyword) === 'epic hero')) return []
   const sections = groupBy(abilities, ({ section }) => section || undefined)
@@ -123,7 +126,10 @@ function cardChoices({ id: factionId }: Faction, { name, keywords, abilities }: 
 const KEYWORDS = /\bat the start of the battle,? select one of these keywords:([^.]*)/i
 const TARGET = /\bselect one of them during the declare battle formations step\b/i
 
-/** Choices made before the first round: a keyword, or which one of the units with the ability it applies to. */
+/**
+ * Choices made before the first round: a keyword for the unit, or the one unit that uses an ability which several units
+ * have.
+ */
 function preBattleChoices({ id: factionId }: Faction, { name: unit, abilities }: Datasheet): ArmyChoice[] {
   return abilities.flatMap(({ name: rule, description }): ArmyChoice[] => {
     const text = description.trim()
@@ -146,7 +152,9 @@ function preBattleChoices({ id: factionId }: Faction, { name: unit, abilities }:
   })
 }
 
-/** The choices of a faction's units, in its order. Cached: reading 150 datasheets is slow, and renders need it. */
+/**
+ * The choices on a faction's datasheets, in their order. Cached: reading 150 datasheets is slow, and renders need it.
+ */
 const unitChoices = memoize((faction: Faction) => {
   const read = (choicesOf: typeof cardChoices) =>
     faction.units.flatMap((unit) => choicesOf(faction, unit).map((choice) => ({ unit: unit.name, choice })))
@@ -174,7 +182,7 @@ export function preBattleChoicesFor(
   )
 }
 
-/** The choice that this rule offers on one of the faction's units. */
+/** Finds a choice by the name of its rule on the faction's datasheets. */
 export function unitChoiceOf(faction: Faction, rule: string): ArmyChoice | undefined {
   const { cards, preBattle } = unitChoices(faction)
   return [...[...cards.values()].flat(), ...preBattle].find(({ choice }) => choice.rule === rule)?.choice

@@ -108,7 +108,7 @@ export const choiceAskedAgain = (
 
 // ---- Guards ----
 
-/** The guards by objective: each the unit's index, or a typed name. */
+/** The guard of each objective, by the objective's id: the unit's index, or a typed name. */
 export function parseGuardianChoice(text: string | undefined): Map<string, number | string> {
   const value = parsed(text)
   if (typeof value !== 'object' || value === null || Array.isArray(value)) return new Map()

@@ -27,7 +27,7 @@ function pick(factionId: string, rule: string, option: string, ...detachments: s
   return choiceRow(choice, { rule, option }, options, faction, detachments)
 }
 
-/** A datasheet with what is picked: the names of its active rows, and its first model. */
+/** The datasheet with these picks: the names of its active rows, and the state of its first model. */
 function shown(factionId: string, name: string, ...battleChoices: BattleChoice[]) {
   const unit = unitOf(factionId, name)
   const { abilityRows, members } = deriveUnitView({ edition: '11e', factionId, unit, battleChoices })

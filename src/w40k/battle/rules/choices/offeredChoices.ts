@@ -106,7 +106,7 @@ export const isEarlierPick = (
   round: number,
 ): boolean => choice.supersede === true && pick.round < round
 
-/** The state of an option, and the pick that took it, which may name just one of several attached units. */
+/** The state of an option, and the pick that selected it. For attached units, a pick of any one of them counts. */
 export function optionState(
   { choice }: Pick<Offered, 'choice'>,
   { picks, maxPicks, spent, repeat }: Pick<ChoiceState, 'picks' | 'maxPicks' | 'spent' | 'repeat'>,

@@ -5,7 +5,7 @@ import { distinctBy } from '@/basics/grouping'
 export interface RuleOption {
   name: string
   text: string
-  /** The dice needed to take it, as printed: "double 4+ or triple 1+". */
+  /** The dice needed to take the option, as printed: "double 4+ or triple 1+". */
   cost?: string
 }
 
@@ -23,7 +23,7 @@ const titleCase = (text: string): string =>
     )
     .join(' ')
 
-/** Converts to title case, also in brackets: "IDOL OF BLESSED BLOOD (Aura)". */
+/** Converts a name such as "IDOL OF BLESSED BLOOD (Aura)" to title case. */
 function optionName(text: string): string {
   const [, name, note] = /^([^(]+)\(([^)]+)\)$/.exec(text.trim()) ?? []
   return name && note ? `${titleCase(name)} (${titleCase(note)})` : titleCase(text)

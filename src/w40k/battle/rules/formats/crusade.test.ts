@@ -105,20 +105,23 @@ test('a battle record knows which units fought, even if the army has changed sin
 test.each([
   ['the last one', { armyRosterId: 'mine', mustered: ['u2', 'u3'] }],
   ['an earlier one', { armyRosterId: 'newer', mustered: ['u1'] }],
-])('a battle whose mustered list was deleted can still be settled: %s', (_, muster) => {
-  const now = { ...force, units: mustered.units, crusade: { ...force.crusade, ...muster } }
-  const lists = (id: string) => (id === 'f' ? now : undefined)
-  const army = { ...mustered, units: mustered.units.slice(1) }
-  const game = table({ rosterId: 'mine', crusadeGame: { ...choice, forceId: 'f' } }, army)
-  game.play('toggleUnitDestroyed', 'me', 'Nobz', 'u3')
-  const record = logged({ myList: archiveRoster(army, 0), date: '2026-03-02' }, game.session)
-  const { fielded } = crusadeGameOf(record, lists)!
-  expect(fielded.map(({ uid, destroyed }) => [uid, destroyed])).toEqual([
-    ['u2', false],
-    ['u3', true],
-  ])
-  expect(unsettledCrusadeGames([record], now, lists)).toEqual([record])
-})
+])(
+  'a battle can still be settled after its list was deleted: %s that was mustered from the force',
+  (_, muster) => {
+    const now = { ...force, units: mustered.units, crusade: { ...force.crusade, ...muster } }
+    const lists = (id: string) => (id === 'f' ? now : undefined)
+    const army = { ...mustered, units: mustered.units.slice(1) }
+    const game = table({ rosterId: 'mine', crusadeGame: { ...choice, forceId: 'f' } }, army)
+    game.play('toggleUnitDestroyed', 'me', 'Nobz', 'u3')
+    const record = logged({ myList: archiveRoster(army, 0), date: '2026-03-02' }, game.session)
+    const { fielded } = crusadeGameOf(record, lists)!
+    expect(fielded.map(({ uid, destroyed }) => [uid, destroyed])).toEqual([
+      ['u2', false],
+      ['u3', true],
+    ])
+    expect(unsettledCrusadeGames([record], now, lists)).toEqual([record])
+  },
+)
 
 test('unsettled battles since a Crusade began are listed oldest first, if their list still exists', () => {
   const games = [
@@ -133,7 +136,7 @@ test('unsettled battles since a Crusade began are listed oldest first, if their 
   expect(crusadeSetupFor(myList('orks', []), find)).toBeUndefined()
 })
 
-test('a settled battle can be settled again if its force no longer has the outcome', () => {
+test('a settled battle can be settled again if the outcome is missing from its force’s log', () => {
   const game = logged({
     date: '2026-03-02',
     crusade: { forceId: 'f', settledAt: '2026-03-02T20:00:00.000Z' },

@@ -58,7 +58,7 @@ export const newBattleCrusade = (
   ...(theirPoints !== undefined && { theirPoints }),
 })
 
-/** Number of blessings that a side may pick: none, unless it is behind. */
+/** Number of blessings that a side may pick for having fewer Crusade points than the other. */
 export const blessingsOwed = (points: number, theirPoints: number | undefined): number =>
   theirPoints === undefined || points >= theirPoints ? 0 : blessingsFor(theirPoints - points)
 
@@ -88,7 +88,7 @@ function withBlessings(choice: BattleCrusade, blessings: string[]): BattleCrusad
   return { ...next, agendas: choice.agendas.slice(-agendasAllowed(next)) }
 }
 
-/** Clears the blessings, since their number depends on the points. */
+/** Changes the Crusade points and clears the blessings, whose number depends on them. */
 export const withCrusadePoints = (
   choice: BattleCrusade,
   points: Partial<Pick<BattleCrusade, 'points' | 'theirPoints'>>,
@@ -113,7 +113,7 @@ export const startingCpLog = (choice: BattleCrusade | undefined): CpLogEntry[] =
 
 // ---- After the battle ----
 
-/** A logged battle, as it is settled into the campaign. */
+/** What is needed to enter the outcome of a logged battle in the campaign. */
 export interface CrusadeGame {
   force: CrusadeList
   /** Units with the same name are numbered as in the battle. */
@@ -148,7 +148,7 @@ function enemiesDestroyed(record: BattleRecord): number | undefined {
   }, 0)
 }
 
-/** The force's log decides, except for battles settled into an earlier Crusade of the same list. */
+/** Whether the battle is in the force's log, or was settled in an earlier Crusade of the same list. */
 const isSettled = ({ id, crusade: mark }: BattleRecord, { crusade }: CrusadeList): boolean =>
   hasSettled(crusade, id) || (mark !== undefined && mark.settledAt < crusade.startedAt)
 
@@ -162,7 +162,9 @@ function inCopy({ units }: ArchivedList) {
   }
 }
 
-/** The units that the list had in the battle, by the record's copy of it: others may have joined since. */
+/**
+ * The list's units that were in the battle, according to the record's copy of the list. Units added since are left out.
+ */
 function unitsFielded({ myList, createdAt }: BattleRecord, { units }: Roster): readonly RosterUnit[] {
   if (!myList) return units
   const isCopied = inCopy(myList)
@@ -185,7 +187,7 @@ function unitsFought(record: BattleRecord, force: CrusadeList, army: Roster | un
   return Object.keys(record.myUnits).flatMap((uid) => units.get(uid) ?? [])
 }
 
-/** The army that fought, unless it was deleted, and its force. */
+/** The list that was played, unless it was deleted, and the Crusade force that it belongs to. */
 function foughtBy({ rosterId, crusadeGame }: BattleRecord, find: FindList) {
   if (rosterId === undefined) return undefined
   const army = find(rosterId)
@@ -216,7 +218,10 @@ export function crusadeGameOf(record: BattleRecord, find: FindList): CrusadeGame
 
 const timeOf = ({ date, createdAt }: BattleRecord): string => date + createdAt
 
-/** The battles of a force that are still to be settled, oldest first. Those from before its Crusade began stay out. */
+/**
+ * The battles of a force that are still to be settled, oldest first. Battles from before its Crusade began are left
+ * out.
+ */
 export function unsettledCrusadeGames(
   records: readonly BattleRecord[],
   force: CrusadeList,

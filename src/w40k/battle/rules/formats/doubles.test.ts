@@ -18,7 +18,7 @@ test.each([
   expect(forceKindOf(factions)).toBe(kind)
 })
 
-test('a team is warned about what its two lists may not both have', () => {
+test('a team is warned if its lists share an Epic Hero or Enhancement, or have two Warlords or dispositions', () => {
   const heroes = army('orks', [
     {
       name: 'Ghazghkull Thraka',
@@ -40,7 +40,7 @@ test('a team is warned about what its two lists may not both have', () => {
   expect(doublesMusterIssues([heroes, undefined])).toEqual([])
 })
 
-test('armies of the other team are put into the right slots', () => {
+test('armies of the other team keep their slots, and a new one takes the free slot', () => {
   const [orks, necrons, typed] = ['orks', 'necrons', 'tyranids'].map((faction) => army(faction, []))
   const seat = (id: string, list = orks) => ({ id, team: 'away', army: list! })
   // An army entered by hand before its player joined.
@@ -56,7 +56,7 @@ test('switching to doubles changes a game size taken from the list, but not one 
   expect([gameSizeOnSwitch(4000, 2000, false), gameSizeOnSwitch(3000, 2000, false)]).toEqual([2000, 3000])
 })
 
-test('a spectator sees the battle from their own side, whichever phone reports it', () => {
+test('a spectator sees from their own team’s side whose turn it is, even if the other team’s phone reports it', () => {
   const theirs = { round: 2, phase: 'fight', activeTurn: 'opponent', firstTurn: 'me' } as const
   expect(watchedPosition(undefined, theirs)).toEqual({
     round: 2,

@@ -6,7 +6,7 @@ import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import type { ForceReach } from '../../force'
 import type { BattlePosition } from '../../records'
 
-// Two pairs against each other: each side has two armies.
+// Doubles: two teams of two players, each with an army.
 
 type Army = SharedArmy | undefined
 
@@ -50,7 +50,10 @@ export interface RoomSeat {
   army?: SharedArmy
 }
 
-/** Compares ids, since a list may have been renamed. A list that was entered by hand has none. */
+/**
+ * Compares ids, since a list may have been renamed. Lists that were entered by hand have no id, so their names and
+ * factions are compared.
+ */
 export const isSameSharedList = (one: SharedArmy, other: SharedArmy): boolean =>
   one.listId === other.listId &&
   (one.listId !== undefined || (one.name === other.name && one.faction === other.faction))
@@ -80,14 +83,14 @@ export function routeOpposingSeats(
   return next
 }
 
-// ---- Sizes ----
+// ---- Game sizes ----
 
 export function gameSizeForList(limit: number | undefined, doubles: boolean): number {
   const single = clampPointsLimit(limit)
   return doubles ? clampPointsLimit(single * 2) : single
 }
 
-/** A size that the player set by hand stays. */
+/** The game size after switching doubles on or off. A size that the player set by hand is kept. */
 export const gameSizeOnSwitch = (current: number, limit: number | undefined, doubles: boolean): number =>
   limit && current === gameSizeForList(limit, !doubles) ? gameSizeForList(limit, doubles) : current
 

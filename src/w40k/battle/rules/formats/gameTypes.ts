@@ -8,7 +8,7 @@ import { type BattleRecord, type BattleSession, GAME_TYPES, type GameType } from
 
 // Game types with rules of their own. Doubles always play a standard battle.
 
-/** The running battle, or one of the log. */
+/** The running battle, or a logged one. */
 export type AnyBattle = BattleSession | BattleRecord
 
 export const asGameType = (value: unknown): GameType | undefined => GAME_TYPES.find((type) => type === value)

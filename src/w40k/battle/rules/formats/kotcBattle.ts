@@ -94,7 +94,7 @@ const remindersOf = (battle: AnyBattle): Reminder[] =>
 export const kotcRuleLines = (battle: AnyBattle): RuleLine[] =>
   remindersOf(battle).map(({ name, text }) => ({ name, text }))
 
-/** `tabled`: one side has no unit left. */
+/** Reminders of the phase. `tabled`: one side has no unit left. */
 export const kotcTriggers = (
   battle: BattleSession,
   phase: PhaseId,

@@ -46,7 +46,7 @@ function opponentClues(battle: AnyBattle): PatrolClues {
   return { factionId, patrolId: army?.patrolId, detachments: army?.detachments }
 }
 
-/** The box that a side plays. The opponent's can also follow from their faction, if it has only one box. */
+/** The Combat Patrol box that a side plays. An opponent whose faction has only one box is assumed to play that one. */
 export function patrolOf(
   battle: AnyBattle | null | undefined,
   side: Side,
@@ -158,7 +158,6 @@ export function patrolLayoutText({ layoutRoll, terrainLayout }: AnyBattle): stri
   return die && v === rolled ? tr(PATROL_SETUP_LINES.rolled, { die, v }) : tr('Layout {v}', { v })
 }
 
-/** `random` gives a fraction below 1. */
 export function rollLayout(random: () => number = Math.random) {
   const die = Math.min(6, Math.max(1, Math.floor(random() * 6) + 1))
   return { die, layout: PATROL.layoutFor(die) }

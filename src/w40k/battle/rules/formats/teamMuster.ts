@@ -6,7 +6,7 @@ import { requiresWarlord } from '@/w40k/lists/rules/cards/cardBans'
 import { sharedUnitUid } from '../marks'
 import { unitChoiceLabels } from '../unitLabels'
 
-// Checks what two lists have to agree on to be one team: their Warlord, heroes, items and disposition.
+// Checks whether two lists can form a team: one Warlord, one disposition, and no Epic Hero or Enhancement twice.
 
 const sheetOf = (army: SharedArmy, { unitId, alliedFactionId }: SharedArmyUnit) =>
   unitId ? getUnit(rosterEdition(army), alliedFactionId ?? army.faction, unitId) : undefined
@@ -21,7 +21,7 @@ export interface WarlordOption {
 
 export const teamWarlordOptions = (armies: readonly SharedArmy[]): WarlordOption[] =>
   armies.flatMap((army) => {
-    // Leave out the label of the list's own Warlord, who may not be the team's.
+    // Don't label the list's own Warlord as such: the team may have another one.
     const labels = unitChoiceLabels(army.units.map((unit) => ({ ...unit, warlord: false })))
     return army.units.flatMap((unit, index) => {
       const marked = unit.warlord === true

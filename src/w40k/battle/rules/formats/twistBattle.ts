@@ -31,7 +31,7 @@ export type TwistChooser =
   | { by: 'roll-off'; dp: number; side?: Side }
   | { by: 'players'; side?: Side }
 
-/** `side`: who won the roll-off, or was agreed on. */
+/** `side`: the side that won the roll-off, or that the players agreed on. */
 export function twistChooser(myDp?: number, oppDp?: number, side?: Side): TwistChooser {
   if (!Number.isFinite(myDp) || !Number.isFinite(oppDp)) return { by: 'players', side }
   const [mine, theirs] = [myDp as number, oppDp as number]
@@ -39,7 +39,7 @@ export function twistChooser(myDp?: number, oppDp?: number, side?: Side): TwistC
   return { by: 'points', side: mine < theirs ? 'me' : 'opponent', myDp: mine, oppDp: theirs }
 }
 
-/** `dp` are the points of the side that chooses. */
+/** `dp`: the Detachment Points of the side that chooses; `oppDp`: those of the other side. */
 const pointsOf = ({ side, myDp, oppDp }: TwistChooser & { by: 'points' }) =>
   side === 'me' ? { dp: myDp, oppDp } : { dp: oppDp, oppDp: myDp }
 

@@ -86,10 +86,13 @@ test.each([
     'Once per battle. You can resurrect one unit per turn.',
     true,
   ],
-])('an ability is spent by a use only if its limit says so: used %s', (_, entry, text, spent) => {
-  const state = { log: [entry], side: 'me', round: 2, turn: 'me' } as const
-  expect(unitRowSpent(state, 'u1', 'Finest Hour', text)).toBe(spent)
-})
+])(
+  'an earlier use spends a unit’s ability only if the ability’s limit says so: %s',
+  (_, entry, text, spent) => {
+    const state = { log: [entry], side: 'me', round: 2, turn: 'me' } as const
+    expect(unitRowSpent(state, 'u1', 'Finest Hour', text)).toBe(spent)
+  },
+)
 
 test('each token of a unit can be used once', () => {
   const token = { name: 'Token', text: 'Once per battle for each token, turn one roll into a 6.' }

@@ -82,9 +82,9 @@ export const usedActivation = (
 
 export interface AbilityLimit {
   kind: UseLimit
-  /** One use spends it for every unit of the side. */
+  /** A use by one unit counts for every unit of the side. */
   perArmy: boolean
-  /** Only one unit a turn may use it. */
+  /** Only one unit per turn may use the ability. */
   oneATurn?: true
 }
 
@@ -109,7 +109,7 @@ export function abilityLimitOf(name: string, text = ''): AbilityLimit | null {
 /** How often a unit can use an ability before it is spent. */
 export interface Allowance {
   times: number
-  /** It can't be used again in the same turn or battle round. */
+  /** The uses must be in different battle rounds or turns. */
   apart?: 'round' | 'turn'
 }
 
@@ -197,7 +197,9 @@ export function unitRowSpent(
   return Boolean(limit.oneATurn && turn && spentThisTurn(log, side, name, round, turn))
 }
 
-/** Whether a use can be entered on the row. One for several units can't tell which of them uses it. */
+/**
+ * Whether a use of the ability can be recorded on this row. A row for several units doesn't tell which of them used it.
+ */
 export const unitRowOffersUse = ({ source, count, name, text }: PhaseTrigger): boolean =>
   source === 'unit' && count === undefined && abilityLimitOf(name, text) !== null
 
@@ -206,7 +208,10 @@ interface AbilityOfMembers extends Pick<DatasheetAbility, 'name' | 'description'
   memberIdx?: number
 }
 
-/** The one unit on which the use of a datasheet's ability is recorded. */
+/**
+ * The unit for which a use of a datasheet's ability is recorded; null if the ability has no limit or belongs to several
+ * units.
+ */
 export function rowUseTarget(
   { name, description, memberNames = [], memberIdx = 0 }: AbilityOfMembers,
   members: readonly FamilyMember[],

@@ -27,7 +27,7 @@ export type CpTable = ReadonlyMap<EditionId, ReadonlyMap<string, ReadonlyMap<str
 
 interface Row extends Partial<Pick<CpAbility, 'timing' | 'warlord' | 'windows'>> {
   ability: string
-  /** Names of the units or items that have it, by faction. */
+  /** Names of the units, Enhancements or Upgrades with the ability, by faction. */
   on: Record<string, readonly string[]>
 }
 
@@ -172,7 +172,7 @@ const ABILITIES: readonly Row[] = [
   },
   {
     ability: 'Skulls for Khorne',
-    // He has no ranged weapons.
+    // Only in the Fight phase, since Skulltaker has no ranged weapons.
     windows: [{ phase: 'fight', turn: 'either' }],
     on: { 'chaos-daemons': ['Skulltaker'] },
   },

@@ -10,7 +10,7 @@ import { ruleTimes } from './ruleTimes'
 
 const calgar = { name: 'marneus-Calgar' }
 
-test('a Warlord ability only pays for the marked Warlord, and has to be claimed if there is none', () => {
+test('a Warlord ability gives command points automatically if its unit is marked as Warlord; they have to be claimed if no unit is', () => {
   const sources = (...units: Parameters<typeof myList>[1]) =>
     battleCommandPhaseSources(battle(), myList('space-marines', units)).me.map(({ uid }) => uid)
   expect(sources(calgar, { ...calgar, warlord: true })).toEqual(['u2'])
@@ -33,7 +33,7 @@ test('only abilities on the datasheet give points, and a claim names the wargear
   ])
 })
 
-test("allies have their own faction's abilities and their list's Enhancements, and come last", () => {
+test('allies give command points through their own faction’s abilities and the list’s Enhancements, and are listed last', () => {
   const units = [
     { name: 'Lictor', alliedFactionId: 'tyranids', enhancementName: 'Autodivinator' },
     { name: 'Cryptek', enhancementName: 'Autodivinator', upgradeName: 'Quantum Abacus' },
@@ -54,7 +54,7 @@ test('command points from using a Stratagem can be claimed in the phase in which
   expect(claims.map(({ name }) => name)).toEqual(['Power of the Rosette'])
 })
 
-test('every claim has a known phase, from the table or from its text', () => {
+test('the phase in which command points can be claimed is always known, from the table or from the rule’s text', () => {
   const silent = getEditionFactions('11e').flatMap(({ id, units }) =>
     rosterTriggeredCp(
       myList(

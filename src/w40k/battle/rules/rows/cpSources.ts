@@ -26,7 +26,7 @@ export interface CpSource {
   list?: string
 }
 
-/** For an army of a doubles team, which has only one Warlord. */
+/** The one Warlord of a doubles team, or null if neither army has one. */
 export interface TeamScan {
   warlord: UnitRef | null
 }
@@ -83,7 +83,7 @@ const rowsOf = (
 /** A row of the table, with the text of its printed rule. */
 interface Grant extends CpAbility {
   text: string
-  /** The piece of wargear that has to be carried for it. */
+  /** The wargear that the unit must carry to have the ability. */
   battlegear?: string
 }
 

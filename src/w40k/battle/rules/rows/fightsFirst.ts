@@ -25,7 +25,7 @@ import { coreRulesOf } from './coreByEdition'
 
 const FIGHTS_FIRST_ID = 'core:fights-first'
 
-// ---- Who has the ability when a force is built ----
+// ---- Which units have Fights First when a force is built ----
 
 type GrantingRule = Pick<DetachmentRule & ArmyRule, 'name' | 'description' | 'appliesTo' | 'grants'>
 
@@ -103,8 +103,8 @@ function reachedBy(rule: GrantingRule, group: readonly FightsFirstProbe[]): read
 }
 
 /**
- * Whether each unit fights first, and whether it lets others do so, in the given order. What a leader gives depends on
- * the unit that it leads.
+ * Whether each unit fights first, and whether it gives that ability to the units attached to it, in the order of
+ * `units`. A leader may only give it to certain units.
  */
 export function fightsFirstMarks(
   units: readonly FightsFirstProbe[],
@@ -129,7 +129,7 @@ export function fightsFirstMarks(
 
 // ---- The row of the Fight phase ----
 
-/** Whether the player has picked another ability of the card. */
+/** Whether the player has picked another ability from the datasheet's list instead. */
 type PassedOver = (ability: CardAbility) => boolean
 
 /** A unit fights first only while each of its models does. */

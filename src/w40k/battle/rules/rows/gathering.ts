@@ -7,8 +7,8 @@ import { type UsableRule, usableAbilitiesOf, usableStratagemsOf } from './usable
 /** Conditions that decide which rules a side can use in a phase. */
 export interface GatherOptions {
   /**
-   * Whether another turn follows in the round. In this turn's Command phase, rules for the start of the round are then
-   * due as well; those for its end are not due yet.
+   * Whether another turn follows in this round. If so, rules for the start of the round are also due in this turn's
+   * Command phase, and rules for the end of the round aren't due yet.
    */
   midRound?: boolean
   /** The marks of the side's destroyed units. */

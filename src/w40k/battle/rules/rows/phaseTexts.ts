@@ -63,7 +63,7 @@ export function positionPhrase({ round, phase }: BattlePosition, own: boolean, n
 const place = (round: number, phase: string | undefined) =>
   tr('R{round} {phase}', { round, phase: phase ? phaseLabel(phase) : tr('unknown phase') })
 
-/** Note on a use that was recorded in a later phase; empty for any other. */
+/** Note for the use of a rule that was recorded in a later phase; empty if it was recorded at once. */
 export function outOfPhaseNote({ round, turn, phase, recordedIn }: CpLogEntry): string {
   if (!recordedIn) return ''
   const values = { used: place(round, phase), recorded: place(recordedIn.round, recordedIn.phase) }

@@ -17,7 +17,7 @@ import type { PhaseTrigger } from '../../force'
 import { CP_ABILITIES, CP_ITEMS } from './cpAbilities'
 import { type RuleTime, ruleTimes } from './ruleTimes'
 
-// What the rules of each faction offer in which phase, worked out from their texts. Each entry is computed when it is
+// Finds out from the texts of a faction's rules in which phases they can be used. Each entry is computed when it is
 // first needed.
 
 export const triggerKey = plainWords
@@ -35,7 +35,10 @@ export interface FactionTriggers {
   cards: RowsByName
 }
 
-/** Contains the detachment, since two of them may have different cards with the same name. */
+/**
+ * Key of an Enhancement or Upgrade. Contains the detachment's name, since two detachments may have different cards with
+ * the same name.
+ */
 export const cardKey = (detachment: string, name: string): string => `${detachment}:${triggerKey(name)}`
 
 // ---- Rules whose phases can't be read from their texts ----
@@ -47,7 +50,7 @@ const SHOT_AT: readonly RuleTime[] = [{ phase: 'shooting', turn: 'opponent' }]
 const UNDER_ATTACK: readonly RuleTime[] = [...SHOT_AT, ...FIGHTS]
 const MOVES: readonly RuleTime[] = [{ phase: 'movement', turn: 'your' }]
 const ENEMY_MOVES: readonly RuleTime[] = [{ phase: 'movement', turn: 'opponent' }]
-/** Agile Manoeuvres, in either turn. */
+/** When Agile Manoeuvres can be used, in either player's turn. */
 const MANOEUVRES: readonly RuleTime[] = [
   { phase: 'movement', turn: 'either' },
   { phase: 'charge', turn: 'either' },
@@ -55,8 +58,8 @@ const MANOEUVRES: readonly RuleTime[] = [
 ]
 
 /**
- * The phases of such rules, by `triggerKey`. Not part of the game data, as phones may still hold older data of the 10th
- * edition.
+ * The phases of rules whose texts don't tell them, by `triggerKey`. Not part of the game data, as phones may still hold
+ * older data of the 10th edition.
  */
 export const TIMING_CORRECTIONS: ReadonlyMap<string, readonly RuleTime[]> = new Map<
   string,
@@ -189,7 +192,10 @@ export const TIMING_CORRECTIONS: ReadonlyMap<string, readonly RuleTime[]> = new 
 
 type Rule = Pick<PhaseTrigger, 'id' | 'name' | 'text' | 'source'> & Partial<PhaseTrigger>
 
-/** `stratagems` are those of the rule's own detachment, which it may make cheaper. */
+/**
+ * The rows of a rule, one for each phase in which it can be used. `stratagems`: those of its detachment, which the rule
+ * may make cheaper.
+ */
 function rowsOf(rule: Rule, edition?: EditionId, stratagems: readonly Stratagem[] = []): PhaseTrigger[] {
   const core = edition && editionRules(edition).coreStratagems
   const times =
@@ -240,9 +246,7 @@ const detachmentRows = ({ edition }: Faction, { rules = [], stratagems }: Detach
 
 const GIVES_CP = /\bgains? (?:\d|a )? ?CP\b/i
 
-/**
- * Whether the ability needs no row here: its command points are added automatically, or have a row for claiming them.
- */
+/** Whether the ability needs no row: its command points are added automatically, or have a row for claiming them. */
 const isPaid = ({ edition, id }: Faction, unit: string, { name, description }: DatasheetAbility): boolean =>
   GIVES_CP.test(description) &&
   Boolean(

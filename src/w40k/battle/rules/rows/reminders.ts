@@ -39,7 +39,7 @@ export function dueReminderList(
   return [...due.values()]
 }
 
-// ---- One phone for both players: the rows of the side that is not in turn ----
+// ---- One phone for both players: the rows of the player whose turn it isn't ----
 
 export const reactingRowId = (side: Side, id: string): string => `react:${side}:${id}`
 

@@ -38,7 +38,7 @@ test.each<[string, RowPriorities, number, number, number[]]>([
   ['below the last at 1, without reaching 0', withNumbers(7, 6, 1), 0, 2, [-1, 6, 1]],
   ['between 1 and -1', withNumbers(2, 1, -1), 0, 1, [0.5, 1, -1]],
   ['rows that are tied just above another', withNumbers(5, 5, 4.9995), 2, 0, [5, 5 - 0.0005 / 3, 6]],
-])('a row moves %s', (_, before, from, to, after) => {
+])('moving a row gives it a priority that fits its new place: %s', (_, before, from, to, after) => {
   const order = shown(before).map((name) => [a, b, c].find((each) => each.name === name)!)
   const moved = moveRow(before, LIST, order, from, to)
   numbers(moved).forEach((priority, at) => {
@@ -49,7 +49,7 @@ test.each<[string, RowPriorities, number, number, number[]]>([
   expect(shown(moved)).toEqual(expected)
 })
 
-test('two rows moved past each other again and again both show after a restart', () => {
+test('two rows that were moved past each other many times are both still shown after a restart', () => {
   for (const [from, to] of [
     [0, 1],
     [1, 0],
@@ -65,7 +65,7 @@ test('two rows moved past each other again and again both show after a restart',
   }
 })
 
-test('a move to its own place changes nothing', () => {
+test('moving a row to the place where it already is changes nothing', () => {
   expect(moveRow(ON, LIST, [a, b], 1, 7)).toBe(ON)
   expect(moveRow(ON, LIST, [a, b], 5, 0)).toBe(ON)
 })

@@ -75,7 +75,7 @@ export function priorityListKey(session: BattleSession, side: Side): string {
 const partFor = <T>({ core, lists }: ByList<T>, list: string, row: PriorityRow): T | undefined =>
   isSharedRow(row) ? core : lists[list]
 
-/** Lists without entries are left out. */
+/** Replaces the entries for the row's list, or the shared ones. A list without entries is removed. */
 function withPart<T extends object>(all: ByList<T>, list: string, row: PriorityRow, part: T): ByList<T> {
   if (isSharedRow(row)) return { core: part, lists: all.lists }
   const { [list]: _, ...others } = all.lists

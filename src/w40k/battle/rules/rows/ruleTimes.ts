@@ -26,7 +26,7 @@ const NAMED_PHASE = new RegExp(
   'gi',
 )
 const STEP = /\bin (your opponent's|your) (battle-shock|reinforcements) step\b/i
-/** The app asks for choices made before the first turn when the first battle round begins. */
+/** Rules that are due before the first turn. The app shows them when the first battle round begins. */
 const BATTLE_START =
   /\bAt the start of the battle,(?! before\b)|\bBefore the first turn begins\b|\bis first set up\b/
 const ROUND_START = new RegExp(String.raw`\b(until (?:the )?)?start of the ${ORDINALS}battle rounds?\b`, 'i')
@@ -193,7 +193,7 @@ function roundsOf(ordinals: string | undefined): Pick<RuleTime, 'rounds'> {
   return { rounds }
 }
 
-/** The rounds from the given one on; left out if that is the first. */
+/** The battle rounds from `first` on; empty for the first round, since the rule then applies in all of them. */
 export const roundsFrom = (first: number): Pick<RuleTime, 'rounds'> =>
   first > 1 ? { rounds: ROUNDS.map((_, at) => at + 1).slice(first - 1) } : {}
 
@@ -248,7 +248,7 @@ function timesIn(text: string, stratagems: readonly Stratagem[]): RuleTime[] {
   if (end && !end[1]) times.push({ phase: 'end', turn: turnOf(end[2]) })
   if (ROUND_END.test(sentence)) times.push({ phase: 'end', turn: 'either', closesRound: true })
   if (!times.length) times.push(...stratagemTimes(sentence, stratagems))
-  // A sentence that names its phases has no others, except for wording such as "shot in your Shooting phase, or
+  // If the sentence names phases, those are the only ones, except for wording such as "shot in your Shooting phase, or
   // fought".
   if (times.length)
     return /, or (?:has )?fought\b|\bphase or to fight\b/.test(sentence) ? [...times, FIGHT] : times
@@ -262,7 +262,10 @@ const CHOICE = /\b(?:choose|pick|select|decide|call|declare)\b/i
 const TASK =
   /\b(?:can|must|rolls?|gains?|receives?|takes?|issues?|reanimates?|regains?|heals?|counts?|spends?|suffers?|gives?|brings?|joins?|due)\b/i
 
-/** Only for set moments, which the player could miss: what applies for a whole phase needs no reminder. */
+/**
+ * Only set moments get a prompt, since the player could miss them. A rule that applies for a whole phase needs no
+ * reminder.
+ */
 function promptOf(sentence: string, { phase, timing }: RuleTime): Pick<RuleTime, 'prompt'> {
   if (!timing && phase !== 'command' && phase !== 'round-start' && phase !== 'end') return {}
   if (CHOICE.test(sentence)) return { prompt: 'choice' }
@@ -280,7 +283,7 @@ const merged = (one: RuleTime, other: RuleTime): RuleTime => ({
   ...(one.closesRound && other.closesRound && { closesRound: true }),
 })
 
-/** What follows is a list of options, which apply only once chosen. */
+/** Introduces a list of options, which apply only once chosen. */
 const OPTIONS = /\bof (?:the following|these)\b/i
 /** Some options are chosen only when they are used, so each has its own timing. */
 const USED_LATER = /\bused? one of these\b/i
@@ -294,7 +297,7 @@ export function ruleTimes(text: string, stratagems: readonly Stratagem[] = CORE_
   for (const sentence of sentencesIn(text)) {
     const found = timesIn(sentence, stratagems)
     for (const moment of found) {
-      // A rule for every phase would otherwise pop up in each of them.
+      // A rule that is due in every phase gets no prompt, as it would pop up in each of them.
       const prompt = found.length < PHASES.length ? promptOf(sentence, moment) : {}
       const time = { ...moment, ...prompt }
       const key = [time.phase, ...(time.rounds ?? [])].join()

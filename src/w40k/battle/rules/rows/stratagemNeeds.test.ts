@@ -27,7 +27,7 @@ test.each([
   expect(wordsNeeded(target, when)).toEqual(needs)
 })
 
-test('a unit meets a need if it has all of its words, in any order, singular or plural', () => {
+test('a unit meets a stratagem’s need if its keywords have all the words, in any order, singular or plural', () => {
   const need = { phrase: '', words: ['adepta', 'sororita', 'infantry'] }
   const unit = (...keywords: string[]) => ({ name: 'Squad', keywords })
   expect(meets(unit('Infantry', 'Adepta Sororitas'), need)).toBe(true)
@@ -39,9 +39,12 @@ test.each([
   ['Any phase, just after one of your units is destroyed.', true],
   ['Just after an enemy unit destroyed an enemy unit.', false],
   ['Just after one of your units has destroyed an enemy unit.', false],
-])('whether one of the player’s units has just died is read from the stratagem: %s', (when, dies) => {
-  expect(firesOnADeath({ when })).toBe(dies)
-})
+])(
+  'whether a stratagem is used after the player’s own unit was destroyed is read from its text: %s',
+  (when, dies) => {
+    expect(firesOnADeath({ when })).toBe(dies)
+  },
+)
 
 test('a very long text is read quickly', () => {
   const target = 'plus one friendly '.repeat(5_000) + 'that a '.repeat(5_000)

@@ -57,7 +57,7 @@ function isOwnUnit(when: string, phrase: string): boolean {
   return [...own, `one of your ${kind} units`].some((named) => ` ${words} `.includes(` ${named}`))
 }
 
-/** `keep` decides for each kind of unit whether the need counts. */
+/** The units that a stratagem needs according to its text. `keep` returns false for kinds of unit to leave out. */
 export function stratagemNeeds(
   { target = '', when = '' }: Partial<Pick<Stratagem, 'target' | 'when'>>,
   keep: (need: KindNeed) => boolean,

@@ -68,11 +68,16 @@ test.each([
 test.each([
   ['two rounds', 3, { restrictions: 'Cannot be used during the first battle round, nor during the second.' }],
   ['its first round', 2, { when: "End of your opponent's Movement phase, from the second battle round on." }],
-])('a stratagem can be barred from %s', (_, first, texts) => {
-  const late = { ...core('Smokescreen'), ...texts }
-  const barred = [1, 2, 3].filter((round) => stratagemAvailability(late, { ...now, round }).block === 'round')
-  expect(barred).toEqual([1, 2, 3].filter((round) => round < first))
-})
+])(
+  'the first round in which a stratagem can be used is read from its text: barred from %s',
+  (_, first, texts) => {
+    const late = { ...core('Smokescreen'), ...texts }
+    const barred = [1, 2, 3].filter(
+      (round) => stratagemAvailability(late, { ...now, round }).block === 'round',
+    )
+    expect(barred).toEqual([1, 2, 3].filter((round) => round < first))
+  },
+)
 
 test.each([
   ['once per battle round', 'Once per battle round.', 'round'],

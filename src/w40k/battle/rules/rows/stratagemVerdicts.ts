@@ -19,11 +19,11 @@ export interface StratagemRules {
   turn: TurnKind
   windows: readonly PhaseWindow[]
   limit: StratagemLimit
-  /** The first battle round in which it can be used. */
+  /** The first battle round in which the stratagem can be used. */
   fromRound: number
 }
 
-// ---- What its texts say ----
+// ---- What the stratagem's texts say ----
 
 const QUOTED = /["'‘(][^"'‘’()]*["'’)]/g
 const OF_TARGETS =
@@ -64,13 +64,13 @@ export const stratagemRules = memoize((stratagem: Stratagem): StratagemRules => 
   }
 })
 
-// ---- The verdict ----
+// ---- Whether the stratagem can be used now ----
 
 export interface StratagemContext extends BattlePosition {
-  /** The side that would use it; "me" if absent. */
+  /** The side that would use the stratagem; "me" if absent. */
   side?: Side
   cp: number
-  /** The limits that its earlier uses have reached. */
+  /** The limits that earlier uses of the stratagem have reached. */
   reached: ReadonlySet<StratagemLimit>
   /** The stratagem that was already used on the unit in this phase. */
   unitTaken?: string
@@ -84,7 +84,7 @@ export interface StratagemVerdict {
   /** Text of the button. */
   label: string
   detail?: string
-  /** It is used in the other player's turn. */
+  /** The stratagem is used in the other player's turn. */
   reactive: boolean
 }
 

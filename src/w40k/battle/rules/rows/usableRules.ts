@@ -36,13 +36,13 @@ import { stratagemRules } from './stratagemVerdicts'
  */
 export interface UsableRule {
   row: PhaseTrigger
-  /** The player whose army brings it, in doubles. */
+  /** The player whose army has the rule; only set in doubles. */
   owner?: string
-  /** Groups of units, each of which must have a unit that is still alive. */
+  /** Groups of units. The rule can only be used while each group has a unit that is still alive. */
   needs: readonly (readonly MarkedUnit[])[]
   /** Can be used even if its unit is destroyed. */
   evenDead?: boolean
-  /** How often its unit can use it before it is spent. */
+  /** How often the unit can use the rule before it is spent. */
   allowance?: Allowance
 }
 
@@ -58,7 +58,9 @@ const inScope = (units: readonly ForceUnit[], scope: UnitScope | undefined): rea
 const armyRuleRows = ({ edition, factionId, detachments }: BattleArmy): readonly PhaseTrigger[] =>
   armyRulesInForce(getFactionData(edition, factionId), detachments).flatMap(armyRuleTriggers)
 
-/** Rules that count destroyed units or bring in new ones. */
+/**
+ * Rules that can still be used once their units are destroyed, since they count destroyed units or bring in new ones.
+ */
 const COUNTS_THE_DEAD = new Set(['murderous agenda', 'numberless horde'])
 
 const detachmentRules = (
@@ -84,7 +86,7 @@ export const carries = (unit: ForceUnit, row: PhaseTrigger): boolean =>
   (!row.enhancement || triggerKey(unit.enhancement ?? '') === triggerKey(row.enhancement)) &&
   (!row.upgrade || triggerKey(unit.upgrade ?? '') === triggerKey(row.upgrade))
 
-/** An ability that brings a model back is used after its death. */
+/** Matches abilities that are used after the model's death, such as one that brings it back. */
 const REVIVES =
   /\bno longer destroyed\b|\bfirst time (?:in a battle round )?that [^.]* is destroyed\b|\bphase in which (?:this|the equipped) model was destroyed\b|\bif this model has been destroyed\b/i
 
@@ -248,7 +250,7 @@ const lines = ({ when, target, effect, restrictions }: ForceStratagem): string =
     .filter(Boolean)
     .join('\n')
 
-/** `pool`: the units that it can be used on, if they are known. */
+/** `pool`: the units that the stratagem can be used on, if they are known. */
 function stratagemRows(
   stratagem: ForceStratagem,
   pool: readonly ForceUnit[] | undefined,

@@ -83,7 +83,7 @@ function tryBounds(composition: Composition, model: CompModel, size: number): Bo
   const room = within.reduce((left, other) => left - rowBounds(composition, other, size).max, size)
   const max = count(bare)
   let min = max
-  // Which type is raised first decides how much room the caps leave the others.
+  // Try each type first: shared caps may leave less room for the types that are raised later.
   const firsts = others.map((first) => [first, ...others.filter((other) => other !== first)])
   for (const order of [others, [...others].reverse(), ...firsts]) {
     min = Math.min(min, count(order.reduce(raised, usual)))

@@ -55,7 +55,7 @@ function emptied(
   return { alsoReplaces, rulesOut, ...(rulesOutSlots.length && { rulesOutSlots }) }
 }
 
-/** The kit gained by taking this instead of a starting choice that keeps other slots empty. */
+/** The kit gained by taking this choice instead of the starting one, if the starting one keeps other slots empty. */
 function reopened({ held }: ModelKind, holder: OptionHolder): NonNullable<OptionChoice['reopens']> {
   const { group, option } = holder
   const start = group.options.find((other) => (held[optKey(other)] ?? 0) > 0)

@@ -14,7 +14,7 @@ export interface SizeBounds {
   max: number
 }
 
-/** How many something may be in a unit of `models` models. */
+/** How many of something a unit of `models` models may have. */
 export interface SizeLimit {
   models: number
   max: number
@@ -37,7 +37,7 @@ export interface WargearOptionsView {
   tiers?: OptionTab[]
 }
 
-/** One tab of the panel: a size, or a make-up. */
+/** One tab of the wargear options: for a unit size, or for one make-up of models. */
 export interface OptionTab {
   label: string
   models: number
@@ -47,7 +47,7 @@ export interface OptionTab {
 
 export interface OptionModel {
   model: string
-  /** Over all sizes, like `max`. */
+  /** Fewest models of this type at any unit size; `max` is the most. */
   min: number
   max: number
   /** The limits at each size that can include the type; empty if they are the same at every size. */
@@ -56,10 +56,10 @@ export interface OptionModel {
   always: (PricedItem & { rule?: string })[]
   /** The type that is fielded together with this one. */
   team?: string
-  /** Limits on the number of models themselves. */
+  /** Limits on how many models of this type there may be, shared with other types or options. */
   shared: SharedLimit[]
   slots: OptionSlot[]
-  /** Takes the rest of the unit size. */
+  /** Models of this type fill the unit up to its size. */
   fill: boolean
   optional: boolean
   starts: KitItem[]
@@ -76,7 +76,7 @@ export interface OptionSlot {
   pick: 'one' | 'optional' | 'upTo'
   min: number
   max: number
-  /** The sizes at which the slot's only choice is limited to fewer than the slot holds. */
+  /** Unit sizes at which the slot can't be filled completely, because its only choice is limited. */
   tighter?: SizeLimit[]
   choices: OptionChoice[]
   pools: SlotPool[]
@@ -93,35 +93,35 @@ export interface OptionChoice {
   /** Per model; 0 when the model does not start with it. */
   startsWith: number
   points?: number
-  /** The sizes at which fewer models may take it than can be fielded. */
+  /** Unit sizes at which not every model may take this choice, with the number that may. */
   limits: SizeLimit[]
   /** Whether a pool of the slot already has the same limit at every size. */
   limitIsPool: boolean
   shared: SharedLimit[]
   /** Starting kit that is lost because this choice empties its slot. */
   alsoReplaces: KitItem[]
-  /** What can no longer be taken, as displayed, in emptied slots without starting kit. */
+  /** What this choice rules out in other slots that start empty, as displayed. */
   rulesOut: string[]
   /** Slots that `rulesOut` mentions by title, instead of listing their choices. */
   rulesOutSlots?: string[]
-  /** The kit gained by taking this instead of the slot's starting choice. */
+  /** The kit gained by taking this choice instead of the slot's starting one. */
   reopens?: (KitItem & { addWounds?: number })[]
   grants: { name: string; text: string }[]
   rule?: string
   notes: string[]
 }
 
-/** One allowance for several things together. */
+/** An allowance that several model types or options share. */
 export interface SharedLimit {
-  /** The other things that count against it, untranslated and as displayed. */
+  /** The other model types or options that share the allowance: untranslated, and in `withShown` as displayed. */
   with: string[]
   withShown: string[]
   /** In words; absent if the limit shown beside it already says the same. */
   allowance?: string
   bySize: SizeLimit[]
-  /** Another slot that offers the weapon. The model may have it there or here, but not in both. */
+  /** Another slot that offers the same weapon. A model can take it in either slot, but not in both. */
   oneSlot?: string
-  /** One of the slot's pools already says this. */
+  /** One of the slot's pools already shows this limit. */
   pooled?: true
 }
 
@@ -130,9 +130,9 @@ export interface SlotPool {
   allowance: string
   bySize: SizeLimit[]
   choices: string[]
-  /** Other model types that draw on it. */
+  /** Other model types that share the allowance. */
   alsoModels?: string[]
   otherSlot?: string
-  /** It holds every choice of the slot. */
+  /** The allowance covers every choice of the slot. */
   wholeSlot?: boolean
 }

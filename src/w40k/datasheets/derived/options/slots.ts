@@ -28,7 +28,7 @@ function allowancePools(
     .filter((pool) => pool.allowance)
 }
 
-/** If the model can have several choices either here or in one other slot, a single note covers them all. */
+/** Combines choices into one note if a model can take them in this slot or in the same other slot, but not in both. */
 function withWeaponPools(choices: OptionChoice[]): { choices: OptionChoice[]; pools: SlotPool[] } {
   const slots = new Set(choices.flatMap(({ shared }) => shared.flatMap(({ oneSlot }) => oneSlot ?? [])))
   const holding = (slot: string) =>

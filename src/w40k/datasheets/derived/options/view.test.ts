@@ -65,7 +65,7 @@ test('prices are shown with their choices, and wargear that no model carries is 
   })
 })
 
-test('there is nothing to show if nothing can be chosen', () => {
+test('a datasheet without choices has no wargear options', () => {
   const alone = unit([model('Hero', [group('Arm', ['Sword'])], { fixedWeapons: [pistol] })], {
     singleModel: true,
   })
@@ -73,7 +73,7 @@ test('there is nothing to show if nothing can be chosen', () => {
   expect(viewOf(undefined)).toBeUndefined()
 })
 
-test('weapons that a single model can carry in one of two slots are noted once', () => {
+test('weapons that a single model can carry in either of two slots share one note', () => {
   const shared = (name: string) => ({ key: name, max: 1, options: [{ model: 'Hero', option: name }] })
   const arm = (name: string, ...more: string[]) => group(name, ['Fist', ...more, 'Claw', 'Whip'])
   const hero = model('Hero', [arm('left arm'), arm('right arm', 'Shield')])
@@ -87,7 +87,7 @@ test('weapons that a single model can carry in one of two slots are noted once',
   ])
 })
 
-test('a choice shows what it empties, and what it gives back', () => {
+test('a choice shows what it removes from other slots, and what it makes available there', () => {
   const hero = model('Hero', [
     group('Main', [
       option('Great axe', { clearsGroups: ['Side', 'Belt'] }),
@@ -106,7 +106,7 @@ test('a choice shows what it empties, and what it gives back', () => {
   expect(main?.choices[0]?.rulesOut).toEqual(['Pistol or Shield', 'Orb'])
 })
 
-test('an allowance for several choices is a pool of their slot', () => {
+test('choices that share an allowance are listed as a pool of their slot', () => {
   const heavy = {
     key: 'heavy',
     max: 1,
@@ -153,7 +153,7 @@ test('a slot for several items shows which of them a model can take only once', 
   expect(slot?.pools).toEqual([{ allowance: '', bySize: [], choices: ['Gun'] }])
 })
 
-test('a unit priced by its make-up has a tab for each', () => {
+test('a unit priced by its make-up has a tab for each make-up', () => {
   const view = viewOf(squad, {
     pricing: [
       { models: 10, points: 200, counts: { Sergeant: 1, Trooper: 9 } },

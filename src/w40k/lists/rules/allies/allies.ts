@@ -14,7 +14,9 @@ export interface AllyRule {
   keywords?: readonly string[]
   excludeKeywords?: readonly string[]
   excludeUnits?: readonly string[]
-  /** Keywords of the army's own datasheets for these units. The allies get them, so the army's rules reach them. */
+  /**
+   * Keywords of the army's own datasheets for the same units. Allies gain them, so that the army's rules apply to them.
+   */
   ownKeywords?: readonly string[]
   /** Datasheets of the army itself that can't be in a list with these allies. */
   bans?: Bans

@@ -41,7 +41,7 @@ stubFaction('aeldari', {
 const units = (factionId: string | undefined, names: string[], more: Partial<RosterUnit> = {}) =>
   names.map((unitId, at) => ({ uid: `${unitId}${at}`, unitId, alliedFactionId: factionId, ...more }))
 
-/** The errors about allies; the lists have others as well. */
+/** Only the issues about allies: these lists have others as well. */
 const findings = (factionId: string, entries: Partial<RosterUnit>[], more: Partial<Roster> = {}) =>
   validateRoster(army(entries, { factionId, factionName: factionId, ...more })).filter((issue) =>
     /^(ally|summoned|borrowed|det-ally)/.test(issue.id),
@@ -136,11 +136,14 @@ test.each<[string, string, Partial<RosterUnit>[], Partial<Roster>, string[]]>([
     { detachmentNames: ['Shadow Legion'] },
     ['det-ally-banned'],
   ],
-])('the ally checks find what is wrong: %s', (_, factionId, entries, more, ids) => {
-  expect(findings(factionId, entries, more).map((issue) => issue.id)).toEqual(ids)
-})
+])(
+  'a list’s allies and borrowed units are checked against the rules: %s',
+  (_, factionId, entries, more, ids) => {
+    expect(findings(factionId, entries, more).map((issue) => issue.id)).toEqual(ids)
+  },
+)
 
-test('a Captain of the army counts with the allies he leads, and may only have their detachment’s Enhancements', () => {
+test('a Captain who leads allies counts towards their points cap, and may only have Enhancements of their detachment', () => {
   const entries = [
     ...units('deathwatch', ['Veterans']),
     { uid: 'Captain', attachedToUid: 'Veterans0', enhancementName: 'Crown' },
@@ -153,7 +156,7 @@ test('a Captain of the army counts with the allies he leads, and may only have t
   expect(source?.id).toBe('det-ally-enhancement-source')
 })
 
-test('an Enhancement for allies only is not for the army’s own Characters', () => {
+test('the army’s own Characters can’t have an Enhancement that is for allies only', () => {
   stubFaction('drukhari', {
     units: [priced('Archon', 80, ['Character'])],
     detachments: [{ name: "Reaper's Wager", enhancements: [{ name: 'Cowl', restrictedTo: ['harlequins'] }] }],
@@ -163,7 +166,7 @@ test('an Enhancement for allies only is not for the army’s own Characters', ()
   expect(validateRoster(list).map((issue) => issue.id)).toEqual(['enh-keyword'])
 })
 
-test('in the 10th edition a detachment’s daemons are judged by its own rule', () => {
+test('in the 10th edition, allied daemons are checked by the rule of the detachment that admits them', () => {
   const faction = { edition: '10e' as const, hasDatasheets: true }
   installEdition({
     id: '10e',
@@ -184,7 +187,7 @@ test('in the 10th edition a detachment’s daemons are judged by its own rule', 
   expect(findings('world-eaters', entries, more).map((issue) => issue.id)).toEqual(['det-ally-not-listed'])
 })
 
-test('allies come from the faction’s family and from the chosen detachment', () => {
+test('the army’s faction and its detachments decide which factions can be allies', () => {
   const sources = (factionId: string, names: string[] = []) =>
     alliedUnitSources(factionId, names, '11e').map((source) => source.factionId)
   expect(sources('tyranids')).toEqual([])

@@ -138,7 +138,7 @@ export function alliedIssues(roster: Roster): ValidationIssue[] {
     })
 }
 
-// These caps follow the sizes of the 11th edition in every list.
+// The points caps below follow the battle sizes of the 11th edition, in 10th-edition lists too.
 
 export function summonedIssues(roster: Roster): ValidationIssue[] {
   const contingent = SUMMONED_CONTINGENT.get(roster.factionId)

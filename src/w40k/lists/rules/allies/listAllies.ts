@@ -50,7 +50,7 @@ export function allyRuleOfDetachment(
   return rules?.get(detachmentName) ?? rules?.get(codexBaseName(detachmentName))
 }
 
-/** The list's ally rule: that of the first chosen detachment with one, else that of its army rule. */
+/** The list's ally rule: from the first chosen detachment that has one, otherwise from its army rule. */
 export function detachmentAllyRule(
   factionId: string,
   detachmentNames: readonly string[],
@@ -65,13 +65,13 @@ export function detachmentAllyRule(
   return undefined
 }
 
-/** The rule of the list that brings the ally in. */
+/** The list's ally rule, if it admits allies of this faction. */
 export function admittingRule(roster: Roster, ally: string): ListAllyRule | undefined {
   const rule = detachmentAllyRule(roster.factionId, roster.detachmentNames, rosterEdition(roster))
   return rule?.factionId === ally ? rule : undefined
 }
 
-/** The chosen detachments whose rules apply: all for own units, only the one that brings it in for an ally. */
+/** The chosen detachments whose rules apply: all of them, or for allies only the one that admits them. */
 export function detachmentsFor(roster: Roster, ally?: string): Detachment[] {
   const chosen = rosterDetachments(roster)
   if (!ally) return chosen

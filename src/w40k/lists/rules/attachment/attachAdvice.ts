@@ -53,7 +53,7 @@ export function attachAdviceFor(
 const printingOf = (datasheet: Datasheet) =>
   codexGameOf(datasheet) === 'codex' ? tr('the codex printing') : tr('the current printing')
 
-/** Advice if the squad is in the list, but in the other printing of the rules (current or new Codex). */
+/** Advice for a leader whose squad is in the list, but in the other printing of the rules (current or new Codex). */
 function printingAdvice(roster: Roster, unit: RosterUnit, datasheet: Datasheet): string | undefined {
   const extension = attachExtendsOf(roster, unit)
   const baseName = (name: string) => norm(codexBaseName(name))
@@ -79,7 +79,7 @@ function printingAdvice(roster: Roster, unit: RosterUnit, datasheet: Datasheet):
   return undefined
 }
 
-/** Tells which units to add to the list, if a unit has none that it could be attached to. */
+/** Advice on what to add to the list so that this unit can be attached to something. */
 export function attachAdviceForUnit(roster: Roster, unit: RosterUnit): string | undefined {
   const datasheet = unitData(roster, unit)
   const extension = attachExtendsOf(roster, unit)

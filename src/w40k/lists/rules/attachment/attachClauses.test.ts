@@ -20,7 +20,7 @@ test.each([
     { max: 2, minModels: 20, noDuplicates: true, maxOneWithKeyword: 'WARBOSS' },
   ],
   ['This unit can have up to two\nLeader units attached to it.', { max: 1 }],
-])('the number of Leaders that a unit takes is read from "%s"', (text, cap) => {
+])('the number of Leaders that can be attached to a unit is read from "%s"', (text, cap) => {
   expect(leaderCapOf(sheet('Squad', [], {}, '', text))).toEqual(cap)
 })
 
@@ -39,7 +39,7 @@ test.each([
     { joins: true, alongside: [], maxOthers: EVERYBODY },
   ],
   ['This model leads.', undefined],
-])('the permission to join beside other characters is read from "%s"', (text, allowance) => {
+])('the permission to be attached alongside other characters is read from "%s"', (text, allowance) => {
   expect(attachAllowanceOf(sheet('Attacher', [], {}, text))).toEqual(allowance)
 })
 
@@ -58,7 +58,7 @@ test.each([
   expect(joinClauseOf(sheet('Joiner', [], {}, text))).toEqual(clause)
 })
 
-test('if the first ability has a printed list, the join clause is read from a later one', () => {
+test('the units to join are read from the ability that names them, not from one that refers to a printed list', () => {
   const joiner = sheet(
     'Joiner',
     [],
@@ -81,11 +81,11 @@ test.each([
     'If a CAPTAIN model from your army (excluding EPIC HERO) can be attached to a Tactical Squad, it can also be attached to this unit.',
     { proxyOf: ['Tactical Squad'], subject: ['CAPTAIN'], excluding: 'EPIC HERO' },
   ],
-])('the permission to take the leaders of another unit is read from "%s"', (text, clause) => {
+])('a bodyguard’s permission to accept the leaders of another unit is read from "%s"', (text, clause) => {
   expect(proxyClauseOf(sheet('Bodyguard', [], {}, text))).toEqual(clause)
 })
 
-test('structured fields override the texts, and are returned as copies', () => {
+test('fields of a datasheet override what its texts say, and are returned as copies', () => {
   const text =
     'If a model can be attached to a Mob, it can also be attached to this unit. Up to two Leader units.'
   const squad = sheet('Squad', [], { leaderCap: { max: 3 }, attachProxy: { proxyOf: [] } }, text)
@@ -97,7 +97,7 @@ test('structured fields override the texts, and are returned as copies', () => {
   expect(joinClauseOf(joiner)?.targets).not.toBe(joiner.attachJoin?.targets)
 })
 
-test('the printed list in a Leader text is replaced by the targets', () => {
+test('the printed list in a Leader text is replaced by the units that the character can lead', () => {
   const targets = { names: ['A'], phrases: ['Any B unit'] }
   const heading = 'This model can lead any one of these units:'
   expect(leaderTextFor('Leads.', targets)).toBe(`Leads.\n${heading}\n• A\n• Any B unit`)

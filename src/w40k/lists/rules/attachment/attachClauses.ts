@@ -12,7 +12,7 @@ import { getFactionData, rosterEdition } from '@/w40k/data/registry'
 import { memoByRecord } from '../../memo'
 import type { Roster, RosterUnit } from '../../records'
 
-/** An allowance with its limit always spelt out: no limit is `Infinity`. */
+/** An allowance that always has `maxOthers`: `Infinity` if there is no limit. */
 export type FullAttachAllowance = AttachAllowance & { maxOthers: number }
 
 const WORDS = "[A-Za-z'\\- ]+?"
@@ -71,7 +71,7 @@ const MORE_THAN_ONE = form(
 )
 const HAVE_TWO = form(`cannot have two (${WORDS_CURLY}) attached`)
 
-/** The kinds of units named in an "even if" clause; none for "another Leader", which restricts nothing. */
+/** The kinds of units named in an "even if" clause; empty for "another Leader", which restricts nothing. */
 function subjectAlternatives(subject: string): string[] {
   const pieces = subject
     .trim()
@@ -215,10 +215,10 @@ const proxyClause = memoByRecord(parseProxyClause)
 /** The rule of a unit that joins another one and then counts as part of it. */
 export const joinClauseOf = (datasheet: Datasheet | undefined) => datasheet && joinClause(datasheet)
 
-/** The rule of a bodyguard that accepts the characters of another unit. */
+/** The rule by which characters that can lead another unit can also lead this bodyguard. */
 export const proxyClauseOf = (datasheet: Datasheet | undefined) => datasheet && proxyClause(datasheet)
 
-/** The join clause of a unit that joins rather than leads. */
+/** The join clause of a datasheet that doesn't name units to lead. */
 export const joinFor = (datasheet: Datasheet | undefined) =>
   datasheet?.attachTo?.length ? undefined : joinClauseOf(datasheet)
 

@@ -20,7 +20,7 @@ import {
 } from './attachClauses'
 import { attachedTo, bodyguardOf, conflictingEnhancements } from './attachment'
 
-/** The bodyguards that a datasheet names, normalised for comparison. */
+/** The units that a datasheet can lead: their names and keyword conditions, normalised. */
 const leads = memoByRecord((datasheet: Datasheet) => ({
   names: new Set((datasheet.attachTo ?? []).map(norm)),
   conds: (datasheet.attachToKeywords ?? []).map((cond) => cond.map(norm)),
@@ -28,7 +28,7 @@ const leads = memoByRecord((datasheet: Datasheet) => ({
 
 const foldedKeywords = memoByRecord((datasheet: Datasheet) => datasheet.keywords.map(norm))
 
-/** Whether `bodyguard` accepts the leaders of another unit, and `leader` among them. */
+/** Whether `bodyguard` accepts the leaders of another unit, including `leader`. */
 function admittedByProxy(bodyguard: Datasheet, leader: Datasheet): boolean {
   const proxy = proxyClauseOf(bodyguard)
   if (!proxy?.proxyOf.some((name) => leads(leader).names.has(norm(name)))) return false
@@ -54,7 +54,7 @@ function joinTargetOk(
   )
 }
 
-/** The units of the list that this one could be attached to by its datasheet. */
+/** The units in the list that this unit can lead or join, whether or not they have a place left. */
 export function candidateBodyguards(roster: Roster, unit: RosterUnit): RosterUnit[] {
   const datasheet = unitData(roster, unit)
   const extension = attachExtendsOf(roster, unit)
@@ -68,7 +68,7 @@ export function candidateBodyguards(roster: Roster, unit: RosterUnit): RosterUni
     if (!bodyguard || (datasheet && !shareCodexGame(bodyguard, datasheet))) return false
     if (join && joinTargetOk(roster, join, { joiner: unit, target })) return true
     if (datasheet && namedBy(bodyguard, datasheet)) return true
-    // Its own datasheet names no allies, but the allies' datasheet of the same character does.
+    // For an allied unit, also check its faction's datasheet of the same character: only that one names the unit.
     const { alliedFactionId } = target
     const twin = alliedFactionId && unitData(roster, { unitId: unit.unitId, alliedFactionId })
     if (twin && namedBy(bodyguard, twin)) return true
@@ -167,20 +167,20 @@ export function eligibleBodyguards(roster: Roster, unit: RosterUnit): RosterUnit
   })
 }
 
-/** Whether a unit joined another one because of its leader, and that condition no longer holds. */
+/** Whether the unit has joined another that no longer has the leader required for that. */
 export function joinConditionLost(roster: Roster, unit: RosterUnit): boolean {
   if (!unit.attachedToUid || !joinFor(unitData(roster, unit))?.ledBy) return false
   return !candidateBodyguards(roster, unit).some((target) => target.uid === unit.attachedToUid)
 }
 
-/** Whether a unit is attached to one that its datasheet doesn't name, as in lists made with an older book. */
+/** Whether a unit is attached to another that its datasheet doesn't allow, as in lists made with an older book. */
 export function isWronglyAttached(roster: Roster, unit: RosterUnit): boolean {
   const target = bodyguardOf(roster, unit)
   if (!target || !unitData(roster, unit) || !unitData(roster, target)) return false
   return !candidateBodyguards(roster, unit).includes(target)
 }
 
-/** Whether a unit must join another one and finds none. */
+/** Whether the unit must join another, but there is none that it can join. */
 export function isUnjoinedMandatory(roster: Roster, unit: RosterUnit): boolean {
   return (
     Boolean(joinFor(unitData(roster, unit))?.mandatory) &&
@@ -209,7 +209,7 @@ export function leadTargets(datasheets: readonly Datasheet[], leader: Datasheet)
       namedBy(datasheet, leader),
   )
   return {
-    // A box can have two units of one name.
+    // Remove duplicates: a box can have two units with the same name.
     names: [...new Set(targets.map((datasheet) => datasheet.name))].sort((a, b) => a.localeCompare(b)),
     phrases: (leader.attachToKeywords ?? []).map((cond) => keywordCondShown(cond, 'Any')),
     conds,

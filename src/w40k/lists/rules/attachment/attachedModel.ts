@@ -3,7 +3,7 @@ import { norm } from '@/basics/names'
 import type { Datasheet, StatMod } from '@/w40k/data/records'
 import { type KeywordChanges, keywordChangesIn } from '../grants/carriedKeywords'
 
-// Reads what a character has while attached to a certain kind of unit, from its own datasheet or from the squad's.
+// Reads how a character changes while attached to a certain kind of unit, from its own datasheet or the squad's.
 
 interface Attached extends KeywordChanges {
   /** The keyword that the unit must have; absent if any unit will do. */

@@ -84,12 +84,12 @@ test.each<[string, string, string[], boolean]>([
   expect(seatingLegal(list, list.units[0]!, list.units.slice(1))).toBe(legal)
 })
 
-test('a limit based on Starting Strength uses the chosen size', () => {
+test('a limit on Leaders that depends on Starting Strength uses the chosen unit size', () => {
   const list = army([{ uid: 'Veterans', tierIndex: 1 }, 'Captain', 'Lieutenant'])
   expect(seatingLegal(list, list.units[0]!, list.units.slice(1))).toBe(true)
 })
 
-test('an attached unit holds one Enhancement or Upgrade', () => {
+test('an attached unit can have only one Enhancement or Upgrade', () => {
   const list = army([
     { ...squad('one'), upgradeName: 'Flamers' },
     squad('two'),
@@ -98,12 +98,12 @@ test('an attached unit holds one Enhancement or Upgrade', () => {
   expect(names(eligibleBodyguards(list, list.units[2]!))).toEqual(['two'])
 })
 
-test('a Character is not a bodyguard by keyword', () => {
+test('keywords alone don’t make a Character eligible as a bodyguard', () => {
   const list = army(['Scribe', 'Captain', 'Champions', 'Walker'])
   expect(names(candidateBodyguards(list, list.units[0]!))).toEqual(['Champions'])
 })
 
-test('a unit that may join only under a certain leader depends on that leader', () => {
+test('a unit that may only join a squad with a certain leader can’t stay without that leader', () => {
   const led = army([squad('one'), to('Techmarine', 'one'), to('Servitors', 'one'), 'Thrall'])
   expect(joinConditionLost(led, led.units[2]!)).toBe(false)
   expect(isUnjoinedMandatory(led, led.units[3]!)).toBe(false)
@@ -113,7 +113,7 @@ test('a unit that may join only under a certain leader depends on that leader', 
   expect(isUnjoinedMandatory(alone, alone.units[0]!)).toBe(true)
 })
 
-test('groups list the joiner, its character and then the bodyguard', () => {
+test('a group of attached units lists the joiner first, then its character, then the bodyguard', () => {
   const list = army([squad('one'), to('Captain', 'one'), 'Walker', to('Drone', 'Captain')])
   expect(names(candidateBodyguards(list, list.units[3]!))).toEqual(['Captain'])
   expect(clusterByAttachment(list, list.units).map(names)).toEqual([['Drone', 'Captain', 'one'], ['Walker']])

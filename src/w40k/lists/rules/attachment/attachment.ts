@@ -85,7 +85,7 @@ const attachedUnit = (roster: Roster, unit: RosterUnit) => {
   return roster.units.filter((member) => member.uid === root || member.attachedToUid === root)
 }
 
-/** The Enhancements and Upgrades of these units, if they are more than one attached unit may have; otherwise empty. */
+/** All Enhancements and Upgrades of these units if one attached unit can't have that many; otherwise empty. */
 export function conflictingEnhancements(roster: Roster, units: readonly RosterUnit[]): HeldEnhancement[] {
   const held = playRulesOf(roster).enhancementEach ? [] : enhancementsHeldBy(units)
   return held.length > 1 ? held : []

@@ -10,7 +10,7 @@ import { DETACHMENT_CAP_LIFTS, WARLORD_LIFT_DETACHMENTS } from '../warlord'
 export interface DatasheetBans {
   warlord: boolean
   enhancements: boolean
-  /** The ability or army rule that forbids the Warlord. */
+  /** The ability, army rule or Enhancement that keeps the unit from being the Warlord. */
   reason?: string
 }
 

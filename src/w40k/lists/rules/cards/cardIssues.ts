@@ -136,7 +136,7 @@ interface Entry {
   text: string
 }
 
-/** `needs`: the items that the card requires and the unit lacks. */
+/** Why a unit can't have a card. `needs` names the items that the card requires. */
 type Verdict = 'carrier' | 'upgradeCarrier' | 'keyword' | { needs: string }
 
 /** The items that a card asks for, as the datasheet prints them. */
@@ -249,7 +249,7 @@ function entriesOf(roster: Roster, unit: RosterUnit, cards: Cards): Entry[] {
   }
   const datasheet = fieldedDatasheet(roster, unit)
   if (datasheet && enhancementName) {
-    // Cards with the same name in two detachments may be for different models.
+    // Look in the Enhancement's own detachment first: cards with the same name can be for different models.
     const source = detachments.find((detachment) => detachment.name === unit.enhancementDetachment)
     const own = source?.enhancements?.find((card) => card.name === enhancementName)
     const card = own ?? enhancements.get(enhancementName)
@@ -277,7 +277,7 @@ export function enhancementIssues(roster: Roster): ValidationIssue[] {
     const [first] = found
     if (!first) return []
     const texts = found.map(({ text }) => text)
-    // Texts about attached units contain commas themselves.
+    // Separate texts about attached units with semicolons, because they contain commas.
     const join = fault === 'attached' ? texts.join('; ') : once(texts).join(', ')
     return [{ ...FAULTS[fault](join), uid: first.uid }]
   })
@@ -286,7 +286,10 @@ export function enhancementIssues(roster: Roster): ValidationIssue[] {
 
 const GIVES_CARDS = /\balso has its [\w ]+ ability and costs the extra points\b/
 
-/** A detachment's rule can give units a card each, which they have to pay for: assassins, the Shards of the C'tan. */
+/**
+ * Errors for units without the card that their detachment's rule gives them at a price: assassins, the Shards of the
+ * C'tan.
+ */
 export const givenCardIssues = (roster: Roster): ValidationIssue[] =>
   rosterDetachments(roster).flatMap(({ rules = [], enhancements = [] }) => {
     const sentences = rules.flatMap(({ description }) => sentencesIn(description))

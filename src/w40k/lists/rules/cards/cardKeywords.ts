@@ -39,7 +39,7 @@ export function bearerKeywords({ keywords, modelKeywords = [] }: Card): string[]
     .map((row) => row.keyword)
 }
 
-/** The keywords that are not among the others, each once. */
+/** The keywords that aren't in `others`, without duplicates. */
 export function withoutKeywords(keywords: readonly string[], others: readonly string[]): string[] {
   const taken = new Set(others.map(lowerKey))
   return keywords.filter((keyword) => {

@@ -9,12 +9,13 @@ import { admittedAllies } from '../allies/listAllies'
 import { phrasesOfFaction, restrictionResolvers, rosterWarlord } from '../warlord'
 
 /**
- * Data about the army that its cards are checked against: phrases that all its units match, and the possible bearers.
+ * What Enhancements and Upgrades are checked against: phrases that match every unit of the army, and the possible
+ * bearers.
  */
 export const eligibilityContext = memoByRecord((roster: Roster) => {
   const edition = rosterEdition(roster)
   const datasheets = isPatrol(roster) ? rosterPatrolUnits(roster) : (rosterFaction(roster)?.units ?? [])
-  // Includes allies, because a card that none of these could bear would be open to every Character.
+  // Include allies: otherwise, a card that only they can bear would be open to every Character.
   const bearers = [...datasheets, ...admittedAllies(roster)]
   return {
     datasheets,
@@ -27,7 +28,7 @@ export const eligibilityContext = memoByRecord((roster: Roster) => {
   }
 })
 
-/** The weapons that a card may ask for; undefined if the datasheet's loadout isn't known. */
+/** The weapons that the unit carries; undefined if the datasheet's loadout isn't known. */
 export function carriedWeapons(datasheet: Datasheet | undefined, unit: RosterUnit): string[] | undefined {
   const { composition, size } = shapeOf(datasheet, unit)
   if (!composition) return undefined

@@ -8,7 +8,7 @@ import { carriedWeapons, eligibilityContext } from './eligibilityContext'
 import { cardClauses } from './restrictionClauses'
 import { clausesReachWhole, contingentEnhancementOfferable, enhancementOfferableTo } from './restrictions'
 
-/** Whether a card's wording lets this unit have it. */
+/** Tells which Enhancements and Upgrades the unit may have, by the wording of the cards. */
 export const enhancementEligibility = memoByUnit((roster, unit) => {
   const standing = standingOf(roster, unit)
   const { data, isEpicHero, isSummoned, isCharacter, characterUpgradeOn, detachmentAlly, bans } = standing

@@ -75,6 +75,6 @@ export function restrictionClauses(text: string | undefined): readonly string[] 
 
 export type RestrictedCard = Pick<Enhancement, 'text' | 'restrictedTo'>
 
-/** The clauses of a card: its own, or those that its text spells out. */
+/** The clauses that say who may have a card: from its data, otherwise read from its text. */
 export const cardClauses = (card: RestrictedCard | undefined): readonly string[] =>
   card?.restrictedTo ?? restrictionClauses(card?.text)

@@ -48,7 +48,7 @@ describe('matching units against restrictions', () => {
     expect(unitSatisfiesClauses(unit, [clause], ['Adeptus Astartes'], carried)).toBe(meets)
   })
 
-  test('words from several keywords count only if no other unit has them as one keyword', () => {
+  test('a restriction can match words from several keywords, unless another unit has them as one keyword', () => {
     const loose = sheet('Rider', ['Storm Guard', 'Iron Riders'])
     const reaches = (others: ReturnType<typeof sheet>[]) =>
       clausesReachWhole(loose, ['iron guard'], { extra: [], resolvers: others })

@@ -102,7 +102,7 @@ function wordsOf(unit: CardBearer, extra: Phrases, carried?: readonly string[]):
 const satisfied = ({ own, owned }: Words, alternatives: readonly Alternative[]) =>
   alternatives.some((alternative) => met(alternative, own, owned))
 
-/** Whether the alternative consists of whole keywords of the unit, not of words from several. */
+/** Whether the alternative consists of whole keywords of the unit, not of words from several keywords. */
 const whole = ({ words }: Alternative, { sequences }: Pick<Words, 'sequences'>) =>
   !words.length || consistsOf(words, sequences)
 
@@ -120,7 +120,10 @@ export const unitSatisfiesClauses = (
   carried?: readonly string[],
 ): boolean => Boolean(unit && clauses.length && satisfied(wordsOf(unit, extra, carried), allOf(clauses)))
 
-/** Whether a bearer meets the alternative by whole keywords. If so, a loose match of another unit doesn't count. */
+/**
+ * Whether one of the bearers matches the alternative by whole keywords. If so, a loose match of another unit is
+ * ignored.
+ */
 const heldWhole = (alternative: Alternative, bearers: readonly Words[]) =>
   bearers.some((bearer) => met(alternative, bearer.own, bearer.owned) && whole(alternative, bearer))
 
@@ -148,7 +151,7 @@ export function clausesReachWhole(
   return loose.some((alternative) => !heldWhole(alternative, bearers))
 }
 
-/** Whether the clauses name the unit by its name alone. */
+/** Whether the unit's name alone meets the clauses, without its keywords. */
 function unitNameSatisfies(
   unit: CardBearer,
   clauses: readonly string[],
@@ -169,7 +172,7 @@ export interface OfferContext {
   /** Phrases that count as further keywords of the unit: the army's, conferred ones, "Character" when upgraded. */
   armyKw: Phrases
   armyPhrases: Phrases
-  /** The possible bearers of the faction. */
+  /** Units of the faction and its allies that can bear Enhancements, without Epic Heroes. */
   resolvers: readonly CardBearer[]
   epicHeroes: readonly CardBearer[]
   /** What the unit carries; if absent, the weapons printed on its datasheet. */
@@ -186,7 +189,7 @@ export function enhancementOfferableTo(
   const someResolver = () => resolvers.some((bearer) => unitSatisfiesClauses(bearer, clauses, armyPhrases))
   if (context.isEpicHero) {
     if (!unit || !clauses.length) return false
-    // A keyword that the whole army has from its detachment doesn't single out a hero.
+    // Leave out keywords that the detachment gives to the whole army: they don't single out a hero.
     const named =
       unitNameSatisfies(unit, clauses) || unitSatisfiesClauses(unit, clauses, armyPhrases, carried)
     return named && !someResolver()

@@ -40,7 +40,7 @@ test('as many effects as before are read from the built-in abilities of each fac
   await expect(lines.join('')).toMatchFileSnapshot('./builtinGrants.txt')
 })
 
-test('every unit that a built-in rule names as the one led can be found', () => {
+test('each unit named in a built-in rule about leading exists in the game data', () => {
   const all = factions.flatMap(({ units }) => units)
   const lost = all.flatMap((unit) =>
     KINDS.flatMap(([, read]) => read(unit))

@@ -148,7 +148,7 @@ export const unitAsCarried = (
   tierIndex: number,
 ): Datasheet => withKeywordChanges(datasheet, carriedKeywordChanges(datasheet, comp, tierIndex))
 
-/** The keyword that the picked option confers; while none is picked, that of the first such option. */
+/** The keyword from the picked option; if none is picked, from the first option that confers one. */
 export function equippedKeyword(
   datasheet: Datasheet | undefined,
   comp: UnitComp | undefined,
@@ -193,7 +193,10 @@ export function withFieldedKeywords(datasheet: Datasheet, comp: UnitComp | undef
     : { ...datasheet, modelKeywords }
 }
 
-/** Keywords of single models. One with the unit's name counts if the unit has other models too, as with Fabius Bile. */
+/**
+ * Keywords of single models. A model named like its unit counts only if the unit has other models too, as with Fabius
+ * Bile.
+ */
 export function modelKeywordRows(datasheet: Datasheet | undefined): ModelKeyword[] {
   const unit = lowerKey(datasheet?.name ?? '')
   const kinds = datasheet?.composition?.models ?? []

@@ -28,7 +28,7 @@ const codexConditional = (description: string, sentence: string): boolean =>
   conditionalPreamble(description, sentence) || /\bwhile\b/i.test(textBefore(description, sentence))
 
 export interface GrantClause extends FoldedSentence {
-  /** Whether the text before the sentence may put a condition on it; for `conditional`, any "while" counts too. */
+  /** Whether the text before the sentence may put a condition on it. `conditional` is also set by any "while" there. */
   preamble: boolean
   conditional: boolean
   description: string

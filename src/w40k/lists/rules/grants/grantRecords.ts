@@ -1,11 +1,11 @@
 import type { StatKey, WeaponKind, WeaponScope, WeaponStatKey } from '@/w40k/data/records'
 
-// What the texts of a character's abilities give the unit it is part of. Two families of rules are read: those that
-// begin "While this model leads a unit, …", and those about "this unit" on a datasheet that can lead. grantClauses.ts
-// brings the texts into one shape; grantPhrases.ts and statPhrases.ts hold the forms that are looked for in them.
+// What a character's abilities give to the unit that it is part of, read from their texts. Two kinds of rules are read:
+// those that begin "While this model leads a unit, …", and those about "this unit" on a datasheet that can lead.
+// grantClauses.ts normalises the texts; grantPhrases.ts, savePhrases.ts and statPhrases.ts recognise their wordings.
 
 export interface Grant {
-  /** The name of the ability that gives it. */
+  /** The name of the ability that the grant comes from. */
   source: string
   /** The datasheet that carries the ability. */
   from: string
@@ -29,9 +29,9 @@ export interface LeaderStatGrant extends Grant {
   statSet?: Partial<Record<StatKey, number>>
   weaponDelta?: Partial<Record<WeaponStatKey, number>>
   weaponScope?: WeaponScope
-  /** The unit keeps it after the character's death. */
+  /** The unit keeps the change even after the character has been destroyed. */
   wholeBattle?: true
-  /** Whether only the bodyguard models get it, not the characters. */
+  /** Only the bodyguard models get the change, not the characters. */
   bodyguardOnly?: true
 }
 
@@ -39,7 +39,7 @@ export interface LeaderSaveGrant extends Grant {
   save: 'invuln' | 'fnp'
   value: number
   scope?: WeaponKind
-  /** Holds only against some attacks or in some cases; `text` tells which. */
+  /** The save applies only against some attacks or in some cases, which `text` describes. */
   qualified?: true
   against?: ('psychic' | 'mortal')[]
   text: string

@@ -19,7 +19,7 @@ const lead = 'While this model leads a unit, '
 const leader = (...texts: string[]) => sheet('Captain', ['Character'], { attachTo: ['Squad'] }, ...texts)
 const squad = (...texts: string[]) => sheet('Squad', ['Infantry'], {}, ...texts)
 
-/** Sums up the grants of a datasheet, without their sources. */
+/** All grants of a datasheet, without `source`, `from` and `text`. */
 const given = (datasheet: Parameters<typeof leaderStatGrants>[0]) =>
   [
     leaderWeaponGrants(datasheet),
@@ -86,7 +86,7 @@ test.each([
     'weapons equipped by models in that unit have [LANCE].',
     'improve by 1 the Damage characteristic of weapons equipped by models in that unit.',
   ],
-])('two effects are two clauses: %s', (text, ...clauses) => {
+])('a sentence with two effects is split into two clauses: %s', (text, ...clauses) => {
   expect(effectClauses(lead + text)).toEqual(clauses.map((clause) => lead + clause))
 })
 
@@ -254,7 +254,7 @@ test('an Enhancement’s text gives abilities, saves and keywords; changes of ch
   expect(given(donorWithEnhancement(leader(), { name: 'Relic', text }))).toEqual([...abilities, save])
 })
 
-test('abilities of wargear count only when it is carried', () => {
+test('an ability of wargear applies only if the character carries that wargear', () => {
   const plain = leader(`${lead}models in that unit have the Stealth ability.`)
   expect(donorAsEquipped(plain)).toBe(plain)
   const abilities = plain.abilities.map((ability) => ({ ...ability, wargearConditional: true }))
@@ -291,7 +291,7 @@ test('a hand-written entry for an ability replaces everything that is read from 
   expect(leaderSaveGrants(onBike)[1]?.value).toBe(4)
 })
 
-test('a grant for a named unit holds for no other', () => {
+test('a grant for a named unit doesn’t apply to any other unit', () => {
   const named = { leads: 'Emperor’s Guard' }
   expect(grantHoldsFor(named, { name: "emperor's  guard (codex)", keywords: [] })).toBe(true)
   expect(grantHoldsFor(named, { name: 'Squad', keywords: ["EMPEROR'S GUARD"] })).toBe(true)
@@ -303,7 +303,7 @@ test('a grant for a named unit holds for no other', () => {
   expect(leaderAbilityGrants(beacon)).toMatchObject([{ ability: 'Deep Strike', leads: 'KILL TEAM' }])
 })
 
-test('two copies of a character give its changes once, two different characters give them twice', () => {
+test('a bonus applies once if two copies of a character give it, but twice if two different characters do', () => {
   const tough = leader(
     `${lead}add 1 to the Toughness characteristic of models in that unit. ${lead}models in that unit have a 4+ invulnerable save.`,
   )

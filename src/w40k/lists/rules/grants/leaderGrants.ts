@@ -54,7 +54,10 @@ const MELTA_REACH: FrozenRow = {
   forText: 'Melta weapons of that unit reach 6" further',
   stat: [{ weaponDelta: { range: 6 }, weaponScope: { kind: 'ranged', keywords: ['Melta'] } }],
 }
-/** The next two belong to units that aren't Characters, but are still part of the unit that they join. */
+/**
+ * This entry and the next are for units that join others without being Characters: the readers skip their rules about
+ * "this unit".
+ */
 const RUNES_OF_BATTLE: FrozenRow = {
   forText: 'Attacks made by this unit have [IGNORES COVER]',
   weapon: [{ keyword: 'Ignores Cover', kind: 'ranged', unitScoped: true }],
@@ -123,7 +126,10 @@ export const leaderSaveGrants = (datasheet: Sheet): LeaderSaveGrant[] =>
 export const leaderKeywordGrants = (datasheet: Sheet): LeaderKeywordGrant[] =>
   withFrozen(datasheet, 'keyword', parsedKeywordGrants(datasheet))
 
-/** The grants from a unit's own rules about "this unit", except for the abilities and saves on its datasheet. */
+/**
+ * What a unit gets from its own rules about "this unit": weapon keywords and characteristics, but not abilities and
+ * saves.
+ */
 export function ownUnitGrants(datasheet: Sheet) {
   const own = <G extends LeaderGrant>(grants: G[]) => grants.filter((grant) => grant.unitScoped)
   return {
@@ -143,7 +149,7 @@ export function grantHoldsFor({ leads }: Pick<LeaderGrant, 'leads'>, bodyguard: 
   )
 }
 
-/** Grants with the same key count as one, even if different characters give them. */
+/** Makes a function that collects the grants of several characters for their bodyguard, one for each key. */
 const forFamily =
   <G extends LeaderGrant>(grantsOf: (datasheet: Sheet) => G[], key: (grant: G) => unknown) =>
   (characters: readonly Sheet[], bodyguard: Bodyguard): G[] => {

@@ -51,7 +51,7 @@ function deltas<K extends string>(
   return Object.keys(result).length ? result : undefined
 }
 
-/** The weapons that the words before "weapons" mean: undefined for all of them, null if the words name none. */
+/** The weapons meant by the words before "weapons": undefined for all weapons, null if the words aren't recognised. */
 function scopeOf(qualifier: string | undefined): WeaponScope | undefined | null {
   const text = qualifier?.trim()
   if (!text) return undefined
@@ -75,7 +75,10 @@ const wording = (pattern: string) => phrasePattern(pattern, NAMED)
 
 type Row = [(clause: string) => Captures | undefined, (found: Captures) => Change | undefined]
 
-/** If a row gives nothing, the next ones are tried. */
+/**
+ * Wordings that are read even if the clause contains a condition such as "each time". The first that gives a change
+ * applies.
+ */
 const BEFORE_SKIPPING: readonly Row[] = [
   [
     wording(
@@ -144,7 +147,7 @@ const AFTER_SKIPPING: readonly Row[] = [
 
 const WHETHER = 'whether or not this model leads a unit, '
 
-/** Both changes or none, and only of characteristics that can be added to. */
+/** Returns both changes, or neither if one of the characteristics can't be added to. */
 const allOrNothing = ({ n, name, n2, name2, kind }: Captures): Change => {
   const first = deltas(WEAPON_NAMES, [name], added(n))
   const second = name2 === undefined ? {} : deltas(WEAPON_NAMES, [name2], added(n2))
@@ -204,7 +207,7 @@ function bodyguardSubject(clause: string): { text: string; bodyguardOnly: boolea
   }
 }
 
-/** Removes a last ", and …" that puts no condition on the text before it. */
+/** Removes a final ", and …" unless it puts a condition on the text before it. */
 function withoutTail(clause: string): string {
   const tail = /,\s*and\s(.+)\.$/.exec(clause)
   return tail && !TAIL_MATTERS.test(tail[1] ?? '') ? `${clause.slice(0, tail.index)}.` : clause

@@ -23,7 +23,7 @@ import {
   seatingLegal,
 } from '@/w40k/lists/rules/attachment/attachTargets'
 
-/** The units that a unit is attached to, those that it could join, and why not the others. */
+/** What a unit is attached to, which units it could join, and why it can't join the others. */
 export interface AttachmentModel {
   attacher: boolean
   support: boolean
@@ -42,7 +42,7 @@ export interface AttachmentModel {
 
 export const attachmentOf = memoByUnit((roster, unit): AttachmentModel => {
   const attachedBg = bodyguardOf(roster, unit)
-  // A wrongly attached unit must still be able to leave.
+  // Include a wrongly attached unit, so that the player can still detach it.
   const attacher = Boolean(attachedBg) || canAttachUnit(roster, unit)
   const support = isSupportUnit(roster, unit)
   return {
@@ -85,7 +85,9 @@ function choicesOf(roster: Roster, unit: RosterUnit): Choices {
   }
 }
 
-/** Squads of one kind are told apart by their own name and by who is with them already. */
+/**
+ * The option to join a squad. Squads of the same kind are told apart by their nicknames and the units attached to them.
+ */
 function optionOf(roster: Roster, unit: RosterUnit, target: RosterUnit): AttachOption {
   const { uid, name, nickname } = target
   const others = attachersOf(roster, uid).filter((other) => other.uid !== unit.uid)

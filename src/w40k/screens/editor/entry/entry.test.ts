@@ -73,16 +73,19 @@ test.each<[string, Roster, string, object]>([
     'Captain',
     { options: [], full: [], advice: 'No eligible unit in this list yet. Add one of: Squad, Veterans' },
   ],
-])('a unit can join the right squads, and is told why not the others: %s', (_, roster, uid, expected) => {
-  const model = attachmentOf(roster, find(roster, uid))
-  expect({
-    options: model.bgOptions.map(({ name }) => name),
-    refused: model.bgRefused.map(({ why }) => why),
-    full: model.bgFullNames,
-    why: model.bgFullWhy,
-    advice: model.bgAdvice,
-  }).toEqual({ refused: [], full: [], why: undefined, advice: undefined, ...expected })
-})
+])(
+  'the player is shown which squads a unit can join, and why not the others: %s',
+  (_, roster, uid, expected) => {
+    const model = attachmentOf(roster, find(roster, uid))
+    expect({
+      options: model.bgOptions.map(({ name }) => name),
+      refused: model.bgRefused.map(({ why }) => why),
+      full: model.bgFullNames,
+      why: model.bgFullWhy,
+      advice: model.bgAdvice,
+    }).toEqual({ refused: [], full: [], why: undefined, advice: undefined, ...expected })
+  },
+)
 
 test('an attached unit can leave, even if there is no unit that it could lead', () => {
   const roster = army(['Squad', to('Tank', 'Squad')])
@@ -90,7 +93,7 @@ test('an attached unit can leave, even if there is no unit that it could lead', 
   expect([attacher, attachedBg?.uid, bgOptions]).toEqual([true, 'Squad', []])
 })
 
-test('squads of one kind are told apart by their names and by who is with them', () => {
+test('squads of one kind are told apart by their nicknames and the units attached to them', () => {
   const twin = (uid: string, more: Partial<RosterUnit> = {}) => ({
     uid,
     unitId: 'Squad',
@@ -143,7 +146,7 @@ test.each<[string, Roster, string, object]>([
   expect(standingOf(roster, find(roster, uid))).toMatchObject(expected)
 })
 
-test('a row stays as it is when another unit changes', () => {
+test('a unit’s row stays the same when another unit is added to the list', () => {
   const before = army(['Squad', to('Captain', 'Squad'), 'Tank'])
   const after = { ...before, units: [...before.units, find(army(['Veterans']), 'Veterans')] }
   const squad = find(before, 'Squad')
@@ -176,7 +179,7 @@ stubFaction('orks', {
   ],
 })
 
-test('an attached unit shows what each part of it brings to the other', () => {
+test('units that are attached to each other show what each brings to the other', () => {
   const roster = army(['Mob', to('Boss', 'Mob')], { factionId: 'orks' })
   const [mob, boss] = ['Mob', 'Boss'].map((uid) => find(roster, uid)) as [RosterUnit, RosterUnit]
   expect(unitHead(roster, boss).relations).toBe('Ability\n↳ Shout')

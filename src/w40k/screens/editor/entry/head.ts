@@ -41,8 +41,8 @@ export interface UnitHeadModel {
   count: string
   loadout: string
   /**
-   * What the unit and those attached to it bring to each other, or just the other members' names: headings, each with
-   * lines below it.
+   * Abilities that the unit brings to the unit it has joined and to those attached to it, or else just the names of
+   * these units. Lines of text: headings, each with entries below it.
    */
   relations: string
   /**

@@ -7,7 +7,7 @@ import { UPGRADE_MAX_UNITS } from '@/w40k/lists/rules/sizes'
 import { standingOf } from '@/w40k/lists/rules/standing'
 import type { OfferedEnhancement } from './offers'
 
-// Texts that tell the player why a unit can't take a card.
+// Texts that tell the player why a unit can't take an Enhancement or Upgrade.
 
 export function enhancementElsewhereText([first]: ReturnType<typeof enhancementsElsewhereInUnit>):
   | string

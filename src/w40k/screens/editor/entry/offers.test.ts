@@ -109,9 +109,12 @@ test.each<[string, unknown, unknown]>([
       .attachedEnhBlock,
     'Captain already has the Enhancement Relic, and an attached unit may have only one.',
   ],
-])('a unit is offered the right Enhancements and Upgrades: %s', (_, given, expected) => {
-  expect(given).toEqual(expected)
-})
+])(
+  'a unit is offered only Enhancements and Upgrades that it may take or remove: %s',
+  (_, given, expected) => {
+    expect(given).toEqual(expected)
+  },
+)
 
 test('a card for allies isn’t offered to the army’s own Characters', () => {
   const patriarch = unit('patriarch', 'p')

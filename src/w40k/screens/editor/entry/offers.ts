@@ -35,12 +35,12 @@ export interface OffersModel {
   /** What the unit can take now, including what it already has. */
   enhancements: OfferedEnhancement[]
   pickedEnhKey?: string
-  /** Why it can't take an Enhancement: another member of its attached unit has the only one allowed. */
+  /** Why the unit can't take an Enhancement: another member of its attached unit has the only one allowed. */
   attachedEnhBlock?: string
-  /** Names the cards that its ally rule doesn't allow. */
+  /** Names the Enhancements and Upgrades that an ally rule doesn't allow the unit. */
   enhBoundNote?: string
   availableUpgrades: OfferedEnhancement[]
-  /** Why it can't take an Upgrade, although it qualifies for some. */
+  /** Why the unit can't take an Upgrade, although it qualifies for some. */
   upgradeBlocked?: string
   upgradeHeldNote?: string
 }
@@ -83,7 +83,10 @@ const strayCard = (name: string | undefined, points?: number, from = ''): Offere
 
 // ---- What the unit may take ----
 
-/** The slots for cards that the rest of the list has left: each Enhancement and each Upgrade takes one. */
+/**
+ * How many Enhancements and Upgrades the list may have, and whether its other units leave a slot free. Each card takes
+ * one slot, however many units have it.
+ */
 function slotsBeside(roster: Roster, others: readonly RosterUnit[]) {
   const free = grantedEnhancementNames(roster)
   const takesSlot = (name: string | undefined): name is string => name !== undefined && !free.has(name)
@@ -95,7 +98,10 @@ function slotsBeside(roster: Roster, others: readonly RosterUnit[]) {
   return { cap, takesSlot, left: isOpenPlay(roster) || used < cap }
 }
 
-/** An ally rule may restrict its units to the cards of its own detachment. */
+/**
+ * Whether an ally rule restricts the unit to the Enhancements and Upgrades of one detachment, and which ones that
+ * leaves.
+ */
 function cardBinding(roster: Roster, unit: RosterUnit) {
   const { bindingRule: rule } = standingOf(roster, unit)
   const boundTo = rule?.enhancementsFromThisDetachmentOnly
@@ -133,7 +139,10 @@ function usedBeside({ roster, others, pool }: Look): (card: OfferedEnhancement) 
       (others.some(({ enhancementName }) => enhancementName === card.name) && isOnlyOfName(card)))
 }
 
-/** `bearable` are the Enhancements that the unit may have by their wording, `fitting` those that it may have now. */
+/**
+ * Whether the unit may choose an Enhancement. `bearable` are those that it may have by their wording, `fitting` those
+ * that it may have now.
+ */
 function mayChoose(
   { roster, unit, pool, elsewhere, admits }: Look,
   bearable: readonly OfferedEnhancement[],

@@ -63,10 +63,10 @@ function leaderPairRules(rules: readonly PairRule[], known: ReadonlySet<string>)
 const abilityNamesOf = (roster: Roster, units: readonly RosterUnit[]): Set<string> =>
   new Set(units.flatMap((unit) => unitData(roster, unit)?.abilities.map(({ name }) => lettersOf(name)) ?? []))
 
-/** Abilities that the unit brings to the one that it is attached to. */
+/** Names of the abilities that the unit brings to the unit it is attached to. */
 export const abilitiesForBodyguard = (roster: Roster, unit: RosterUnit, bodyguard: RosterUnit): string[] =>
   leaderPairRules(ownAbilities(roster, unit), abilityNamesOf(roster, [bodyguard])).map(({ name }) => name)
 
-/** Abilities that the unit brings to those attached to it. */
+/** Names of the abilities that the unit brings to the units attached to it. */
 export const abilitiesForLeaders = (roster: Roster, unit: RosterUnit, leaders: RosterUnit[]): string[] =>
   pairRules(ownAbilities(roster, unit), abilityNamesOf(roster, leaders)).map(({ name }) => name)

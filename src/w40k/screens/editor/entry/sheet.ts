@@ -15,7 +15,7 @@ export interface DatasheetInList {
   grantedKeywords: WeaponKeywordGrant[]
   keywords: string[]
   factionKeywords: string[]
-  /** Keywords that only the other members of its attached unit have. */
+  /** Keywords that this unit lacks, but other members of its attached unit have. */
   attachedKeywords: string[]
 }
 

@@ -53,13 +53,13 @@ const press = (text: string) =>
     controls.find((control) => control.textContent?.startsWith(text))?.click()
   })
 
-test('the models of a large unit are collapsed, and the first one’s choices can be copied to all', async () => {
+test('the models of a large unit are collapsed, and the first model’s choices can be copied to all', async () => {
   const shown = () => document.body.textContent
   await press('Whip')
   expect(comp?.inst?.Guard).toEqual([{ Whip: 1 }, { Talons: 1 }, { Talons: 1 }])
   await press('Copy loadout to all')
   expect(comp?.inst?.Guard).toEqual([{ Whip: 1 }, { Whip: 1 }, { Whip: 1 }])
-  // What every model carries stays in sight when all of them are closed.
+  // Wargear that every model carries stays visible when all models are collapsed.
   await press('Guard 1')
   expect(shown()).not.toContain('Talons')
   expect(shown()).toContain('Claws')

@@ -144,7 +144,7 @@ function ModelType({ model, editing, folded, onCopy }: ModelTypeProps) {
       {count > 0 && model.perModel ? (
         <ModelsOneByOne model={model} editing={editing} folded={folded} onCopy={onCopy} />
       ) : (
-        // A type without any models previews what one of them would carry.
+        // For a type without any models, preview what a model of this type would carry.
         <View aria-hidden={count === 0} style={[styles.kit, count === 0 && styles.preview]}>
           <KitSections
             model={model}
@@ -171,7 +171,7 @@ interface TypeCountProps {
   editing: LoadoutEditing
 }
 
-/** Name of a model type, and how many of them the unit has. */
+/** Name of a model type, and how many models of this type the unit has. */
 function TypeHead({ model, count, editing }: TypeCountProps) {
   const { name } = model
   const price = editing.factsOf(model).priceOf(name)

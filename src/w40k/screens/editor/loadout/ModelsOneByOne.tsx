@@ -75,7 +75,7 @@ export function ModelsOneByOne({ model, editing, folded, onCopy }: OneByOneProps
   })
   return (
     <>
-      {/* What all of them carry is listed once, above them. */}
+      {/* Wargear that every model carries is listed once, above the models. */}
       <KitSections model={{ ...model, weaponGroups: [] }} facts={factsOf(model)} slot={() => null} />
       {models}
     </>

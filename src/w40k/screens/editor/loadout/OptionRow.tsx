@@ -12,7 +12,7 @@ import { optionOwnCount } from '@/w40k/lists/loadout/carriedWeapons'
 import { countTag, optionLabelShown, optionWeaponLabelShown } from './optionLabels'
 import { type WeaponBuff, WeaponStats } from './WeaponStats'
 
-/** Facts about a unit that all rows of its loadout need. */
+/** Look-ups for the rows of a loadout: prices, counts, rules, and what the list changes about a weapon. */
 export interface LoadoutFacts {
   priceOf: (name: string) => number | undefined
   countOf: (weapon: string) => number

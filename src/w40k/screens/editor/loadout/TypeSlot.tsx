@@ -18,7 +18,7 @@ interface TypeSlotProps {
   editing: LoadoutEditing
 }
 
-/** A slot that is chosen for all models of a type together. */
+/** A wargear slot whose options are chosen for all models of a type together. */
 export function TypeSlot({ model, group, models, editing }: TypeSlotProps) {
   const facts = editing.factsOf(model)
   const [only] = group.options

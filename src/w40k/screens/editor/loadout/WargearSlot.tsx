@@ -128,7 +128,7 @@ function FixedWeapon({ weapon, model, facts }: FixedWeaponProps) {
   )
 }
 
-/** The slot's name, unless its only option says the same. */
+/** The slot's name, unless its only option has the same name. */
 export const wargearSlotName = ({ name, options }: WeaponGroup): string | undefined =>
   options.length === 1 && titleCaseWeapon(options[0]?.name ?? '') === titleCaseWeapon(name)
     ? undefined

@@ -51,11 +51,11 @@ test.each<[string, unknown, unknown]>([
   ],
   ['an item takes both places', swapPoolMove(pool, { A: 1, B: 1 }, 'C', 5, two), { C: 2 }],
   ['the counts that an item can have', swapPoolRange(pool, { A: 1, B: 1 }, 'C', two), { min: 0, max: 2 }],
-])('the items of a swap pool share its places: %s', (_, moved, expected) => {
+])('items in a swap pool replace each other: %s', (_, moved, expected) => {
   expect(moved).toEqual(expected)
 })
 
-test('models that share their choices can take any item of a full pool', () => {
+test('models that share their choices can take any item of a full swap pool', () => {
   const walker = model('Walker', [pool], { fill: true })
   const composition = unit([walker])
   const editor = typeLoadoutEditor(
@@ -75,23 +75,23 @@ const relics = group('Relics', ['Banner', option('Icon', { requires: ['Rifle'] }
 const walker = model('Walker', [gun, sidearm, relics], { crossMax: { Flamer: 1 } })
 const start: PickMap = { Rifle: 1, Pistol: 1, Icon: 1 }
 
-/** The editor of one walker, asked about an option by name. */
+/** The state of a walker's option, found by its name, and the picks after a tap on it. */
 function about(picks: PickMap, slot: WeaponGroup, name: string) {
   const editor = modelLoadoutEditor(walker, picks, () => Number.POSITIVE_INFINITY)
   const asked = slot.options.find((entry) => entry.name === name) as WeaponOption
   return { tapped: editor.tap(slot, asked), ...editor.stateOf(slot, asked) }
 }
 
-test('a pick empties the slot that it closes, and removes what needed the previous pick', () => {
+test('picking an option empties the slot that it closes, and removes options that needed the previous pick', () => {
   const cannon = about(start, gun, 'Cannon').tapped
   expect(cannon).toEqual({ Cannon: 1 })
   expect(about(cannon ?? {}, sidearm, 'Pistol').blocked).toBe(true)
   expect(slotClosedShown(walker, 'Sidearm', cannon ?? {})).toBe('Not with Cannon in gun')
-  // The slot is open again with another gun, and must hold something.
+  // Another gun opens the sidearm slot again, which must then be filled.
   expect(about(cannon ?? {}, gun, 'Rifle').tapped).toEqual({ Rifle: 1, Pistol: 1 })
 })
 
-test('giving up the option that had closed a slot brings back what the model has there by default', () => {
+test('removing the option that closed a slot restores the slot’s default item', () => {
   const sword = group('Sword', ['Sword'], { kind: 'optional', defaults: ['Sword'] })
   const claws = group('Claws', [option('Claws', { clearsGroups: ['Sword'] })], { kind: 'optional' })
   const tap = (picks: PickMap) =>
@@ -111,7 +111,7 @@ test.each<[string, boolean]>([
   expect(blocked).toBe(true)
 })
 
-test('an option shows how many can take it, and what it does beyond the text that all options share', () => {
+test('an option shows how many models can take it, and what it does beyond the text that all options share', () => {
   const rare = option('Plasma', { optMax: 1, sizeRules: [{ op: 'atLeast', models: 10, setMax: 2 }] })
   expect([5, 10].map((size) => optionCapShown(rare, size))).toEqual(['max 1 · 2 at 10 models', 'max 2'])
   expect(optionCapShown(option('Relic', { unitMax: 3 }), 5)).toBe('max 3 / unit')

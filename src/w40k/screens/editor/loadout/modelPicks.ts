@@ -9,10 +9,10 @@ import { swapPoolMove, swapPoolRange } from './swapPools'
 // What one model can carry, and how a tap changes it.
 
 type Picks = Readonly<PickMap>
-/** How often an option can be picked, given the limits beyond this model. */
+/** How often an option can be picked, given the limits that the model shares with the rest of the unit. */
 export type RoomOfOption = (option: WeaponOption) => number
 
-/** The slots that another slot's pick empties. */
+/** Names of the slots that must stay empty because of a pick in another slot. */
 const closedSlots = (model: CompModel, picks: Picks): Set<string> =>
   new Set(
     model.weaponGroups

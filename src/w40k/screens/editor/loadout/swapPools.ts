@@ -3,8 +3,8 @@ import { countPicks } from '@/w40k/lists/loadout/groups'
 import { optKey } from '@/w40k/lists/loadout/nameKeys'
 import type { PickMap } from '@/w40k/lists/records'
 
-// A slot in which one model carries a fixed number of items: one more of an item means one less of another. Picks that
-// are given up go back to the items of the default loadout.
+// A swap pool is a slot in which a model carries a fixed number of items: one more of an item means one less of
+// another. An item that is removed is replaced by one from the default loadout.
 
 type Picks = Readonly<PickMap>
 /** How often an option can be picked, given the other picks. */
@@ -66,7 +66,7 @@ export function swapPoolMove(
   return now
 }
 
-/** The counts that an option of the pool can reach from here. */
+/** The lowest and highest count that the option can reach, given the other picks. */
 export function swapPoolRange(group: WeaponGroup, picks: Picks, key: string, capOf: CapOf) {
   const reach = (target: number) => swapPoolMove(group, picks, key, target, capOf)[key] ?? 0
   const n = picks[key] ?? 0

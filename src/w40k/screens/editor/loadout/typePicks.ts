@@ -11,7 +11,7 @@ import { swapPoolMove, swapPoolRange } from './swapPools'
 // What the models of one type can carry in a slot that is chosen for all of them together.
 
 interface TypeOptionState extends OptionState {
-  /** Whether all models may take it at once. */
+  /** Whether all models can take the option at once. */
   forAll: boolean
 }
 
@@ -29,7 +29,7 @@ export function typeLoadoutEditor(unit: EditedUnit, model: CompModel, group: Wea
   const placeOf = (option: WeaponOption) => ({ model: model.name, group, key: optKey(option) })
   const roomFor = (option: WeaponOption) => optionSwapRoom(unit, placeOf(option))
 
-  /** The most of the option that the models can carry along with these picks, however much room the slot has left. */
+  /** How often the models can take the option alongside these picks, regardless of the room left in the slot. */
   function capOf(option: WeaponOption, now: Readonly<PickMap>): number {
     if (!optionRequirementMet(model, now, option)) return 0
     const { unitMax = Number.POSITIVE_INFINITY, optMax } = option

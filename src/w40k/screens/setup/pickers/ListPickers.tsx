@@ -108,7 +108,7 @@ interface ListPickerProps extends SheetProps {
   eyebrow: string
   title: string
   lists: readonly Roster[]
-  /** The edition that a list is needed for. If it has none yet, the player can make one. */
+  /** Edition of the battle. If the player has no list for it, the sheet offers to make one. */
   edition: EditionId
   forPatrol?: boolean
   onPick: (roster: Roster) => void

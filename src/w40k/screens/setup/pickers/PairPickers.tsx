@@ -15,7 +15,7 @@ import {
 import { useChangeSetup, useSetup } from '../SetupProvider'
 import { useSideColours } from '../SideColours'
 
-/** Chooses which of its two dispositions the player's pair plays. */
+/** Lets the player choose which of the pair's two dispositions is played. */
 export function TeamDispositionPicker(props: SheetProps) {
   const { accent } = useSideColours().me
   return (

@@ -7,7 +7,7 @@ import { Text } from '@/ui/Text'
 import { useSetup } from '../SetupProvider'
 import { isOwnListMissing, useBeginState, useLinkedSetup, useRoom } from './RoomProvider'
 
-/** Shown while the player keeps a link that isn't connected. */
+/** Shown while the setup is linked to a room but not connected, with buttons to reconnect or to play unlinked. */
 export function LinkNote() {
   const { rejoin, rejoining, unlink } = useLinkedSetup()
   const code = useSetup(({ choices, battle }) => (battle ? undefined : choices.linkedCode))

@@ -8,8 +8,8 @@ import { TextField } from '@/ui/TextField'
 import { useRoomSheet } from './RoomProvider'
 
 /**
- * Field for the code that another phone shows. `own` is this phone's code, which isn't accepted: nobody would wait
- * there.
+ * Field for the code that another phone shows. `own` is this phone's code, which isn't accepted: nobody else would be
+ * in that room.
  */
 export function RoomCodeEntry({ own }: { own?: string }) {
   const { join } = useRoomSheet()

@@ -24,7 +24,7 @@ export type RoomSheet =
   | { kind: 'scan'; target: ScanTarget }
   /** The code was valid, and this phone is connecting to its room. */
   | { kind: 'joining' }
-  /** The other phone's army has been scanned. Now this phone shows its own to be scanned. */
+  /** The other phone's army has been scanned, and this phone now shows its own army as a code. */
   | { kind: 'show' }
   | { kind: 'seat'; code: string }
 
@@ -59,7 +59,8 @@ export function RoomProvider({ children }: { children: ReactNode }) {
   usePageEffect(() => {
     if (isConnected) open((now) => (now?.kind === 'joining' ? { kind: 'sync' } : now))
   }, [isConnected])
-  // Only one window is shown at a time: a proposal would wait behind this one, unread.
+  // Close this sheet if a proposal arrives or a teammate tracks the battle. Only one window is shown at a time, so the
+  // player wouldn't see the proposal.
   usePageEffect(() => {
     if (isCalled) open(undefined)
   }, [isCalled])
@@ -104,7 +105,8 @@ export function useRoomSheet() {
     sheet,
     open,
     /**
-     * Only this phone's army is missing. The link outlives the sheet, and swaps the armies as soon as one is picked.
+     * Whether only this player's list is missing. The link stays when the sheet closes, and swaps the armies as soon as
+     * a list is picked.
      */
     lacksOnlyList,
     autoSync(): void {

@@ -32,7 +32,7 @@ import { Waiting } from './Waiting'
 
 const SLOW_MS = 8000
 
-/** Takes a room's code, scanned or typed, or scans an army. */
+/** Scans the code of a room or an army. A room's code can also be typed. */
 export function ScannerSheet() {
   const { sheet, close } = useRoomSheet()
   const { top, bottom } = useSafeAreaInsets()
@@ -82,7 +82,7 @@ function Scan({ target }: { target: ScanTarget }) {
     )
     open(target === 'opponentArmy' && data.getState().list ? { kind: 'show' } : undefined)
   }
-  /** Reads a list from the code with which the other phone shares it. */
+  /** Reads the army list behind the link or share code that the other phone shows. */
   const takeList = async (text: string) => {
     isDone.current = true
     setReading(true)

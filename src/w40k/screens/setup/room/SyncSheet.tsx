@@ -130,7 +130,7 @@ function Synced() {
     others.length < 3
       ? tr('All three armies exchanged: {join}', { join })
       : tr('All four armies exchanged: {join}', { join })
-  // In doubles, each side may still be a single player.
+  // Even in doubles, there may be only one player on each side.
   const hasPair = doubles && caps.mine + caps.theirs > 1
   return (
     <>

@@ -80,7 +80,7 @@ function Arena() {
   return <BoardMap board={board} captions={[tr('Tap the map to enlarge'), tr(KOTC_SETUP_LINES.arenaGuide)]} />
 }
 
-/** The layouts of Combat Patrol, one of which can be rolled for. */
+/** Lets the players choose one of Combat Patrol's terrain layouts, or roll for it. */
 function PatrolLayouts() {
   const change = useChangeSetup()
   const layouts = useSetup(layoutsToChoose)
@@ -109,7 +109,7 @@ function PatrolLayouts() {
   )
 }
 
-/** The layouts that follow from the dispositions. */
+/** Lets the players choose one of the terrain layouts that belong to their dispositions. */
 function PairedLayouts() {
   const change = useChangeSetup()
   const [pairing, setPairing] = useState('')

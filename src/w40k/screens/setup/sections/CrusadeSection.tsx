@@ -9,7 +9,7 @@ export function CrusadeSection() {
     force: crusade?.force,
     army: crusade?.army,
     value: choices.crusadeGame,
-    // The phone of an opponent who plays their Crusade on paper sends no points.
+    // False if the opponent plays their Crusade on paper, since their phone then sends no Crusade points.
     linked: choices.linkedCode !== undefined && theirCrusadePoints(choices.opponentArmy) !== undefined,
     locked: battle !== null,
   }))

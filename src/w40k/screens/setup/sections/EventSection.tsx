@@ -54,7 +54,7 @@ function useEntrants(eventId: string | undefined) {
   return { isGone: event.data === null, entrants: entrants.data }
 }
 
-/** The event that the battle counts for, and the opponent there. */
+/** The event that the battle counts for, and the player's opponent in that event. */
 export function EventSection() {
   const change = useChangeSetup()
   const picker = useSheetOf<'entrants'>()
@@ -65,7 +65,7 @@ export function EventSection() {
   const opponent = others.find(({ id }) => id === eventOpponentId)
   const game = open?.find(({ id }) => id === eventPairingId)
 
-  // The linked game may have been reported since, in which case this battle is another one.
+  // If the linked game has been reported in the meantime, this battle must be a different game.
   const isStale = eventPairingId !== undefined && open !== undefined && !game
   usePageEffect(() => {
     if (isStale) change(eventOpponentId ? pickEventOpponent(eventOpponentId, unplayed) : NO_LINK)

@@ -52,7 +52,7 @@ import { useSideColours } from '../SideColours'
 import { sectionStyle } from './sectionStyle'
 
 const NAME_MAX = 40
-/** Side by side if both titles fit, otherwise one below the other. */
+/** Two buttons, side by side if both titles fit, otherwise stacked. */
 const PAIR = { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.two } as const
 const HALF = { flexGrow: 1, minWidth: '45%', paddingHorizontal: Spacing.two } as const
 
@@ -64,9 +64,9 @@ export function OpponentSection() {
     doubles: choices.doubles,
   }))
   const lacks = useSetup(missingOpponentDetails)
-  // Kept here, so that the sheet can finish closing after the army picked there has replaced its button.
+  // Declared here, not beside its button: picking an army replaces the button while the sheet is still closing.
   const lists = useSheetOf<'lists'>()
-  // A linked phone may send its army in the meantime, which a pick from this sheet would replace.
+  // Close the sheet if a linked phone sends its army, which a pick from the sheet would replace.
   usePageEffect(() => {
     if (army && lists.get().isOpen) lists.close()
   }, [army, lists])
@@ -110,7 +110,7 @@ function EditionNote() {
   )
 }
 
-/** Whether the player was led to this step to type what is missing. */
+/** Whether the opponent's name field gets the focus, because the player was sent to this step to fill it in. */
 export const FocusNameFieldContext = createContext(false)
 
 function NameField({ right }: { right?: ReactNode }) {
@@ -172,7 +172,7 @@ function TypedOpponent({ wayToLists }: { wayToLists: PressHandlers }) {
   const sheet = useSheetOf<keyof typeof SHEETS>()
   const faction = useSetup(({ choices }) => Factions[choices.opponentFactionId])
   const { autoSync, open: openRoom } = useRoomSheet()
-  // A linked phone sends its player's army by itself.
+  // In a linked battle, the opponent's phone sends its army by itself, so Auto Sync isn't offered.
   const isLinkedBattle = useSetup(({ battle }) => battle?.roomCode !== undefined)
   const armyButton = (icon: IconName, title: string, way: PressHandlers) => (
     <AccentButton

@@ -50,7 +50,7 @@ export function TwistSection() {
   )
 }
 
-/** Says who chooses the twist. The players enter it if the points don't decide. */
+/** Says which side chooses the twist. If points don't decide that, the players enter it here. */
 function Chooser() {
   useThemeRepaint()
   const change = useChangeSetup()

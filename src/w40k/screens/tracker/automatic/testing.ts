@@ -37,7 +37,7 @@ export async function openTracker(storage: TextStore, { fields, roster, scene }:
     } else if (session) flow.see({ engine: now, session, viewed: session.round, ...scene?.() })
   }
   see()
-  // The tracker hears of a change once the event is over.
+  // As on the page, the tracker learns of a change only after the current event.
   const leave = engine.data.subscribe(() => queueMicrotask(see))
   return {
     store,

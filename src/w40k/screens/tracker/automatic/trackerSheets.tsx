@@ -44,12 +44,12 @@ const LAYERS: Layers = {
   link: LinkSheet,
 }
 
-/** The sheet that is open over the tracker, or the one being built ahead out of sight. */
+/** The sheet that is open over the tracker, or the one being rendered in advance, out of sight. */
 export function OpenSheet({ view }: { view: TrackerView }) {
   const { sheet, ahead, aheadKey } = useFlow(({ sheet, ahead, aheadKey }) => ({ sheet, ahead, aheadKey }))
   const { close } = useFlowActions()
   const drawn = sheet ?? ahead
-  // Memoised, so that a sheet that was built ahead opens without rendering again.
+  // Memoised, so that a sheet that was rendered in advance opens without rendering again.
   const layer = useMemo(() => {
     const Layer = drawn && (LAYERS[drawn.kind] as ComponentType<TrackerSheetProps<TrackerSheet['kind']>>)
     return (

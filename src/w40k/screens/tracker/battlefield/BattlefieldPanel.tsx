@@ -53,7 +53,7 @@ export const BoardPicture = memo(function BoardPicture({ board }: { board: Battl
 })
 
 interface LayoutKeyProps {
-  /** Draws the key's picture. */
+  /** Draws the map's legend. */
   svg: (options: { mode: string }) => string
   /** Width over height. */
   aspect: number

@@ -12,7 +12,7 @@ const MARKS: Record<GameType, { icon: IconName; label: () => string; name: strin
   kotc: { icon: 'laurel', label: () => KOTC.short, name: KOTC.name },
 }
 
-/** Marks a battle that is played by the rules of a format. */
+/** Badge of the game format that the battle is played in, such as Combat Patrol. */
 export function FormatMark({ type, color, short }: { type: GameType; color: string; short: boolean }) {
   const { icon, label, name } = MARKS[type]
   return (

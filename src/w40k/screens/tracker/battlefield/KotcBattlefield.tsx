@@ -15,7 +15,7 @@ import { useBattleBoard } from './useBattleBoard'
 
 interface KotcBattlefieldProps {
   sides: BySide<SideLook>
-  /** Shows the table from its other side. */
+  /** Whether the tracker's maps are flipped. The arena looks the same either way. */
   flipped?: boolean
   /** Set if the screen shows the twist nowhere else. */
   showTwist?: boolean

@@ -20,13 +20,13 @@ import { useBattleBoard } from './useBattleBoard'
 
 interface PatrolBattlefieldProps {
   sides: BySide<SideLook>
-  /** Shows the table from its other side. */
+  /** Turns the map by 180°. */
   flipped?: boolean
   defaultCollapsed?: boolean
   hold?: HoldHandlers
 }
 
-/** The small table of a Combat Patrol, and the missions of both boxes. */
+/** The small table of a Combat Patrol battle, and both sides' missions. */
 export function PatrolBattlefield({ sides, flipped, ...panel }: PatrolBattlefieldProps) {
   const v = useBattleSession((session) => session.terrainLayout)
   return (

@@ -5,7 +5,7 @@ import { type BattleBoard, battleBoardFor } from '@/w40k/boards/battleBoard'
 import { useBattleSessionFields } from '../useSession'
 import type { SideLook } from '../view'
 
-/** The table of the running battle in the colours of its sides; none while its dispositions are missing. */
+/** The board of the running battle in both sides' colours; undefined while a disposition is missing. */
 export function useBattleBoard({ me, opponent }: BySide<SideLook>, flipped = false): BattleBoard | undefined {
   const { mode } = useFactionTheme()
   const battle = useBattleSessionFields(

@@ -50,7 +50,7 @@ const Count = () => (
   </Text>
 )
 
-/** A new entry is rendered after everything else that a tap changes. An undone one changes at once. */
+/** Renders a new entry after everything else that a tap changes, but an undone entry at once. */
 function Entries({ view }: Pick<EventLogProps, 'view'>) {
   const log = useBattleSession((session) => session.cpLog)
   const drawn = useDeferredValue(log)
@@ -112,7 +112,10 @@ interface EntriesProps {
   renderEntry: RenderEntry
 }
 
-/** Rows are added as the player scrolls: the list lies in a page that re-renders with every tap. */
+/**
+ * Rows rendered at first, and added whenever the player scrolls near the end. Few, since the page re-renders with every
+ * tap.
+ */
 const PAGE = 12
 const MORE_AHEAD = 200
 

@@ -30,7 +30,7 @@ test.each<[string, readonly CpLogEntry[], Side, string | undefined]>([
   ['the undo of New Orders', undoOf('New Orders: Beacon', 'stratagem'), 'me', undefined],
   ['the undo of a discard', undoOf('Discard for CP: Beacon', 'discard'), 'me', undefined],
   ['the undo of a swap', undoOf('Swapped back: Beacon', 'discard'), 'me', undefined],
-])('the log offers the right action for %s', (_, log, side, action) => {
+])('the log offers to undo or redo an entry only if that is possible: %s', (_, log, side, action) => {
   const [first] = log
   expect(entryAction({ ...first!, side }, log, true)).toBe(action)
 })

@@ -14,7 +14,7 @@ type AdjustCp = (side: Side, step: number) => void
 
 interface BoardsProps extends SectionProps {
   onAdjustCp?: AdjustCp
-  /** Whose command points can be adjusted here. */
+  /** Whether the side's command points can be adjusted. */
   adjusts?: (side: Side) => boolean
 }
 

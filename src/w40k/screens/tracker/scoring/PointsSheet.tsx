@@ -24,7 +24,7 @@ interface PointsSheetProps {
   action?: ReactNode
 }
 
-/** Sheet for entering the points of one row. */
+/** Sheet for entering the points of a mission or card. */
 export function PointsSheet(props: PointsSheetProps) {
   const { eyebrow, title, value, cap, onSet, onClose, children, action } = props
   return (

@@ -14,7 +14,7 @@ interface ScoreRowProps {
   vp: number
   /** The card's score and maximum, such as "3/5". */
   total?: string
-  /** Opens the sheet for its points. Absent if they are entered on the other phone. */
+  /** Opens the sheet for entering the points. Absent if they are entered on the other phone. */
   way?: PressHandlers
   discarded?: boolean
   /** Brings a discarded card back. */

@@ -6,7 +6,7 @@ import { pointsOf, type ScoringForm } from './scoringForm'
 
 export type ScoringEngine = Pick<BattleEngine, 'scorePrimary' | 'scoreSecondary' | 'unscoreSecondary'>
 
-/** Stores a side's points in a round as entered by hand. The engine applies the caps. */
+/** Functions for entering a side's points in a round by hand. The engine applies the caps. */
 export function scoringActions(
   { scorePrimary, scoreSecondary, unscoreSecondary }: ScoringEngine,
   side: Side,

@@ -20,9 +20,9 @@ export interface ScoringForm {
   cap: number
   /** The most points without those scored at the end of the battle. */
   turnCap?: number
-  /** Limit up to which its lines can be counted, if earlier points have lowered `cap`. */
+  /** Used instead of `cap` to limit how often a line can be counted, if earlier points have lowered `cap`. */
   countCap?: number
-  /** Whether some of its lines are scored at the end of the battle. */
+  /** Whether some lines are scored at the end of the battle. */
   endgame?: boolean
 }
 
@@ -60,14 +60,17 @@ export function pointsOf(form: ScoringForm, ticked: TickCounts): number {
   return Math.min(cap, Math.min(turnCap, inRound) + atEnd)
 }
 
-/** Ticks one of the lines that exclude each other, or clears the one that is ticked. */
+/** Ticks one of several alternative lines and clears the others, or clears the line if it was ticked. */
 export function pickLine({ blocks }: ScoringForm, counts: TickCounts, b: number, picked: number): TickCounts {
   const others = blocks[b]?.lines.map((_, l) => [lineKey(b, l), 0]) ?? []
   const key = lineKey(b, picked)
   return { ...counts, ...Object.fromEntries(others), [key]: counts[key] === 1 ? 0 : 1 }
 }
 
-/** Ticks a line, and with it those above that it includes; clears it with those below that include it. */
+/**
+ * Ticks a line together with the lines above that it includes, or clears it together with the lines below that include
+ * it.
+ */
 export function tickLine({ blocks }: ScoringForm, counts: TickCounts, b: number, ticked: number): TickCounts {
   const lines = blocks[b]?.lines ?? []
   const on = !counts[lineKey(b, ticked)]
@@ -79,8 +82,8 @@ export function tickLine({ blocks }: ScoringForm, counts: TickCounts, b: number,
 }
 
 /**
- * The ticks that a card shows. If its lines are alternatives, the score decides which one is ticked. It also decides
- * the count of a single line, unless the stored ticks come to that score, capped at `most`.
+ * The ticks to show for a score. Of alternative lines, the one worth the score is ticked. A single line's count follows
+ * from the score, unless the stored ticks already come to it, capped at `most`.
  */
 export function shownTicks(
   form: ScoringForm,

@@ -36,7 +36,7 @@ export const StratagemsPanel = ({ hold, children }: StratagemsPanelProps) => (
   </Panel>
 )
 
-/** Stratagems grouped by detachment. Only one is expanded at a time. */
+/** Stratagems grouped by detachment. Only one Stratagem is expanded at a time. */
 export function StratagemGroups({ groups, sides, renderUse }: GroupsProps) {
   useThemeRepaint()
   const { isOpen, toggle } = useCollapsedGroups()

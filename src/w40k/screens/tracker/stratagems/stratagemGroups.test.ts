@@ -12,7 +12,7 @@ function groupsOf(fields: Parameters<typeof battle>[0], options = {}) {
   return stratagemGroups(armies, options)
 }
 
-test('each army adds its detachments, even if they are written differently, and the core Stratagems come last', () => {
+test('each army’s detachments are listed, even if written in capitals, and the core Stratagems come last', () => {
   const theirs = { opponentFactionId: 'imperial-knights', opponentArmy: knights, opponentName: 'Bo' }
   const groups = groupsOf(theirs, { linked: true })
   expect(groups.map(({ key, army, readOnly }) => [key, army?.who, readOnly])).toEqual([

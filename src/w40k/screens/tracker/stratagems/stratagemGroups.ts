@@ -25,7 +25,7 @@ export interface StratagemGroup {
   army?: StratagemArmy & { detachment: string }
   stratagems: readonly Stratagem[]
   openAtFirst: boolean
-  /** Set if nobody on this phone can use them. */
+  /** Set if the group's Stratagems can't be used from this phone. */
   readOnly: boolean
 }
 

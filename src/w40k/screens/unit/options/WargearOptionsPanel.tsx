@@ -125,7 +125,7 @@ function Block({ block, ruled }: { block: OptionBlock; ruled: boolean }) {
       ))}
       {sameAs && <Text variant="bodySm">{sameAs}</Text>}
       {statements.map((statement, at) => (
-        // Not dimmed again if the whole block is.
+        // Don't dim the statement a second time if its whole block is dimmed.
         <Statement key={at} statement={statement} dim={statement.unavailable && !unavailable} />
       ))}
     </View>

@@ -55,7 +55,7 @@ function limitWords(limit: number): string {
   return limit === 1 ? tr('1 model') : trn(limit, 'up to {n} model', 'up to {n} models')
 }
 
-/** Names the other choices that share the limit. `limited`: a limit is already shown beside it. */
+/** Names the other choices that share the limit. `limited` means that a limit has already been stated. */
 export function sharedAt(limit: SharedLimit, size: number, limited: boolean): string {
   const { oneSlot, withShown, allowance, bySize } = limit
   if (oneSlot) return tr('cannot be taken twice')

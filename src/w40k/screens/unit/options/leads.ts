@@ -63,7 +63,7 @@ export function carryLead(subject: SentenceSubject, several: boolean): string {
   }
 }
 
-/** For a swap that always gives some items, and one of several choices on top. */
+/** Beginning of a sentence about a swap for some fixed items and one of several choices. */
 export function swapAndLead(subject: SentenceSubject, removed: string, gained: string): string {
   const values = { removed, gained }
   switch (subject.kind) {

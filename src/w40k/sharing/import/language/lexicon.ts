@@ -14,13 +14,13 @@ import { nameKey } from '../parsedArmy'
 import { numberedName } from '../weaponTokens'
 import { englishNameFor, englishNameForKey, type ListReverseIndex, wargearNames } from './nameIndex'
 
-/** Number of lines in which a list's faction is looked for. */
+/** Number of lines at the top in which a list may name its faction. */
 const HEAD = 20
 
 /** Matches a squad such as "10 Sisters of Battle". */
 const IS_SQUAD = /^\W*\d{1,2}x?\s/i
 
-/** Matches a list of Ynnari, whose Archon isn't that of the Drukhari: "Aeldari (Devoted of Ynnead)". */
+/** Matches the name of a Ynnari army, which has an Archon of its own: "Aeldari (Devoted of Ynnead)". */
 const IS_YNNARI = /(?<!\b(?:vs\.?|against) )\b(?:ynnari|ynnead|yvraine)\b/i
 
 /** The words of a unit's name and of each of its keywords. */
@@ -31,14 +31,14 @@ const wordsOf = memoize(({ name, keywords }: Datasheet) =>
 const gearOf = memoize((unit: Datasheet) => new Set(wargearNames(unit).map(singularKey)))
 
 /**
- * Whether any of the names that a line may mean is that of a unit. With `inPart`, part of a name is enough: "Marshal"
- * for a Skitarii Marshal.
+ * Whether any of the possible names in a line is a unit's. With `inPart`, part of the name is enough: "Marshal" for a
+ * Skitarii Marshal.
  */
 const isUnitOf = (names: readonly string[], factions: readonly Faction[], inPart = false): boolean =>
   names.some((name) => unitNamed(name, factions, inPart ? ['same', 'start', 'part'] : ['same', 'start']))
 
 /**
- * The faction that has most of the units. If several have as many, it is one that the list names, or else Space
+ * The faction that has the most of the listed units. Ties go to a faction that the list names, or else to Space
  * Marines, since all Chapters have units such as a Captain.
  */
 function mostlyOf(
@@ -60,7 +60,7 @@ function mostlyOf(
   return told ?? first.find(({ id }) => id === CHAPTERS[0]) ?? first[0]
 }
 
-/** The names that lists of an edition may use. Without an index, only the English ones. */
+/** Looks up names in lists of an edition. Without an index, it only knows the English names. */
 export function lexiconOf(edition: EditionId, index?: ListReverseIndex): LexiconOf {
   const all = getEditionFactions(edition)
   const byKey = new Map([
@@ -70,7 +70,7 @@ export function lexiconOf(edition: EditionId, index?: ListReverseIndex): Lexicon
   const factionOf = (key: string) =>
     byKey.get(wordsKey((index && englishNameForKey(index.factions, key)) ?? key))
   /**
-   * The factions in a line. "Space Wolves - Deathwatch Support" may name two; in "Space Marines (Blood Angels)", the
+   * The factions that a line names: two in "Space Wolves - Deathwatch Support". For "Space Marines (Blood Angels)", the
    * Chapter comes first.
    */
   const factionsIn = (line: string) => {
@@ -121,7 +121,10 @@ export function lexiconOf(edition: EditionId, index?: ListReverseIndex): Lexicon
       isUnitOf(names, named) || names.some((name) => unitNamed(name, near, ['exact']))
     // A name with a dash in it, such as "Terminators - Space Marines", is an army's title, not a unit with its faction.
     const tellsBoth = (name: string) => !/\s[–—-]\s/.test(name) && factionsIn(name).length > 0
-    /** Whether a faction is named before the points. Wargear follows them: "Commander (100 pts): T'au flamer". */
+    /**
+     * Whether the line names a faction before its points. After them, the name may be part of wargear: "Commander (100
+     * pts): T'au flamer".
+     */
     const tellsInName = (line: string) => {
       const { name, points = SMALLEST_LIST_POINTS } = unitLine(line) ?? { name: line }
       return points >= SMALLEST_LIST_POINTS || factionsIn(name).length > 0
@@ -138,7 +141,7 @@ export function lexiconOf(edition: EditionId, index?: ListReverseIndex): Lexicon
     const others = factionAt < 0 ? called : head.filter((_, at) => !told[at]!.length).map(namesIn)
     const guess = factionAt < 0 || (!owner && !head.some(isTitle)) ? mostlyOf(others, all, named) : undefined
     const own = guess ? [guess] : named
-    // A title such as "Orks 1000 points" decides, since another list may follow it.
+    // Prefer the faction in a title such as "Orks 1000 points" to the units' own, since another list may follow.
     const first = told[factionAt]?.[0]
     const faction = guess ?? (isTitle(lines[factionAt] ?? '') ? first : owner) ?? first ?? own[0]
     if (!faction) return undefined
@@ -167,11 +170,11 @@ export function lexiconOf(edition: EditionId, index?: ListReverseIndex): Lexicon
         const isGear =
           gearOf(unit).has(singularKey(english)) || (index && localGearOf(unit).has(wordsKey(name)))
         if (isGear || nameKey(unit.name) === nameKey(english)) return isGear || others
-        // A name that is exactly another unit's means that unit, even if a model here has a similar one: "Nobz" isn't
-        // the Nob of the Boyz.
+        // If another unit has exactly this name, that unit is meant, even if a model of this one has a similar name:
+        // "Nobz" isn't the Nob of the Boyz.
         if (unitNamed(english, factions, ['exact'])) return others && isModelName(unit, english, 'exact')
-        // The same goes for a squad's name without "Squad": "Terminators" beside a Terminator Assault Squad, or
-        // "Infiltrators", although that is also a rule.
+        // A squad's name without "Squad" also means that squad: "Terminators" below a Terminator Assault Squad are
+        // another unit, and so are "Infiltrators", although there is a rule of that name.
         return unitNamed(`${singularKey(english)} squad`, factions, ['exact'])
           ? others && isModelName(unit, english)
           : isModelName(unit, english) || isRuleName(unit, english)

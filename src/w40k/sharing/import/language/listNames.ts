@@ -17,7 +17,7 @@ async function loadNames(language: string): Promise<LocalNames | undefined> {
 /** The names of the game in another language, to read lists that are written in it. */
 export async function listNamesOf(language: string): Promise<LocalNames | undefined> {
   if (language === 'en') return undefined
-  // The language pack may be missing after an offline start.
+  // Use the names that the app already shows in this language. They may be missing after an offline start.
   if (language === dataLanguage() && unitNamesTranslated()) return shownName
   const names = loading.get(language) ?? loadNames(language)
   loading.set(language, names)

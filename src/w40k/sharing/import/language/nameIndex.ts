@@ -33,10 +33,7 @@ export function wargearNames(datasheet: Datasheet): string[] {
 
 const optionNames = (node: CrucibleNode): string[] => [node.name, ...node.children.flatMap(optionNames)]
 
-/**
- * The names that a list may use for the options of a character that a player has built, if one of the tokens names its
- * archetype.
- */
+/** Names of the options of a character that the player built, if one of the tokens names its archetype. */
 function characterNames(
   tokens: readonly WeaponToken[],
   factions: readonly Faction[],
@@ -187,8 +184,8 @@ export function delocalizeArmy(
     (sheet) => wordsKey(sheet.name),
   )
   /**
-   * Translates a unit's line, in which players write the number and picks around the name: "10 Jungz (Kriegsherr)",
-   * "Orks (Kriegshorde)".
+   * Translates a unit's line, including the number and choices that players write around the name: "10 Jungz
+   * (Kriegsherr)", "Orks (Kriegshorde)".
    */
   const lineBack = (line: string): string =>
     partsBack(
@@ -214,7 +211,7 @@ export function delocalizeArmy(
       sheetsNamed.get(wordsKey(line)) ?? sheetsNamed.get(wordsKey(line.split(BETWEEN_PARTS, 1)[0]!))
     const sheets = named ?? (unsure ? sheetsAbove : [])
     sheetsAbove = sheets
-    // Wargear that has lost its bullet looks like a unit.
+    // A line that isn't a unit may be wargear of the unit above that has lost its bullet.
     const name =
       named || !sheets.length ? line : partsBack(line, (key) => englishNameForKey(gearOf(sheets), key))
     return {
@@ -238,7 +235,7 @@ export function delocalizeArmy(
             ],
             gearNames,
           ),
-          // A unit may be listed below another one as if it were wargear.
+          // Translate unit names, too, since a unit may be listed below another one as if it were wargear.
           (line) => partsBack(line, (key) => englishNameForKey(index.units, key, ownUnits)),
         ),
       }),
@@ -282,7 +279,7 @@ function weaponsBack(
       const parts = name.split(',').flatMap((part) => part.trim() || [])
       return parts.map((part, at) => ({ ...(pieces[at] ?? first), name: part }))
     }
-    // "2 Heavy Bolters" is an option of its own beside "Heavy bolter".
+    // Try the name with its number: "2 Heavy Bolters" is an option of its own, besides "Heavy bolter".
     const counted = english(`${first.count} ${first.name}`)?.replace(/^\d+\s+/, '')
     return [{ ...first, name: counted ?? name ?? unitBack(first.name) }]
   })

@@ -48,14 +48,14 @@ const patrolNamed = (name: string, edition: EditionId, names: LocalNames): Comba
   patrolsFor(edition).find((box) => wordsKey(names(box.name) ?? '') === wordsKey(name)) ??
   patrolFromLine(`Combat Patrol: ${name}`)
 
-/** The units of a boxed force are read from its text, so the names are replaced there. */
+/** Translates names in the text itself, since the units of a boxed force are read from there. */
 function boxInEnglish(text: string, box: CombatPatrol, names: LocalNames): string {
   const english = [...patrolUnits(box), ...(box.detachment.enhancements ?? [])].map((item) => item.name)
   const pairs = english.flatMap((name) => {
     const local = names(name)
     return local ? [{ name, local }] : []
   })
-  // The longest first: a name may be within another.
+  // Replace longer names first, since they may contain shorter ones.
   pairs.sort((a, b) => b.local.length - a.local.length)
   return pairs.reduce((now, { name, local }) => now.split(local).join(name), text)
 }

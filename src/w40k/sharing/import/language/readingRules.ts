@@ -25,7 +25,7 @@ export interface ReadingRule {
   words: readonly string[]
 }
 
-/** Parts of the patterns. White space never matches a line break. */
+/** Building blocks of the patterns. Their white space never matches a line break. */
 const BLANKS = '[ \\u00a0\\u202f]*'
 const SPACE = '[^\\S\\n]'
 const BOLD = '(?:\\*\\*|__)?'
@@ -44,7 +44,7 @@ const FIGURE = `(\\d[\\d,.]*(?:[ \\u00a0\\u202f]\\d{3})?)`
 const escaped = (text: string): string =>
   text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&').replace(/['’]/g, "['’‘`´]")
 
-/** The longer first, so that none is taken for the start of another. */
+/** Matches any of the words. Longer ones are tried first, since they may begin with a shorter one. */
 const anyOf = (words: readonly string[]): string =>
   `(?:${[...words]
     .sort((a, b) => b.length - a.length)
@@ -108,7 +108,7 @@ export function readingRules(lang: ListLang, names?: LocalNames): ReadingRule[] 
   for (const key of ['Enhancement', 'Upgrade'] as const) label(key, `^(${SPACE}*${BULLET})`)
   word('Warlord', DASH, `(?=${SPACE}-${SPACE}|${SPACE}*$)`)
   for (const key of ['Enhancement', 'Upgrade'] as const) label(key, DASH)
-  // The app's own lists name a boxed force after the label of the size.
+  // The app's own lists name a boxed force in the line with the size: "Battle Size: Combat Patrol: …".
   word('Combat Patrol', `^(${SPACE}*(?:Battle Size:${SPACE}*)?)`, `(?=${COLON})`)
   const colosseum = names?.('King of the Colosseum')
   if (colosseum)
@@ -128,7 +128,7 @@ export function readingRules(lang: ListLang, names?: LocalNames): ReadingRule[] 
       formsFor(key).map((form) => [form.toLowerCase(), key] as const),
     ),
   )
-  // The label changes with the unit's gender and number, so it is recognised by the role after it.
+  // Recognise "Attached as" by the role after it, since its translation changes with the unit's gender and number.
   add(
     'Attached as',
     [...roles.keys()],
@@ -163,7 +163,7 @@ export function readingRules(lang: ListLang, names?: LocalNames): ReadingRule[] 
   const written = [...points, ...(SHORT_POINTS[lang] ?? [])]
   add('points', written, `${FIGURE}${BLANKS}${anyOf(written)}${WORD_END}`, '$1 points')
   for (const key of SIZES) word(key, LINE, `(?=${BLANKS}[(\\d])`)
-  // Only for detecting the language: they are translated with the names of the game.
+  // This rule only helps to detect the language. Dispositions are translated with the other names of the game.
   const dispositions = LIST_DISPOSITIONS[lang] ?? []
   if (dispositions.length) add('', dispositions, `(?:^|-)${SPACE}*${anyOf(dispositions)}${LINE_END}`, '$&')
   return rules

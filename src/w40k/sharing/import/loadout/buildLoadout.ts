@@ -16,15 +16,15 @@ export interface BuiltLoadout {
   wargearPoints: number
   /** How much the loadout differs from the list; 0 if it has exactly what is listed. */
   distance: number
-  /** Listed items that the loadout doesn't have, or not as many times. */
+  /** Listed items that the loadout lacks, and how many of each. */
   missing: readonly { name: string; n: number }[]
-  /** Listed items that no model of the unit can have. They may not be wargear. */
+  /** Listed items that no model of the unit can have. Some may not be wargear at all. */
   unknown: readonly WeaponToken[]
 }
 
 type Described = Omit<BuiltLoadout, 'wargearPoints'>
 
-/** The loadout that a unit's listed wargear describes; the usual one for a unit without wargear. */
+/** The loadout that a unit's listed wargear describes, or the default one if no wargear is listed. */
 export function buildLoadout(
   datasheet: Datasheet,
   unit: Pick<ParsedUnit, 'weapons'>,
@@ -58,8 +58,8 @@ export function freeLoadout(
 }
 
 /**
- * The possible readings, the likeliest first: "2 with 2x Plasma rifle" may give the number for each or the total, and
- * "2 Skorcha" may be an option's name.
+ * Possible readings of the numbers, the likeliest first: in "2 with 2x Plasma rifle", each model may have two rifles or
+ * one, and "2 Skorcha" may be an option's name.
  */
 function readings(tokens: readonly WeaponToken[], { singulars }: KnownGear) {
   const isShared = tokens.some(({ bearers }) => bearers)
@@ -113,7 +113,7 @@ function describedLoadout(
     missingFromLoadout(composition, size, listed, wording, comp),
   )
   const missing = [...names].flatMap(([key, name]) => {
-    // A list may name an option or what it gives, so take the smaller shortage.
+    // A list may name an option or the weapons that it gives, so take the smaller number of missing items.
     const n = Math.min(...lacks.map((lacking) => lacking.get(key) ?? 0))
     return n ? { name, n } : []
   })
@@ -144,11 +144,11 @@ function withPlurals(composition: Composition, size: number, tokens: readonly We
   for (let count = size > 1 ? size : MOST_ALIKE; plurals.size && count > 1; count--) {
     const counted = tokens.map((token) => (isPlural(token) ? { ...token, count } : token))
     const { comp, missing } = describedLoadout(composition, size, counted, plain.comp)
-    // A plural is only missing if it doesn't fit at all.
+    // A plural is only missing if the loadout has none of that weapon.
     const lacking = missing
       .map(({ name, n }) => ({ name, n: plurals.has(name) ? Math.floor(n / count) : n }))
       .filter(({ n }) => n > 0)
-    // Other weapons stay: "Lightning claws and 3 chainfists" still has 3 chainfists.
+    // A plural mustn't replace other listed weapons: "Lightning claws and 3 chainfists" still has 3 chainfists.
     const isLackedAnyway = ({ name, n }: (typeof lacking)[0]) =>
       plain.missing.some((other) => other.name === name && other.n >= n)
     if (lacking.every(isLackedAnyway)) return { ...plain, comp, missing: lacking }

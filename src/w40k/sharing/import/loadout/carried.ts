@@ -11,7 +11,7 @@ import { isPickOne } from '@/w40k/lists/loadout/groups'
 import { type KnownNames, knownNames } from '../knownNames'
 import { bareWeaponKey, singularKey, weaponKey, withoutNumber } from './keys'
 
-/** Number of each item that one model or one pick brings, by key. */
+/** How many of each item a model or an option has, by key. */
 export type ItemAmounts = ReadonlyMap<string, number>
 
 /** How a list names the gear and the options of models. */
@@ -64,7 +64,10 @@ function weaponsOf(composition: Composition, option: WeaponOption): ItemAmounts 
   return amounts
 }
 
-/** The first choice often only restates what the model carries anyway; then the app's own lists leave it out. */
+/**
+ * Whether an option is the first of a choice and only repeats a weapon that the model has anyway. The app's own lists
+ * leave such options out.
+ */
 const restates = (model: CompModel, group: WeaponGroup, option: WeaponOption): boolean =>
   isPickOne(group) &&
   group.options[0] === option &&
@@ -89,7 +92,7 @@ function wordingOf(
       }
     }
     fixed.set(model, weapons)
-    // If an option gives the same item, a number in a list more likely refers to the option.
+    // Leave out gear that an option also gives: a number in a list more likely refers to the option.
     const others = fixedGear(model).filter((key) => !own.has(key))
     gear.set(model, others)
     for (const key of [...own, ...others]) keys.add(key)
@@ -98,7 +101,7 @@ function wordingOf(
   return { fixed, gear, options, keys }
 }
 
-/** Everything that a list may name of a unit, by key. */
+/** All wargear that a list may name for a unit, by key. */
 export interface KnownGear {
   keys: ReadonlySet<string>
   /** The keys by their `singularKey`. */
@@ -109,7 +112,10 @@ export interface KnownGear {
    * Servo-arm".
    */
   joined: ReadonlyMap<string, string>
-  /** Current names by the key of a former name that nothing has any more. Empty if every model has the item anyway. */
+  /**
+   * Current names of renamed options, by the key of a former name that no other item has now. Empty if every model now
+   * has the item anyway.
+   */
   renamed: ReadonlyMap<string, readonly string[]>
 }
 

@@ -16,7 +16,7 @@ const UNLISTED = 1
 /** The most changes to make to a loadout, and the most candidates to try for each. */
 const MAX_STEPS = 60
 const MAX_REFUSALS = 8
-/** The most changes without a benefit of their own for which a second change is tried. */
+/** If no single change helps, the number of changes that are tried together with a second one. */
 const MAX_DETOURS = 24
 
 /** Numbers of items by their index in the balance. Index 0 stands for everything that isn't listed. */
@@ -26,7 +26,7 @@ type Items = readonly (readonly [place: number, n: number])[]
 type Balance = number[]
 
 interface Task {
-  /** The models in the order in which they join the unit. */
+  /** Model types, those without unlisted gear first. */
   likeliest: readonly CompModel[]
   composition: Composition
   size: number
@@ -106,7 +106,7 @@ function stateOf(task: Task, saved: UnitComp): State {
 
 interface Change {
   cost: number
-  /** The change replaces a surplus item by one that isn't listed, which nothing in the list suggests. */
+  /** Set if the change picks an unlisted option other than the default, which nothing in the list suggests. */
   unfounded?: boolean
   counts?: Readonly<Record<string, number>>
   picks: readonly (readonly [CompModel, PickMap])[]
@@ -158,7 +158,7 @@ const bearersOf = ({ models }: Composition, { name }: WeaponOption): number =>
     weaponGroups.some((group) => group.options.some((own) => own.name === name)),
   ).length
 
-/** The picks of a model type after a model has joined it, with the kit that fits the list best, or has left it. */
+/** The picks of a model type after a model has joined or left. A new model gets the options that fit the list best. */
 function picksAfter(
   task: Task,
   balance: Balance,
@@ -175,7 +175,7 @@ function picksAfter(
     const least = Math.min(...costs)
     const full = countPicks(group, picks) > groupCap(group, models)
     const fitting = choices.filter((_, at) => costs[at] === least)
-    // Leave an option to other model types that can have it.
+    // Prefer options that few model types can have, and leave the others to other models.
     if (joins > 0 && least < 0)
       fitting.sort((a, b) => bearersOf(task.composition, a) - bearersOf(task.composition, b))
     const option = isPickOne(group) || least < 0 || full ? fitting[0] : undefined
@@ -187,8 +187,8 @@ function picksAfter(
 }
 
 /**
- * The models that leave and join when one type is exchanged for another. A weapons team replaces two plain models, and
- * the reverse.
+ * The models that leave and join when one type replaces another. A weapons team replaces two plain models, and vice
+ * versa.
  */
 function swapped(composition: Composition, from?: CompModel, to?: CompModel): [CompModel, 1 | -1][] {
   const together = (model: CompModel | undefined, other: CompModel | undefined): CompModel[] => {
@@ -203,8 +203,8 @@ function swapped(composition: Composition, from?: CompModel, to?: CompModel): [C
 }
 
 /**
- * Changes in which a model of one type becomes one of another. A model that doesn't count towards the unit's size joins
- * or leaves alone.
+ * Changes that replace a model by one of another type, or that add or remove a model that doesn't count towards the
+ * unit's size.
  */
 function modelChanges(task: Task, state: State): Change[] {
   const { counts } = state.comp
@@ -234,7 +234,7 @@ function modelChanges(task: Task, state: State): Change[] {
   })
 }
 
-/** The loadout after a change. The choices of single models are distributed again. */
+/** The loadout after a change. Options that were chosen model by model are distributed again. */
 function compAfter({ comp, held }: State, { counts = comp.counts, picks }: Change): UnitComp {
   const weapons = Object.fromEntries([...held, ...picks].map(([model, own]) => [model.name, own]))
   return { counts, weapons }
@@ -265,7 +265,7 @@ function nearerByTwo(task: Task, state: State, mayUnfounded: boolean): State | u
   return undefined
 }
 
-/** Makes the most helpful change again and again, as long as one helps. */
+/** Makes the most helpful change, then the next one, until none helps any more. */
 function nearest(task: Task, from: State, mayUnfounded = false): State {
   let state = from
   for (let step = 0; step < MAX_STEPS && state.distance > 0; step++) {
@@ -316,7 +316,7 @@ export function fitLoadout(
   return { comp, distance }
 }
 
-/** A fit, and how it was found. */
+/** A loadout that fits the list, with the reading of the list that led to it. */
 export interface FoundLoadoutFit extends LoadoutFit, ListedGear {
   wording: LoadoutNames
   guess: UnitComp

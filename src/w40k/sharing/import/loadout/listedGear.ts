@@ -39,7 +39,8 @@ function wholeNames(
     const inName = singulars.has(singularKey(counted)) && (numbered || !singulars.has(singularKey(name)))
     const { bearers = 1, ...rest } = first
     const token = inName ? { ...rest, name: counted, count: bearers } : { ...first, name }
-    // Parsers that can't decide give "A and B", then "A" and "B". Keep the whole if it is known.
+    // If it is unclear whether "A and B" is one item, parsers give "A and B", then "A" and "B". Keep the whole if it is
+    // known.
     const parts = partsAtAnd(name)
     const offered =
       parts.length > 1 && parts.every((part, n) => tokens[at + 1 + n]?.name === withoutNumber(part))
@@ -54,7 +55,7 @@ export interface ListedGear {
   listed: ListedAmounts
   /** Keys of the items for which the list gives a number. */
   counted: ReadonlySet<string>
-  /** The list's own names of the items, except for those that it only names as a rule. */
+  /** Names of the items as listed, except for items that are only listed as a rule. */
   names: ReadonlyMap<string, string>
   /** Listed items that no model of the unit can have. */
   unknown: readonly WeaponToken[]
@@ -102,8 +103,8 @@ export function listedGear(
     const count = token.count * (forEach ? bearers : 1)
     const key = keyOf(token)
     if (!key) {
-      // "Slugga and big choppa" is one option in some tools, but two weapons here. Names of models aren't split, since
-      // their wargear follows.
+      // "Slugga and big choppa" is one option in some tools, but two weapons in the game data. Names of models aren't
+      // split, since their wargear follows.
       const parts = (token.model ? [name] : partsAtAnd(name)).map((part) => ({
         ...token,
         name: withoutNumber(part),

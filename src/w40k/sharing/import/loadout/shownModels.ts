@@ -3,7 +3,7 @@ import type { WeaponToken } from '../parsedArmy'
 import { gearKey } from './carried'
 import { bareWeaponKey } from './keys'
 
-/** The items that the list gives to the same models: those of one line, or those under a line that names models. */
+/** Groups the items that belong to the same models: all in one line, or all below a line that names models. */
 function kitsIn(tokens: readonly WeaponToken[]): WeaponToken[][] {
   const kits: WeaponToken[][] = []
   let underModel = false
@@ -26,8 +26,8 @@ const hasKit = (model: CompModel, kit: ReadonlySet<string>, withGear: boolean): 
 }
 
 /**
- * Counts the models that differ by their weapons, if the list shows who has which: "2x Berzerker: Plasma pistol,
- * Chainblade". Totals of all weapons don't tell that.
+ * Counts the models of each type by their weapons, if the list shows which models have which: "2x Berzerker: Plasma
+ * pistol, Chainblade". Totals of all weapons don't show that.
  */
 export function shownModels(
   { models }: Composition,
@@ -39,7 +39,7 @@ export function shownModels(
     const keys = new Set(kit.map(({ name }) => bareWeaponKey(name)))
     if (!first || kit.some(({ count }) => count !== first.count)) continue
     const wearer = (withGear: boolean) => models.find((own) => hasKit(own, keys, withGear))
-    // Some lists leave out gear other than weapons.
+    // Also try without gear other than weapons, which some lists leave out.
     const model = wearer(true) ?? wearer(false)
     if (model) counts[model.name] = (counts[model.name] ?? 0) + first.count
   }

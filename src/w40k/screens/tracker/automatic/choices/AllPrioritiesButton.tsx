@@ -7,7 +7,7 @@ import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { PrioritiesSheet } from '../../../priorities/PrioritiesSheet'
 import { useBattleSessionFields } from '../../useSession'
 
-/** Button to the row priorities of all phases, shown if the player uses priorities. */
+/** Opens the sheet in which players order and hide the rows of all phases. Hidden while priorities are off. */
 export function AllPrioritiesButton({ accent }: { accent: string }) {
   const sheet = useSheetOf<'priorities'>()
   const { isOn, roster } = useBattleEngine(({ prioritiesOn, ownList }) => ({

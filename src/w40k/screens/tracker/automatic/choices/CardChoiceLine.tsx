@@ -35,7 +35,7 @@ export function CardChoiceLine({ row, side, view, wayToChoice }: CardChoiceLineP
   const { choiceUnits } = engine
   const { accent } = view.sides[side]
   const label = tg(choice.label)
-  // A choice that belongs to the other phone can't be changed here: its next update would overwrite it.
+  // A choice entered on the other phone can't be changed here: that phone's next update would overwrite the change.
   const isHere = isEnteredHere(engine, side, choice)
   const mayChange = isHere && !view.isPast
   if (!value) {

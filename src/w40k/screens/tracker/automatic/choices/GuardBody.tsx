@@ -35,7 +35,7 @@ export function GuardBody(props: CardChoiceBodyProps) {
   const { view, accent, value, onStore } = props
   const [editing, setEditing] = useState<string>()
   const isEditing = editing !== undefined
-  // The back action leads to the map first.
+  // While a guard is being picked, the back action returns to the map instead of closing the sheet.
   usePageEffect(() => (isEditing ? onBackAction(() => setEditing(undefined)) : undefined), [isEditing])
   /** Set once a tap has picked the guard, so that text still waiting to be stored is ignored. */
   const decided = useRef(false)

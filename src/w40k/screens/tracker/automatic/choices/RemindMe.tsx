@@ -32,7 +32,7 @@ export function RemindMe({ row, list, accent }: RemindMeProps) {
   const on = !settings?.muted.has(reminderMuteKey(row, seat)) && (chosen ?? byDefault)
   const toggle = () => {
     if (!on) {
-      // The player is looking at the row right now, so its first reminder comes in the next phase.
+      // Skip the reminders of the current phase, since the player is looking at the row right now.
       change(() => ({ remindedAt: phaseKey(session) }))
       void muteReminder(row, seat, false)
     }

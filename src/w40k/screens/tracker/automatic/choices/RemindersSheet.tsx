@@ -24,7 +24,7 @@ import type { TrackerSheetProps } from '../trackerSheets'
 import { dueReminders, seatOf } from './remindersPart'
 import { useReminderSettings } from './useReminderWishes'
 
-/** Reminds the player of what is easily forgotten in the new phase. Closes by itself once nothing is left. */
+/** Reminds the player of what is easily forgotten in the new phase. Closes by itself once no reminder is left. */
 export function RemindersSheet({ view, onClose }: TrackerSheetProps<'reminders'>) {
   const engine = useBattleEngine()
   const settings = useReminderSettings()

@@ -39,11 +39,11 @@ export function usePickableUnits(listed: Side, picked?: readonly number[]) {
   return { units, options, living: livingChoiceOptions(options, units, markableUnits, listed, picked) }
 }
 
-/** The side whose units the card names. */
+/** The side whose units can be chosen for the card. */
 export const listedSide = ({ choice, side }: Pick<CardChoiceBodyProps, 'choice' | 'side'>): Side =>
   choice.from === 'owner' ? side : flip(side)
 
-/** Picks units from the army list; if there is none, their name is typed. */
+/** Lets the player pick units from the army list, or type a unit's name if there are none to pick. */
 export function UnitBody(props: CardChoiceBodyProps) {
   const { choice, view, accent, value, onStore, onClose } = props
   const picked = parseUnitChoice(value)

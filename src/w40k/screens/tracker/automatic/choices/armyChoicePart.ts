@@ -34,7 +34,10 @@ function dueChoice({ askedChoices }: Flow, now: FlowScene) {
   return undefined
 }
 
-/** Whether an army choice still has to be made. Cards are drawn only after it. */
+/**
+ * Whether the player still has to be asked for an army choice. The tracker asks for cards drawn at the table only
+ * afterwards.
+ */
 export const isArmyChoiceDue = (flow: Flow, now: FlowScene): boolean => dueChoice(flow, now) !== undefined
 
 export const armyChoicePart: FlowPart = {

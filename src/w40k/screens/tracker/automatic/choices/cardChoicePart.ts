@@ -12,8 +12,8 @@ import { hasSteppedBack, isCurrentRoundViewed } from './steps'
 type Picks = Pick<BattleEngine, 'linked' | 'peerChoiceFor' | 'pickToday'>
 
 /**
- * The choice made for the card. On a linked phone, the answer that its player has just given for the opponent's card
- * comes first.
+ * The choice made for the card. On a linked phone, what its player has just chosen for an opponent's card takes
+ * precedence over what the other phone reports.
  */
 export const pickedFor = (
   { linked, peerChoiceFor, pickToday }: Picks,
@@ -47,7 +47,7 @@ function isDue({ engine, session }: FlowScene, side: Side, row: SecondaryRow): b
 }
 
 export const cardChoicePart: FlowPart = {
-  // After going back into another turn, the cards may ask for their choices again.
+  // Ask for the cards' choices again once the battle has gone back into another turn.
   moved: (flow, now, before) =>
     hasSteppedBack(now, before) && now.session.activeTurn !== before.session.activeTurn
       ? { ...flow, askedCards: [] }

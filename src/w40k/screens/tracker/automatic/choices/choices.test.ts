@@ -127,14 +127,17 @@ test('every sheet that is due in one Command phase opens once, in order', async 
 test.each<[string, (flow: FlowStore) => void]>([
   ['was dismissed', ({ close }) => close()],
   ['has swapped its card', ({ change }) => change(() => ({ sheet: null }))],
-])('after a sheet that %s, the reminders wait, so that a second tap can’t dismiss them', async (_, leave) => {
-  const game = await tracker({})
-  game.wish({ rows: REMINDED })
-  expect(await game.open()).toBe('Hyper-adaptations')
-  leave(game.flow)
-  expect(game.flow.data.getState().sheet).toBeNull()
-  expect(await game.open()).toBe('reminders')
-})
+])(
+  'after a sheet that %s, the reminders open with a delay, so that a second tap can’t dismiss them',
+  async (_, leave) => {
+    const game = await tracker({})
+    game.wish({ rows: REMINDED })
+    expect(await game.open()).toBe('Hyper-adaptations')
+    leave(game.flow)
+    expect(game.flow.data.getState().sheet).toBeNull()
+    expect(await game.open()).toBe('reminders')
+  },
+)
 
 const held = (name: string, side: Side = 'me') => ({
   secondaryMode: 'tactical' as const,
@@ -165,7 +168,7 @@ test('the guards of objectives are asked for again in each of my later turns, an
   expect(await game.all()).toEqual(['cardChoice Burden of Trust'])
 })
 
-test('each linked phone asks for its own player’s choices, and an answer is dropped with its card', async () => {
+test('each linked phone asks for its own player’s choices, and asks again if the card is drawn again', async () => {
   const game = await tracker(
     {
       ...held('A Tempting Target', 'opponent'),
@@ -207,7 +210,7 @@ test.each([
   },
 )
 
-test('reminders come once in each phase, until their row is muted', async () => {
+test('reminders open once whenever their phase starts, and close once they are muted', async () => {
   const game = await tracker({}, orks)
   game.wish({ rows: REMINDED })
   expect(await game.all()).toEqual(['reminders'])

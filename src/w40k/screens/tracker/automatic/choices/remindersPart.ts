@@ -14,7 +14,7 @@ type Rows = Pick<
   'linked' | 'session' | 'triggers' | 'reactiveTriggers' | 'quickStratagems' | 'priorityList' | 'choiceRules'
 >
 
-/** Whose row it is: a linked phone shows its own player's rows only. */
+/** The side that a row belongs to. A linked phone lists only its own player's rows. */
 export const seatOf = ({ linked, session }: Pick<Rows, 'linked' | 'session'>, row: PhaseTrigger): Side =>
   rowSeat(row, linked ? 'me' : (session?.activeTurn ?? 'me'))
 

@@ -25,7 +25,7 @@ export function TrackerFlow({ viewed, children }: { viewed: number; children: Re
   )
 }
 
-/** Renders nothing, so that a change of the battle doesn't re-render the tracker from here. */
+/** Passes changes of the battle to the flow store. A component of its own, so that they don't re-render the tracker. */
 function Watch({ store, viewed }: { store: FlowStore; viewed: number }) {
   const engine = useBattleEngine()
   const { session } = engine

@@ -9,15 +9,18 @@ export interface Flow extends ScoresFlow {
   sheet: TrackerSheet | null
   /** Sheet rendered out of sight while a finger rests on its button. */
   ahead: TrackerSheet | null
-  /** Changes whenever a sheet is built ahead or dropped, so that one nobody opens unmounts without becoming visible. */
+  /**
+   * React key. Changes when a sheet is rendered in advance or dropped unopened, so that a dropped one unmounts without
+   * becoming visible.
+   */
   aheadKey: number
-  /** The row of the phase whose text is expanded. */
+  /** Key of the row whose text is expanded. */
   openRow: string | null
   /** An earlier phase for which a forgotten stratagem is being recorded. */
   lateAt: BattlePosition | null
-  /** The windows of time for which an army's choice has already been asked for. */
+  /** Keys of the army choices that have already been asked for in their round or turn. */
   askedChoices: readonly string[]
-  /** The cards whose own choice has already been asked for, once a round. */
+  /** Keys of the cards whose choice has already been asked for in a round. */
   askedCards: readonly string[]
   /** The phase whose reminders have already been shown. */
   remindedAt?: string
@@ -59,8 +62,8 @@ export interface DueSheet {
 }
 
 /**
- * One thing that the tracker takes care of by itself, as pure functions of the flow and the battle. `PARTS` (parts.ts)
- * lists the parts in the order in which their sheets open.
+ * One thing that the tracker takes care of by itself, as pure functions of the flow and the battle. `FLOW_PARTS` lists
+ * the parts in the order in which their sheets open.
  */
 export interface FlowPart {
   /** Called when the tracker opens, to pick up whatever is still due in the battle. */
@@ -69,7 +72,7 @@ export interface FlowPart {
   moved?(flow: Flow, now: FlowScene, before: FlowScene): Flow
   /** Called after a sheet was closed with `close`, whether it was answered or dismissed. */
   closed?(flow: Flow, sheet: TrackerSheet, now: FlowScene): Flow
-  /** The sheet to open next. Called while none is open. */
+  /** The sheet to open next. Called while no sheet is open. */
   due?(flow: Flow, now: FlowScene): DueSheet | null
   /** A change that the tracker makes to the battle by itself. Called while no sheet is open, before `due`. */
   act?(flow: Flow, now: FlowScene): { flow: Flow; run: (engine: BattleEngine) => void } | null

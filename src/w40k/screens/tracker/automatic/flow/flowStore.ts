@@ -26,7 +26,7 @@ export function createFlowStore(parts: readonly FlowPart[]) {
     timer = undefined
   }
 
-  /** Called again after the pause, so that anything that changed in between counts. */
+  /** The sheet to open now. Called again after the pause, since something may have changed in between. */
   function nextDue(): DueSheet | null {
     const flow = data.getState()
     if (!scene || flow.sheet) return null
@@ -74,7 +74,7 @@ export function createFlowStore(parts: readonly FlowPart[]) {
   return {
     data,
     change,
-    /** Opens a sheet for the player, or in place of the current one. */
+    /** Opens a sheet that the player has asked for. It replaces the open one, if any. */
     open(sheet: TrackerSheet) {
       stopWaiting()
       data.setState({ sheet, ahead: null })

@@ -20,7 +20,7 @@ export type TrackerSheet =
   | { kind: 'card'; side: Side; name: string; round: number; due?: string }
   | { kind: 'fixedPick' }
   | { kind: 'missedStratagem' }
-  /** Cards drawn by hand; in an earlier round they are only recorded. */
+  /** Asks for the cards drawn at the table. Cards of an `earlierRound` can only be entered, not drawn by the app. */
   | { kind: 'draw'; side: Side; earlierRound?: number }
   | { kind: 'newOrders' }
   /** Shows the card drawn with New Orders. */

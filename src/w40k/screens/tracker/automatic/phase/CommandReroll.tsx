@@ -34,7 +34,7 @@ export function CommandReroll({ stratagem, seat, view, hide }: CommandRerollProp
   }))
   const { name } = stratagem
   const title = tr('{name} · {cost} CP', { name: tg(name).toUpperCase(), cost: Number(stratagem.cost) })
-  // The other player's phone pays for it.
+  // A linked opponent uses the Command Re-roll on their own phone.
   const isTheirs = linked && side === 'opponent'
   return (
     <View style={styles.block}>

@@ -24,7 +24,7 @@ interface RowListProps {
   seat: TurnRole
   side: Side
   view: TrackerView
-  /** Set if the rows belong to the other phone. */
+  /** Set if only the other phone can use the rows. */
   readOnly?: boolean
 }
 

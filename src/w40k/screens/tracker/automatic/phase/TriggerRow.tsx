@@ -35,7 +35,7 @@ interface TriggerRowProps extends RowActions {
   spent?: boolean
   /** Why the stratagem can't be used now, even though it belongs to this phase. */
   barred?: string
-  /** The side that pays. */
+  /** The side whose command points are spent. */
   payer: Side
   open: boolean
   onToggle?: () => void

@@ -48,7 +48,7 @@ test('a Command Re-roll dismissed for the phase or hidden for good isn’t liste
   expect(keys(actingItems(engine(NO_PRIORITIES, ['command-reroll']), OFFERS))).not.toContain('command-reroll')
   const hidden = engine(hideRow(ON, 'mine', COMMAND_REROLL_ROW))
   expect(keys(actingItems(hidden, OFFERS))).not.toContain('command-reroll')
-  // Using it as a reaction is a separate row.
+  // The Command Re-roll has a separate row for reactions, which isn't hidden.
   expect(keys(reactingItems(hidden, true))).toEqual(['parry', 'command-reroll-reaction'])
   expect(hiddenItems(hidden, 'acting', OFFERS)).toMatchObject([{ key: 'command-reroll', list: 'mine' }])
   expect(hiddenItems(hidden, 'reacting', OFFERS)).toEqual([])

@@ -15,7 +15,7 @@ import {
 /** Whether a row is used by the player whose turn it is, or by the one who reacts. */
 export type TurnRole = 'acting' | 'reacting'
 
-/** An entry of a phase panel: a row of the rules, or a control that is ordered like one. */
+/** An entry of a phase panel: a rule, or a control such as New Orders that is sorted among the rules. */
 export type RowItem = { key: string; row: PriorityRow } & (
   | { kind: 'trigger' | 'quick'; trigger: PhaseTrigger }
   | { kind: 'newOrders' | 'reroll' }
@@ -107,7 +107,7 @@ export function actingPanelParts(items: readonly RowItem[], prioritiesOn: boolea
 export const hasNothingToList = (items: readonly RowItem[], prioritiesOn: boolean): boolean =>
   prioritiesOn ? !items.length : items.every(({ kind }) => kind === 'reroll')
 
-/** What the other player can react with. */
+/** What can be used in response to the current turn: reactions and the Command Re-roll. */
 export function reactingItems(engine: Engine, offered: boolean): RowItem[] {
   const { reactiveTriggers, priorityList, priorityOrder, prioritiesOn, dismissedHere } = engine
   const controls = offered && !dismissedHere(REROLL_ID.reacting) ? [REROLL.reacting] : []
@@ -118,7 +118,7 @@ export function reactingItems(engine: Engine, offered: boolean): RowItem[] {
   return prioritiesOn ? ranked(items, priorityOrder, priorityList.reacting) : items
 }
 
-/** On a linked phone: what the other player can use. */
+/** The Stratagems that the opponent can use now, shown for reference on a linked phone. */
 export const opponentItems = ({ opponentStratagems, priorityList, priorityOrder, prioritiesOn }: Engine) => {
   const items = ofTriggers('trigger', opponentStratagems)
   return prioritiesOn ? ranked(items, priorityOrder, priorityList.theirs) : items

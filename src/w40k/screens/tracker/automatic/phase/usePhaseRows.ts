@@ -28,13 +28,13 @@ export function useActivePlayerRows(): RowItem[] {
 
 const reactions = memoize((engine: BattleEngine) => reactingItems(engine, reroll))
 
-/** What the other player can react with. On a linked phone, what the opponent can use is kept apart in `theirs`. */
+/** What can be used in response to the current turn. On a linked phone, `theirs` lists what the opponent can use. */
 export const useReactingPlayerRows = () => ({
   items: useBattleEngine(reactions),
   theirs: useBattleEngine(opponentItems),
 })
 
-/** Computed outside a selector, which would have to return the same rows on every call. */
+/** Computed outside `useBattleEngine`'s selector, which must not return new rows on every call. */
 export function useHiddenRows(seat: TurnRole): HiddenItem[] {
   const engine = useBattleEngine()
   const newOrders = useBattleSession(newOrdersState) !== undefined

@@ -81,7 +81,7 @@ function Units({ sides }: Pick<SteadySectionProps['view'], 'sides'>) {
 interface UnitRowProps {
   unit: MarkableUnit
   accent: string
-  /** How many of its models were lost. */
+  /** How many of the unit's models were lost. */
   lost: number
   onToggle: BattleEngine['toggleUnitDestroyed']
 }
@@ -98,7 +98,7 @@ const UnitRow = memo(function UnitRow({ unit, accent, lost, onToggle }: UnitRowP
       // Set explicitly: browsers may not know the row's content until it first scrolls into view.
       accessibilityLabel={[whose, tg(label), losses, state].filter(Boolean).join(', ')}
       accessibilityState={{ selected: dead }}
-      // A second tap would take it back before the row has moved away.
+      // Ignore a double tap: its second tap would bring the unit back.
       onPress={singleTap(() => onToggle(side, name, uid, list))}
       style={({ pressed }) => [styles.row, lazyRow, pressed && styles.pressed]}
       testID="destroyed-row"

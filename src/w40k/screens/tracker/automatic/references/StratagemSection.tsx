@@ -72,7 +72,7 @@ function Stratagems() {
 interface UseProps {
   view: TrackerView
   engine: BattleEngine
-  /** Phase in which it was used, if not the current one. */
+  /** Phase in which the Stratagem was used, if not the current one. */
   position: BattlePosition | undefined
   stratagem: Stratagem
 }
@@ -128,7 +128,10 @@ function CoreUse({ view, engine, position, stratagem }: UseProps) {
   )
 }
 
-/** Whether the timing bars both players, and not one player's command points or earlier uses. */
+/**
+ * Whether both players are barred from the Stratagem for the same reason, such as the wrong phase. Missing command
+ * points and earlier uses always count as separate reasons.
+ */
 const saysTheSame = (a: StratagemVerdict, b: StratagemVerdict): boolean =>
   [a, b].every(({ usable, block }) => !usable && block !== 'cp' && !block?.startsWith('used')) &&
   a.label === b.label
@@ -178,7 +181,7 @@ interface LateRowsProps {
   late: BattlePosition
 }
 
-/** What both sides could have used in that phase. */
+/** The Stratagems that both sides could have used in the earlier phase. */
 function LateRows({ view, engine, late }: LateRowsProps) {
   const openRow = useFlow((flow) => flow.openRow)
   const { change } = useFlowActions()

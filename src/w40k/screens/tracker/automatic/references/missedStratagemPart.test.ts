@@ -8,10 +8,13 @@ test.each<[PhaseId, boolean]>([
   ['charge', true],
   ['shooting', false],
   ['command', false],
-])('a battle in the %s phase still records Stratagems for Shooting: %s', (phase, stays) => {
-  const lateAt = { round: 2, activeTurn: 'me', phase: 'shooting' } as const
-  const now = { session: battle({ round: 2, phase }) } as FlowScene
-  expect(missedStratagemPart.moved?.({ ...INITIAL_FLOW, lateAt }, now, now).lateAt).toEqual(
-    stays ? lateAt : null,
-  )
-})
+])(
+  'a battle in the %s phase can still record a forgotten Stratagem of its Shooting phase: %s',
+  (phase, stays) => {
+    const lateAt = { round: 2, activeTurn: 'me', phase: 'shooting' } as const
+    const now = { session: battle({ round: 2, phase }) } as FlowScene
+    expect(missedStratagemPart.moved?.({ ...INITIAL_FLOW, lateAt }, now, now).lateAt).toEqual(
+      stays ? lateAt : null,
+    )
+  },
+)

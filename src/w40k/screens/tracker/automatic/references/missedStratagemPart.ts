@@ -1,7 +1,9 @@
 import { positionIndex } from '@/w40k/battle/rules/positions'
 import type { FlowPart } from '../flow/flow'
 
-/** Stops recording for an earlier phase if the battle goes back to that phase. */
+/**
+ * Stops recording forgotten Stratagems for an earlier phase if the battle goes back to that phase or an earlier one.
+ */
 export const missedStratagemPart: FlowPart = {
   moved(flow, { session }) {
     const { lateAt } = flow

@@ -28,7 +28,7 @@ interface CardRowProps {
   side: Side
   view: TrackerView
   row: SecondaryRow
-  /** Set if the card belongs to the other phone. */
+  /** Set if the card is scored on the other phone. */
   readOnly: boolean
   open: boolean
   onToggle: () => void

@@ -47,7 +47,7 @@ export function CardScoreSheet({ sheet, view, onClose }: TrackerSheetProps<'card
   const form = cardSheetForm(battle, sheet, asked?.ended)
   const base = form?.base ?? 0
   const scored = pointsOfCard(battle, sheet)
-  /** Whether the turn is being played again, and its end has already given points. */
+  /** Whether the turn is being played again and the card has already scored at its end. */
   const isAgain = due !== undefined && form !== undefined && (scored ?? 0) > base
 
   const [points, setPoints] = useState(scored ?? 0)

@@ -2,7 +2,7 @@ import type { Side } from '@/battle/sides'
 import { usePageEffect } from '@/ui/pageOpening'
 import { useFlow, useFlowActions } from '../flow/TrackerFlow'
 
-/** Draws nothing. Ends the battle once its last sheet has been answered. */
+/** Ends the battle once all final score sheets have been answered. Renders nothing. */
 export function EndOfBattle({ onEnd }: { onEnd: (conceded?: Side) => void }) {
   const { change } = useFlowActions()
   const { isOver, conceded } = useFlow(({ endRun }) => ({

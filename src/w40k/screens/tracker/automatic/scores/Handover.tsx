@@ -3,7 +3,7 @@ import { Text } from '@/ui/Text'
 import type { TrackerView } from '../../view'
 import { useFlow } from '../flow/TrackerFlow'
 
-/** Says when the phone changes hands: on a player's first sheet, and on the last one before it. */
+/** Announces that the phone changes hands, on the last sheet of one player and on the first sheet of the next. */
 export function Handover({ due, view }: { due: string | undefined; view: TrackerView }) {
   const { spot, next } = useFlow(({ dueScores }) => {
     const at = dueScores.findIndex(({ id }) => id === due)

@@ -61,7 +61,7 @@ export const whose = (side: Side, { opponentName }: TrackerView): string =>
   side === 'me' ? '' : `${opponentName.toUpperCase()} · `
 
 const styles = themedSheet(() => ({
-  // If they don't fit side by side, the `leave` button goes above the action.
+  // The `leave` button goes above the action if both don't fit on one line.
   actions: {
     flexDirection: 'row',
     flexWrap: 'wrap',

@@ -14,7 +14,7 @@ type Card = Pick<TrackerSheetOf<'card'>, 'side' | 'round' | 'name'>
 export interface CardForm extends ScoringForm {
   /** Points from the round's other turn, since a Fixed mission scores in both. */
   base: number
-  /** What was ticked the last time that this same turn ended. */
+  /** What was ticked at the end of this turn, if it has already been scored. */
   ticked: TickCounts
 }
 
@@ -35,13 +35,16 @@ function baseOf(
   const row = scoredRow(battle, card)
   if (!row?.scored) return 0
   const scored = { ...row, ...card }
-  // If the ticks of both turns explain the score, count the other turn's ticks: the cap may have cut the sum.
+  // If the ticks of both turns add up to the score, use those of the other turn: the cap may have cut the sum, so
+  // subtracting would be wrong.
   return !form.blocks[0]?.alt && pointsOf(form, cardTicks(battle, scored)) === row.scored
     ? pointsOf(form, otherTicks(battle, scored, ended))
     : Math.max(0, row.scored - pointsOf(form, ticked))
 }
 
-/** `ended`: whose turn has just ended, if the card is due because of that. */
+/**
+ * What the card's score sheet asks. `ended` is the side whose turn has just ended, if the card is due because of that.
+ */
 export function cardSheetForm(battle: BattleSession, card: Card, ended?: Side): CardForm | undefined {
   const { side, round, name } = card
   const printed = secondaryForm(

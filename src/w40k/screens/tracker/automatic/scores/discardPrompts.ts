@@ -28,7 +28,8 @@ interface Discard {
 }
 
 /**
- * Opened by the bin icon in a card's row. In an earlier round, it only offers to put back a card that was never drawn.
+ * Asks what to do with a card after a tap on its bin icon. In an earlier round, it only offers to put back a card that
+ * was never drawn.
  */
 export function askDiscard(engine: Engine, { side, row, view, canPutBack, pays }: Discard) {
   const { sides, isPast } = view

@@ -31,7 +31,7 @@ export const handDrawsPart: FlowPart = {
       drawsByHand(session, side) &&
       drawnInRound(session, side, round) === 0 &&
       deckOf(session, side).length > 0 &&
-      // The army's own choice comes first.
+      // Ask for the army choice first.
       !isArmyChoiceDue(flow, now)
     return isDue ? { sheet: { kind: 'draw', side }, flow: { drawAsked: turn }, atOnce: true } : null
   },

@@ -16,11 +16,14 @@ import type { EndRun } from './records'
 export const startEndRun = (flow: Flow, conceded?: Side): Flow =>
   flow.endRun ? flow : { ...flow, endRun: { conceded, scored: [] } }
 
-/** Ends a battle whose last phase is over, after asking for any scores that its turn still owes. */
+/** Ends a battle whose last phase is over, after asking for the scores that are still unanswered. */
 export const withPlayEnded = (flow: Flow, scene: FlowScene | null): Flow =>
   startEndRun(scene ? withUnanswered(flow, scene) : flow)
 
-/** Must be called before the sheet closes, since the flow learns of the changed battle only afterwards. */
+/**
+ * Marks the side's final sheet as answered. Must be called before the sheet closes, or closing it counts as dismissing
+ * it.
+ */
 export const withEndScored = (flow: Flow, side: Side): Flow =>
   flow.endRun ? { ...flow, endRun: { ...flow.endRun, scored: [...flow.endRun.scored, side] } } : flow
 

@@ -26,7 +26,7 @@ export function newOrdersState(battle: BattleSession): 'usable' | 'used' | undef
   return newOrdersCards(battle).length > 0 && battle[side].cp >= NEW_ORDERS_CP ? 'usable' : undefined
 }
 
-/** Why a card's own New Orders button is disabled; undefined if it isn't. */
+/** Why a card's own New Orders button is disabled; undefined if it is enabled. */
 export function whyNewOrdersDisabled(battle: BattleSession, side: Side): 'phase' | 'points' | undefined {
   if (battle.phase !== 'command' || battle.activeTurn !== side) return 'phase'
   return battle[side].cp < NEW_ORDERS_CP ? 'points' : undefined

@@ -23,7 +23,7 @@ export interface PrimaryForm extends ScoringForm {
   countCap: number
   /** The most points that can still count in the round, given those of the other rounds. */
   roundCap: number
-  /** Points already scored in the round's other windows, as far as they count. */
+  /** Points already scored in the round's other scoring windows, up to `roundCap`. */
   base: number
 }
 
@@ -44,7 +44,7 @@ export function primarySheetForm(battle: BattleSession, { side, round, window }:
   }
 }
 
-/** Points of everything ticked, including those that count only once another round is corrected. */
+/** Points of everything ticked, even beyond the battle's limit: these count once another round is corrected. */
 export const tickedPoints = (form: PrimaryForm, ticks: TickCounts): number =>
   pointsOf({ ...form, cap: Math.max(0, form.countCap - form.base) }, ticks)
 

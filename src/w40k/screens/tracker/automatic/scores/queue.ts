@@ -51,7 +51,7 @@ function dueScores(
   return [...spots].map(([key, spot]) => {
     const isPrimary = key === PRIMARY_AT_COMMAND || key === PRIMARY_AT_TURN_END
     const card = isPrimary ? undefined : key.replace(OTHER_SIDE_PREFIX, '')
-    // The id stays the same after the link has ended, when this phone asks both players.
+    // Must not change when the link ends and this phone starts to ask both players.
     const id = [turnOf(battle), window, spot.side, card].join('|')
     return { id, round, spot, window, ended, card }
   })
@@ -77,7 +77,7 @@ function turnEndScores(battle: BattleSession): DueScore[] {
     if (!hasPrimaryRoom(battle, side, 'turn')) return false
     const mission = primaryInfo(missionOf(battle, side))
     if (mission) return primaryBlocksAt(mission, round, 'turn').length > 0
-    // Without the mission's scoring table, one score covers the whole round, whenever it was entered.
+    // A mission without a scoring table gets one score for the whole round, so don't ask if there already is one.
     return !primaryInRound(battle, side, round) && round >= editionRules(rosterEdition(battle)).primaryFrom
   }
   const prompts = turnEndPrompts(battle, isLinked(battle), isPrimaryDue)
@@ -111,7 +111,7 @@ function isEntered(battle: BattleSession, { round, spot: { side }, window, ended
   return isWindowAnswered(battle, at) || primaryBaseFor(battle, at) >= primaryRoundLeft(battle, at)
 }
 
-/** Scores owed for the turns that the other phone has played through while this one asked for nothing. */
+/** Scores that fell due while the other phone moved the battle on and this one didn't ask for them. */
 function missedScores(battle: BattleSession): DueScore[] {
   const { unaskedFrom, firstTurn, roomCode, linkRoomCode } = battle
   if (!unaskedFrom) return []
@@ -119,7 +119,7 @@ function missedScores(battle: BattleSession): DueScore[] {
   return earlierPositions(positionOf(battle), firstTurn, since)
     .reverse()
     .flatMap((position) => {
-      // The link may have ended since.
+      // Treat the phones as linked, as they were then, even if the link has ended since.
       const then = { ...battle, ...position, roomCode: roomCode ?? linkRoomCode }
       if (position.phase === 'command') return commandEndScores(then)
       return position.phase === 'end' ? turnEndScores(then) : []
@@ -140,7 +140,7 @@ export function withUnanswered(flow: Flow, scene: FlowScene): Flow {
   return due.length ? { ...flow, dueScores: [...flow.dueScores, ...due] } : flow
 }
 
-/** Queues the scores that the phase still owes; null if the battle can move on at once. */
+/** Queues the scores that must be asked for before the phase ends; null if the battle can move on at once. */
 function askBeforeLeaving(flow: Flow, scene: FlowScene): Flow | null {
   if (flow.leaving) return flow
   const { session } = scene
@@ -148,7 +148,7 @@ function askBeforeLeaving(flow: Flow, scene: FlowScene): Flow | null {
   return due.length ? { ...flow, leaving: 'asked', dueScores: [...flow.dueScores, ...due] } : null
 }
 
-/** Moves the battle to the next phase, after asking for any scores that this one still owes. */
+/** Moves the battle to the next phase, after asking for any scores that are still due in the current one. */
 export function advance({ change }: Pick<FlowStore, 'change'>, engine: Pick<BattleEngine, 'advancePhase'>) {
   let isFree = false
   change((flow, scene) => {
@@ -173,15 +173,18 @@ const isDueNow = (
   { ended, window, ...due }: DueScore,
 ): boolean => due.round === round && ended === activeTurn && phase === (window === 'turn' ? 'end' : window)
 
-/** Must be called before the sheet closes, since the flow learns of the changed battle only afterwards. */
+/**
+ * Removes an answered score from the queue. Must be called before the sheet closes, or closing it counts as dismissing
+ * it.
+ */
 export const withScoreAnswered = (flow: Flow, id: string | undefined): Flow => ({
   ...flow,
   dueScores: flow.dueScores.filter((due) => due.id !== id),
 })
 
 /**
- * Another browser window has changed the battle and asked for the scores due there. This one asks only for those that
- * nobody has answered.
+ * For a battle that another browser window has changed: that window asks for the due scores, so this one queues only
+ * those left unanswered.
  */
 const ledElsewhere = (flow: Flow, now: FlowScene): Flow => {
   const { sheet } = flow
@@ -197,13 +200,14 @@ export const scoreQueuePart: FlowPart = {
     const flow = withoutLateSheet(last, session)
     const waiting = flow.dueScores.filter((due) => isStillDue(session, due))
     const dueBefore = waiting.length < flow.dueScores.length ? waiting : flow.dueScores
-    // What is entered or discarded and then undone is asked for again.
+    // Forget dismissed scores that have since been entered or discarded, so that they are asked for again if that is
+    // undone.
     const putAway = flow.putAway.filter((due) => isStillDue(session, due) && !isEntered(session, due))
     const isSameTurn = turnOf(session) === turnOf(before)
     if (isSameTurn && session.phase === before.phase) return { ...flow, dueScores: dueBefore, putAway }
 
     const next: Flow = { ...flow, dueScores: dueBefore, putAway, leaving: null }
-    // The other phone can end its turn from any phase; this one then still asks for the scores it owes.
+    // The other phone can end its turn from any phase, so ask for every score that is still unanswered.
     if (!isSameTurn) return isAhead(session, before) ? withUnanswered(next, now) : next
     if (session.phase === 'end') {
       const due = turnEndScores(session)
@@ -242,7 +246,7 @@ function sheetFor(battle: BattleSession, { id, round, spot, window, card }: DueS
   const { side } = spot
   if (card !== undefined) return { kind: 'card', side, name: card, round, due: id }
   const at = { round, side, window }
-  // The round already has a score for all its windows at once, so that one is adjusted.
+  // If the round already has one score for all its scoring windows, open the sheet that adjusts that score.
   return isWindowAnswered(battle, at) && windowPointsOf(battle, at) === undefined
     ? { ...wholeRoundSheet(side, round, primaryInRound(battle, side, round)), due: id }
     : { kind: 'primary', side, round, window, due: id }

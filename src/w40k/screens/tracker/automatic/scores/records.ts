@@ -5,7 +5,7 @@ import type { QueueSpot } from '@/w40k/battle/rules/cards/scoringWindows'
 export interface DueScore {
   id: string
   round: number
-  /** Its position among the due scores of its player. */
+  /** Position among the due scores of the same player. */
   spot: QueueSpot
   window: 'command' | 'turn'
   /** The side whose turn it was. */
@@ -29,10 +29,10 @@ export interface ScoresFlow {
   dueScores: readonly DueScore[]
   /** Due scores whose sheet was dismissed without an entry. */
   putAway: readonly DueScore[]
-  /** `asked`: the battle moves on once no score is due any more; `left`: it is moving on. */
+  /** Pending phase change. `asked`: it waits until all due scores are answered; `left`: it is under way. */
   leaving: 'asked' | 'left' | null
   endRun: EndRun | null
-  /** The turn for which a player was asked for the cards drawn at the table. */
+  /** The turn in which a player has already been asked for the cards drawn at the table. */
   drawAsked: string | null
   /** The card drawn with New Orders, until the player has been shown it. */
   drawn: { name: string; side: Side } | null

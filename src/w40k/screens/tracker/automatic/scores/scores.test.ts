@@ -88,7 +88,7 @@ async function play(fields?: Partial<BattleSession>, storage = createMemoryStore
 
 const end = { kind: 'primary', side: 'me', round: 2, window: 'turn' }
 
-test('a scoring window that opens again replaces its own points: after going back a phase, a restart or an undo', async () => {
+test('scoring a window again replaces its earlier points, whether after going back a phase, a restart or an undo', async () => {
   const game = await play({})
   await game.next()
   expect(await game.sheet()).toMatchObject({ ...end, window: 'command' })
@@ -145,8 +145,8 @@ test('each scoring window keeps its own points, whatever the caps cut from the t
     await full.tap(() => full.engine.scoreWindow(vp, { round: 2, side: 'me', window }, ticks))
   expect(full.vp()).toBe(13)
 
-  // After a number has been typed in for the round, scoring a window and clearing it again leaves that number, even if
-  // both together match the ticks.
+  // Scoring a window and clearing it again leaves the number that was typed in for the whole round, even if that number
+  // and the window's points together match the ticks.
   const typed = await play({ primaryMission: 'Purge and Secure' })
   const turn = { round: 2, side: 'me', window: 'turn' } as const
   await typed.tap(() => typed.engine.scoreWindow(8, { ...turn, window: 'command' }, { '0-0': 2 }))
@@ -190,7 +190,7 @@ test('points beyond the limit of the battle count once an earlier round is corre
   expect(again.vp()).toBe(39)
 })
 
-test('a score for the whole round replaces those of its windows, and from then on their sheets adjust that score', async () => {
+test('a score for the whole round replaces those of its scoring windows, whose sheets then adjust that score', async () => {
   const game = await play({ phase: 'fight' })
   await game.next()
   await game.sheet()
@@ -382,7 +382,7 @@ test('a player whose phone missed a whole turn of theirs is asked for all its sc
   expect(game.session.secondaries).toHaveLength(4)
 })
 
-test('missed scores stay in the queue while others are entered and fall due', async () => {
+test('missed scores stay in the queue while other scores are entered or fall due', async () => {
   const game = await play({
     ...theirTurn('opponent'),
     secondaryMode: 'fixed',
@@ -424,7 +424,7 @@ test('the scores of a turn that the other phone has ended are asked for, even if
   expect([game.session.activeTurn, asked(game)]).toEqual(['opponent', ['2 turn']])
 })
 
-test('approving the other player’s step back closes the sheet for the turn’s end that it undoes', async () => {
+test('approving the other player’s request to go back closes the score sheet for the end of turn that is undone', async () => {
   const game = await play(theirTurn('me'))
   await hear(game, { round: 2, activeTurn: 'opponent', phase: 'end' })
   expect(await game.sheet()).toMatchObject({ kind: 'card', name: 'Assassination' })
@@ -540,7 +540,7 @@ test('playing the end of a turn again can lower a Fixed mission’s score, even 
   expect(game.session.activeTurn).toBe('opponent')
 })
 
-test('clearing a Fixed mission’s second turn, which the cap had cut, takes nothing from the first one', async () => {
+test('clearing a Fixed mission’s score of the second turn takes nothing from the first, even if the cap had cut the sum', async () => {
   const card = { side: 'me', round: 2, name: 'A Grievous Blow' } as const
   const game = await play({ secondaries: [card.name] })
   const end = async (ended: Side, count: number) => {
@@ -649,7 +649,7 @@ test.each([
 test.each([
   ['the other rounds have used up the battle’s limit', [0, 25, 25]],
   ['the round already has points, e.g. from its Command phase', [0, 10, 5, 10]],
-])('a mission of the players’ own isn’t asked for once %s', async (_, rounds) => {
+])('players aren’t asked to score a mission of their own once %s', async (_, rounds) => {
   const game = await play({
     edition: '10e',
     round: 4,
@@ -699,7 +699,7 @@ test('the final sheets ask each side once, even after a restart, and ask again a
   await finish(again)
   expect(await again.sheet()).toMatchObject({ ...asked, side: 'opponent' })
   await again.score(0)
-  // The concession of the first attempt was dropped with it.
+  // Cancelling the first attempt to end the battle also dropped the opponent's concession.
   expect(again.kept().endRun).toMatchObject({ isOver: true, conceded: undefined })
   expect(again.vp()).toBe(5)
 
@@ -750,7 +750,8 @@ test('scores that both phones have asked for by the time the link ends aren’t 
     await game.close()
     return game
   }
-  // If this player ends the link, the other phone may have been gone for long without asking its player.
+  // If this player ends the link while the other phone is away, the opponent's scores are asked for here: that phone
+  // may not have asked for them.
   const left = await open()
   await left.tap(() => left.engine.goSolo())
   await left.next()
@@ -870,7 +871,7 @@ test.each<[string, string, Answers, Record<Side, number[]>]>([
       '2|opponent|turn': { '0-0': 1, '0-1': 3 },
       '3|me|command': { '0-0': 1 },
       '3|me|turn': { '0-1': 1 },
-      // Nothing, because the line that it adds to isn't ticked.
+      // No points: the line that this one adds to isn't ticked.
       '3|opponent|command': { '0-1': 1 },
       '3|opponent|turn': { '0-0': 1 },
       '4|me|command': { '0-0': 1 },
@@ -918,12 +919,12 @@ test.each<[string, Partial<BattleSession>]>([
   ['dealt cards', TACTICAL],
   ['cards drawn at the table', { ...TACTICAL, manualDraws: true }],
   ['fixed cards against tactical ones', { ...FIXED, oppSecondaryMode: 'tactical' }],
-])('five rounds with %s: each total is what the sheets said, and no card is lost', async (_, fields) => {
+])('after five rounds with %s, the totals match the score sheets and no card is lost', async (_, fields) => {
   const game = await play({ round: 1, opponentPrimaryMission: 'Outmanoeuvre', ...fields })
   const said = { me: 0, opponent: 0 }
   const isTactical = (side: Side) => secondaryModeFor(game.session, side) === 'tactical'
 
-  /** A discard that is taken back, a swap, and New Orders. */
+  /** Discards a card and takes that back, swaps a card, and uses New Orders. */
   async function changeHand(side: Side) {
     const first = () => heldBy(game.session, side)[0]!
     const card = first()

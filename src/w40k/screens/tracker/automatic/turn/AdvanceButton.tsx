@@ -12,8 +12,8 @@ import { useFlowActions } from '../flow/TrackerFlow'
 import { advance } from '../scores/queue'
 
 /**
- * Moves the battle to the next phase, and in the end finishes it. While an earlier round is on screen, it shows the
- * next one.
+ * Button that moves the battle to the next phase, or ends it after the last one. While an earlier round is on screen,
+ * it shows the next round.
  */
 export function AdvanceButton({ view, tint }: { view: TrackerView; tint: string }) {
   const flow = useFlowActions()
@@ -49,5 +49,5 @@ export function AdvanceButton({ view, tint }: { view: TrackerView; tint: string 
 }
 
 const WIDE = { flex: 1 }
-/** With large text, the button takes the whole line, and the others wrap below it. */
+/** With large text, the button takes a whole line, and the buttons beside it wrap below. */
 const WHOLE = { flexBasis: '100%', flexGrow: 1 } as const

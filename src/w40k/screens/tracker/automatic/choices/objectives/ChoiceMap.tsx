@@ -24,7 +24,7 @@ interface ChoiceMapProps extends ObjectivePicks {
  */
 export function ChoiceMap({ view, scope, all, ...picks }: ChoiceMapProps) {
   const { board, flipped, flip } = useChoiceBoard(view)
-  // The arena looks the same from both ends, and is never turned.
+  // The map can be flipped while picking, unless it is the arena, which looks the same from both ends.
   const turns = picks.onPick && board?.kind !== 'arena'
   const top = board?.kind === 'layout' ? board.top : undefined
   return (
